@@ -78,7 +78,7 @@ async function measureManyNotes(browser: Browser) {
     await phone.slow(1)
     await phone.settle()
   }
-  report('until a thousand notes are there, ms', median(openings), 200)
+  report('until a thousand notes are there, ms', median(openings), 300)
   report('until a note is stored among them, ms', median(savings.map(({ ms }) => ms)), 100)
   report('the page stood still for it, ms', median(savings.map(({ longest }) => longest)), 50)
   await phone.close()

@@ -52,6 +52,27 @@ test('a claim with two rows, a photo and their sum is filed, and its approval se
   await expect(mine).toContainText('已通过')
 })
 
+test('a payment draws on an approved claim, and each leads to the other', async ({ onAnotherPhone }) => {
+  const emma = await onAnotherPhone(person('emma'))
+  await openOffice(emma, '发起审批')
+  await emma.getByRole('button', { name: /付款/ }).click()
+  await emma.getByLabel('收款方').fill('云杉印务')
+  await emma.getByRole('group', { name: '关联报销' }).getByRole('button').click()
+  await emma
+    .getByRole('dialog')
+    .getByRole('button', { name: /¥1286.00/ })
+    .first()
+    .click()
+  await emma.getByRole('dialog').getByRole('button', { name: '完成' }).click()
+  await expect(emma.getByLabel('金额')).toHaveValue('1286')
+  await emma.getByRole('button', { name: '提交' }).click()
+  await emma.getByRole('article').first().getByRole('button', { name: /付款/ }).click()
+  await emma.getByRole('button', { name: /本次分摊: ¥1286.00/ }).click()
+  await expect(emma.getByText('已报销完')).toBeVisible()
+  await emma.getByRole('button', { name: /付款.*本次分摊: ¥1286.00/ }).click()
+  await expect(emma.getByText('云杉印务')).toBeVisible()
+})
+
 test('what was filled in is there again after a reload', async ({ app }) => {
   await signIn(app, person('emma'), { remember: true })
   const begin = async () => {

@@ -87,8 +87,6 @@ export class Phone {
     await session.send('Emulation.setCPUThrottlingRate', { rate })
   }
 
-  profiler = () => this.context.newCDPSession(this.#page)
-
   close = () => this.context.close()
 
   async #start() {

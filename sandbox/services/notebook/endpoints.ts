@@ -3,7 +3,7 @@ import { Decline, type Endpoints, signedIn } from '../../core/endpoint.ts'
 import { count, digits, object, oneOf, orNull, ShapeError, text } from '../../core/shape.ts'
 import { changeNote, noteContent, notesOf } from './notes.ts'
 
-const longestNote = 400_000
+const longestNote = 2_000_000
 const longestPicture = 8_000_000
 
 export const notebookEndpoints: Endpoints = {
@@ -19,11 +19,7 @@ export const notebookEndpoints: Endpoints = {
 
   'GET /app/notebook': signedIn(
     { query: object({ since: digits, limit: oneOf('50') }) },
-    ({ account, query }) => {
-      const notes = notesOf(account)
-      if (query.since > notes.version) throw new ShapeError('since lies in the future')
-      return notes.since(query.since, Number(query.limit))
-    },
+    ({ account, query }) => notesOf(account).since(query.since, Number(query.limit)),
   ),
 
   'GET /app/notebook/:id/revisions': signedIn(

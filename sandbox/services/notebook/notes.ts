@@ -69,6 +69,10 @@ export const noteContent: Reader<Content> = (value, name) => {
   return note
 }
 
+/** A note's text with what is said about it, as phones write it. */
+export const bodyOf = (about: object, markdown: string) =>
+  `<!-- tovra-notebook-v1 ${encodeURIComponent(JSON.stringify(about)).replaceAll('-', '%2D')} -->\n${markdown}`
+
 /** All notes of one account. */
 export class Notes {
   readonly #notes = new Map<string, Note>()
@@ -76,7 +80,8 @@ export class Notes {
   /** Titles of notes that are too long for this relay. */
   readonly refused = new Set<string>()
   readonly attachments = new Map<string, { type: string; data: string }>()
-  version = 0
+  /** Goes on rising when the sandbox starts anew, as phones remember how far they have read. */
+  version = Date.now()
 
   change({ id, baseRevision, mutationId, content }: Change, now: number) {
     const known = this.#receipts.get(mutationId)

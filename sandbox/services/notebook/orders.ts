@@ -3,10 +3,7 @@ import type { Account } from '../../core/account.ts'
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
 import { anyText, listOf, object, optional, ShapeError, text } from '../../core/shape.ts'
 import type { World } from '../../core/world.ts'
-import { type Content, changeNote, notesOf } from './notes.ts'
-
-const bodyOf = (about: object, markdown: string) =>
-  `<!-- tovra-notebook-v1 ${encodeURIComponent(JSON.stringify(about)).replaceAll('-', '%2D')} -->\n${markdown}`
+import { bodyOf, type Content, changeNote, notesOf } from './notes.ts'
 
 const metaOf = (body: string) => JSON.parse(decodeURIComponent(body.split(' ', 3)[2]!)) as object
 

@@ -3,7 +3,9 @@ import type { SharedItem } from '../shared/SharedItem.ts'
 import { blockText, withBlockText } from './blockText.ts'
 import type { CloudDoc, CloudDocBlock, CloudDocOp } from './cloudDoc.ts'
 import { listText, withListText } from './listText.ts'
+import { mergedList } from './mergedList.ts'
 import { newBlockId } from './newBlockId.ts'
+import type { RichTextNode } from './richText.ts'
 import { merged } from './textChange.ts'
 
 export type DocItem = Pick<
@@ -11,9 +13,17 @@ export type DocItem = Pick<
   'here' | 'send' | 'snapshot' | 'subscribe' | 'write'
 >
 
+/** A list whose lines are being written. */
+interface OpenList {
+  /** As it was before. */
+  block: CloudDocBlock
+  text: string
+  /** What the text makes of it. */
+  written: RichTextNode
+}
+
 interface View {
-  /** The list whose lines are being written, as it was before. */
-  list: { block: CloudDocBlock; text: string } | undefined
+  list: OpenList | undefined
 }
 
 /** When a change is to be sent. */
@@ -63,17 +73,18 @@ export class DocEditing extends Store<View> {
   }
 
   openList = (block: CloudDocBlock) => {
-    this.change({ list: { block, text: listText(block.content) } })
+    this.change({ list: { block, text: listText(block.content), written: block.content } })
   }
 
   /** Shows the lines at once, and keeps them, but sends nothing yet. */
   typeList = (text: string) => {
     const { list } = this.snapshot()
     if (!list) return
-    this.change({ list: { ...list, text } })
-    const isSame = text === listText(list.block.content)
-    const content = isSame ? list.block.content : withListText(list.block.content, text)
-    this.#set({ ...list.block, content }, 'later')
+    const { content } = list.block
+    const written = text === listText(content) ? content : withListText(content, text)
+    if (this.#changeList(list, written, 'later')) this.change({ list: { ...list, text, written } })
+    // Somebody has deleted it meanwhile.
+    else this.closeList()
   }
 
   closeList = () => {
@@ -84,7 +95,7 @@ export class DocEditing extends Store<View> {
   /** Puts the list back as it was. */
   dropList = () => {
     const { list } = this.snapshot()
-    if (list) this.#set(list.block)
+    if (list) this.#changeList(list, list.block.content)
     this.closeList()
   }
 
@@ -98,6 +109,13 @@ export class DocEditing extends Store<View> {
 
   get #doc() {
     return this.item.snapshot().item
+  }
+
+  /** Makes other lines of those written so far, whatever somebody else does in the list at the same time. */
+  #changeList({ block: { id }, written }: OpenList, next: RichTextNode, when?: When) {
+    const block = this.#doc?.blocks.get(id)
+    if (block) this.#set({ ...block, content: mergedList(written, next, block.content) }, when)
+    return block !== undefined
   }
 
   #set({ content, id, kind }: CloudDocBlock, when?: When) {

@@ -2,11 +2,10 @@ import { filledText } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { sharedItems } from '../shared/sharedItems.ts'
 import type { SharedKind } from '../shared/sharedKind.ts'
-import { blockText, isWritable, withBlockText } from './blockText.ts'
-import { type CloudDoc, type CloudDocBlock, type CloudDocOp, readCloudDoc, readDocOp } from './cloudDoc.ts'
+import { type CloudDoc, type CloudDocOp, readCloudDoc, readDocOp } from './cloudDoc.ts'
+import { isDeletion, mergedBlock } from './mergedBlock.ts'
 import { newBlockId } from './newBlockId.ts'
 import { type RichTextNode, richTextPlain } from './richText.ts'
-import { changeBetween, mergedSince } from './textChange.ts'
 
 /** Documents, for `SharedItem`: the place of somebody is the id of the block that they write in. */
 export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
@@ -65,7 +64,8 @@ function remaining(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): C
   const { content, kind } = op
   if (block) {
     if (sameContent(block.content, content)) return
-    const { content: both } = withTheirs(op, block, known) ?? op
+    const mine = { id: block.id, kind, content }
+    const { content: both } = mergedBlock(versionsOf(block.id, known), mine, block, 'mine') ?? op
     return { t: 'block.set', block: block.id, kind, content: both }
   }
   if (op.t === 'block.set') {
@@ -82,10 +82,12 @@ function remaining(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): C
 function lost(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   if (op.t === 'block.del' || !block || sameContent(block.content, op.content)) return
-  const latest = known.at(-1)?.blocks.get(block.id)
-  // Who only takes words away has seen them.
-  if (!latest || changeBetween(blockText(latest), blockText(block)).text === '') return
-  const both = withTheirs(op, block, known)
+  const versions = versionsOf(block.id, known)
+  const latest = versions.at(-1)
+  // Who only takes something away has seen it, and so has who puts it back as it was.
+  if (!latest || isDeletion(latest, block)) return
+  if (versions.some(({ content }) => sameContent(content, block.content))) return
+  const both = mergedBlock(versions, { ...block, content: op.content }, block, 'theirs')
   if (!both || sameContent(both.content, block.content)) return
   return { t: 'block.set', block: block.id, kind: block.kind, content: both.content }
 }
@@ -94,19 +96,8 @@ function lost(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudD
 const sameContent = (one: RichTextNode, other: RichTextNode) =>
   sameJson({ ...one, content: one.content ?? [] }, { ...other, content: other.content ?? [] })
 
-/** A paragraph with what both have written there; nothing when it was at the very same words. */
-function withTheirs(
-  { content }: { content: RichTextNode },
-  theirs: CloudDocBlock,
-  known: readonly CloudDoc[],
-): CloudDocBlock | undefined {
-  const versions = known.flatMap(({ blocks }) => blocks.get(theirs.id) ?? [])
-  if (!isWritable(theirs) || !versions.every(isWritable)) return
-  const now = blockText(theirs)
-  const mine = blockText({ ...theirs, content })
-  const text = mergedSince(versions.map(blockText), mine, now)
-  return text === undefined ? undefined : withBlockText(theirs, text)
-}
+const versionsOf = (id: string, known: readonly CloudDoc[]) =>
+  known.flatMap(({ blocks }) => blocks.get(id) ?? [])
 
 /** What is still there of all that came before a block. */
 function nextTo(id: string, doc: CloudDoc, known: readonly CloudDoc[]) {

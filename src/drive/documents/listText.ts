@@ -2,7 +2,7 @@ import { lcsLineDiff } from '#agent/render/tools/diff.ts'
 import { lineText, type RichTextNode, rewritten } from './richText.ts'
 import { changeBetween } from './textChange.ts'
 
-const isList = ({ type }: RichTextNode) => type.endsWith('List')
+export const isList = ({ type }: RichTextNode) => type.endsWith('List')
 
 /** What an item says itself, on one line; lists in it are left out. */
 export const itemText = (item: RichTextNode): string => {

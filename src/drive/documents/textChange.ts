@@ -43,12 +43,3 @@ export function merged(before: string, mine: string, theirs: string): string | u
   const change = changeAfter(changeBetween(before, mine), changeBetween(before, theirs))
   return change && changed(theirs, change)
 }
-
-const sizeOf = ({ from, text, to }: TextChange) => to - from + text.length
-
-/** The same where nobody knows which of several texts the other one has seen: it was the one most like theirs. */
-export function mergedSince(versions: readonly string[], mine: string, theirs: string): string | undefined {
-  const sizes = versions.map((version) => sizeOf(changeBetween(version, theirs)))
-  const seen = versions[sizes.lastIndexOf(Math.min(...sizes))]
-  return seen === undefined ? undefined : merged(seen, mine, theirs)
-}

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import { addOnce } from './addOnce.ts'
@@ -112,16 +113,20 @@ export class DriveActions {
     const request = `${this.#paths.root}${parent === undefined ? '' : `?folder=${encodeURIComponent(parent)}`}`
     return addOnce(this.#keys, {
       what: [signIn.me, 'drive folder', conv ?? null, parent ?? null, name],
-      listed: () => this.#foldersNamed(name, request),
+      listed: () => this.#ownFolders(name, request),
       add: () => this.#ask('POST', this.#paths.folders, { name, ...(parent !== undefined && { parent }) }),
+      remove: (id) => this.#ask('DELETE', this.#paths.folder(id)),
     })
   }
 
-  async #foldersNamed(name: string, request: string) {
+  /** Those of this name that the user has made, or shared into a group. */
+  async #ownFolders(name: string, request: string) {
     const answer = await this.#ask('GET', request)
     if (!answer?.ok) return answer
+    const { me } = this.parts.signIn
+    const isOwn = ({ addedBy = me }: DriveFolder) => sameAccount(addedBy, me)
     const { folders } = readDriveReply(answer.ok)
-    return folders.flatMap((folder) => (folder.name === name ? folder.id : [])).sort()
+    return folders.flatMap((folder) => (folder.name === name && isOwn(folder) ? folder.id : [])).sort()
   }
 
   /** None is the root. */
@@ -164,10 +169,12 @@ export class DriveActions {
     const { me } = this.parts.signIn
     const add = () => this.#ask('POST', `${own.file(item.id)}/share`, { conv })
     if ('size' in item) return add()
+    const group = drivePaths(conv)
     return addOnce(this.#keys, {
       what: [me, 'share folder', conv, item.id],
-      listed: () => this.#foldersNamed(item.name, drivePaths(conv).root),
+      listed: () => this.#ownFolders(item.name, group.root),
       add,
+      remove: (id) => this.#ask('DELETE', group.folder(id)),
     })
   }
 
@@ -237,7 +244,8 @@ export class DriveActions {
   #tellTrouble(answer: Answer | undefined) {
     if (!answer?.error) return
     this.parts.desk.say(answer.error)
-    if (isUncertain(answer)) void this.parts.listing.loadDriveListing()
+    // What isn't there any more may be so by this very request, which browsers repeat on a broken line.
+    if (isUncertain(answer) || answer.status === 404) void this.parts.listing.loadDriveListing()
   }
 
   #confirms(title: string, { name }: DriveFile | DriveFolder, message: string, confirmText: string) {

@@ -93,7 +93,7 @@ test('what can’t be deleted of a selection stays selected and is named, though
   selection.begin()
   for (const one of chosen) selection.toggle(one)
   listing.files.edit(() => [])
-  answerNext('DELETE', chosen[1]!.id, lost, { isDone: true })
+  answerNext('DELETE', chosen[1]!.id, lost, { done: 1 })
   await actions.deleteSelectedDriveFiles()
   expect(selection.snapshot()).toMatchObject({ isSelecting: true, files: [{ name: '销售额.xlsx' }] })
   await clock.advance(60_000)
@@ -124,14 +124,14 @@ test('a folder is made and shared once, though the first answer got lost', async
   const { answerNext, conv, open } = await driveOwner(relay)
   const { actions, desk, folder, listing, names } = open()
   await listing.loadDriveListing()
-  answerNext('POST', '/folders', lost, { isDone: true })
+  answerNext('POST', '/folders', lost, { done: 1 })
   expect(await actions.submitDriveNameDialog(' 旅行 ')).toBe('网络错误')
   expect(await actions.submitDriveNameDialog('旅行')).toBeUndefined()
   expect(await actions.submitDriveNameDialog('旅行')).toBeUndefined()
   await vi.waitFor(() => expect(names().filter((name) => name === '旅行/')).toHaveLength(2))
 
   const group = open(conv)
-  answerNext('POST', '/share', lost, { isDone: true })
+  answerNext('POST', '/share', lost, { done: 1 })
   await actions.shareDriveItemToGroup(folder('门店照片'), conv)
   expect(desk.snapshot().notice).toBe('网络错误')
   await actions.shareDriveItemToGroup(folder('门店照片'), conv)
@@ -139,6 +139,30 @@ test('a folder is made and shared once, though the first answer got lost', async
   expect(group.names().filter((name) => name === '门店照片/')).toHaveLength(1)
   await actions.shareDriveItemToGroup(folder('合同'), conv)
   expect(desk.snapshot().notice).toBe('整个文件夹已分享到群文件 (1 个文件)')
+})
+
+test('what a browser asks for twice, since its line broke, is there once', async () => {
+  const { answerNext, conv, open } = await driveOwner(relay)
+  const [own, group] = [open(), open(conv)]
+  const { actions, file, folder, listing, names } = own
+  const isThereOnce = (drive: typeof own, name: string) =>
+    vi.waitFor(async () => {
+      await drive.listing.loadDriveListing()
+      expect(drive.names().filter((one) => one === name)).toHaveLength(1)
+    })
+  await listing.loadDriveListing()
+  answerNext('POST', '/folders', { ok: {} }, { done: 2 })
+  await actions.submitDriveNameDialog('旅行')
+  await isThereOnce(own, '旅行/')
+  answerNext('POST', '/share', { ok: { files: 6 } }, { done: 2 })
+  await actions.shareDriveItemToGroup(folder('门店照片'), conv)
+  await isThereOnce(group, '门店照片/')
+
+  listing.openTab('trash')
+  await vi.waitFor(() => expect(names()).toContain('四月草稿.md'))
+  answerNext('POST', '/restore', { error: '回收站里没有它', status: 404 }, { done: 1 })
+  await actions.restoreFile(file('四月草稿.md'))
+  await vi.waitFor(() => expect(names()).not.toContain('四月草稿.md'))
 })
 
 test('the own drive deletes without a question, since its trash gives things back', async () => {

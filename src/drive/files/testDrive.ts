@@ -59,12 +59,12 @@ export async function driveOwner(relay: Relay) {
     return { actions, clock, confirm, desk, file, folder, listing, names, selection }
   }
 
-  /** The next request of this kind is done, or refused, and its answer is this one. */
-  const answerNext = (method: string, part: string, answer: Answer, { isDone = false } = {}) => {
+  /** The next request of this kind gets this answer, however often it is done. */
+  const answerNext = (method: string, part: string, answer: Answer, { done = 0 } = {}) => {
     ask.mockImplementation(async (asked, path, question) => {
       if (asked !== method || !path.includes(part)) return real.ask(asked, path, question)
       ask.mockImplementation(real.ask)
-      if (isDone) await real.ask(asked, path, question)
+      for (let times = 0; times < done; times++) await real.ask(asked, path, question)
       return answer
     })
   }

@@ -35,7 +35,11 @@ export class CloudLists extends Store<View> {
     super({ lists, error: '', isCreating: false })
   }
 
-  reload = () => this.#loads.refresh()
+  /** Reads them anew; what went wrong before is over. */
+  reload = () => {
+    this.#tell('')
+    return this.#loads.refresh()
+  }
 
   /** Makes an empty one, in a group for everybody there. Answers with its id when it can be opened. */
   create = async (conv?: string): Promise<string | undefined> => {
@@ -56,12 +60,11 @@ export class CloudLists extends Store<View> {
   protected override whileHeard() {
     const { ctl, onRelayKnown } = this.signIn
     const load = calmly(systemClock, this.#loads.refresh)
-    this.#actionError = ''
-    load()
+    void this.reload()
     const stops = [
       this.kind.hear(ctl, load),
       onRelayKnown(load),
-      onLineBack(ctl, load),
+      onLineBack(ctl, () => void this.reload()),
       ctl.onPrimaryChanged(() => void this.#loads.restart()),
     ]
     return () => {
@@ -88,9 +91,11 @@ export class CloudLists extends Store<View> {
 
   async #act(method: string, path: string, body?: object) {
     const answer = await this.#ask(method, path, body)
-    this.#tell(answer?.error ?? '')
-    if (answer?.ok) void this.#loads.refresh()
-    return Boolean(answer?.ok)
+    // An earlier request may have deleted it, whose answer got lost.
+    const isDone = Boolean(answer?.ok) || (method === 'DELETE' && answer?.status === 404)
+    this.#tell(isDone ? '' : (answer?.error ?? ''))
+    if (isDone || (answer && isUncertain(answer))) void this.#loads.refresh()
+    return isDone
   }
 
   async #load({ signal }: LoadTurn) {

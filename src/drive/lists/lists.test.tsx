@@ -30,7 +30,11 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Ite
     asked.push(request)
     const trouble = troubles.get(request)
     if (trouble === 'refused') return new Response(JSON.stringify({ error: '不行' }), { status: 403 })
-    if (method === 'DELETE') lists.mine = lists.mine.filter(({ id }) => !pathname.endsWith(id))
+    if (method === 'DELETE') {
+      const left = lists.mine.filter(({ id }) => !pathname.endsWith(id))
+      if (left.length === lists.mine.length) return new Response('{}', { status: 404 })
+      lists.mine = left
+    }
     if (request === 'POST /app/tables')
       lists.mine = [{ id: `new${lists.mine.length}`, title: '' }, ...lists.mine]
     if (trouble === 'lost') throw new TypeError('Failed to fetch')
@@ -130,8 +134,11 @@ test('a swipe uncovers the button that deletes; a short or a broken one does not
   const dialog = screen.getByRole('alertdialog')
   await userEvent.click(dialog.getByRole('button', { name: '删除' }))
   await expect.element(dialog.getByText('不行')).toBeVisible()
-  relay.troubles.clear()
+  relay.troubles.set('DELETE /app/tables/a', 'lost')
   await userEvent.click(dialog.getByRole('button', { name: '删除' }))
+  await expect.element(dialog.getByText(/^网络错误/)).toBeVisible()
+  await userEvent.click(dialog.getByRole('button', { name: '删除' }))
+  await expect.element(dialog).not.toBeInTheDocument()
   await expect.element(screen.getByText(/^还没有表格/)).toBeVisible()
 })
 
@@ -177,4 +184,9 @@ test('a failure tells what it is and keeps the list', async () => {
   relay.troubles.clear()
   await userEvent.click(screen.getByRole('button', { name: '重试' }))
   await expect.element(screen.getByText(/^还没有文档/)).toBeVisible()
+  relay.troubles.set('POST /app/docs', 'refused')
+  await userEvent.click(screen.getByRole('button', { name: '新建文档' }))
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('不行')
+  await userEvent.click(screen.getByRole('button', { name: '重试' }))
+  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument()
 })

@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 
 const delaysMs = [2_000, 4_000, 8_000, 15_000, 30_000, 60_000]
 
@@ -6,6 +7,10 @@ interface Surroundings {
   clock: Clock
   onLinkRestored: (listener: () => void) => () => void
 }
+
+/** It may go better later: the sign-in is being renewed, or the relay wants a rest. */
+export const isPassing = (answer: { status?: number }) =>
+  isUncertain(answer) || answer.status === 401 || answer.status === 429
 
 /** Tries something again after a failure: when the connection is back, and after ever longer pauses. */
 export class Retry {

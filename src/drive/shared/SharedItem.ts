@@ -6,11 +6,10 @@ import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { onLineBack } from './onLineBack.ts'
-import { Retry } from './Retry.ts'
+import { isPassing, Retry } from './Retry.ts'
 import type { Present, SharedCtl, SharedKind, SharedPush } from './sharedKind.ts'
 import { WrittenOps } from './WrittenOps.ts'
 
@@ -36,10 +35,6 @@ interface Surroundings<Item, Op, Place> {
 }
 
 const typingPauseMs = 900
-
-/** It may go better later: the sign-in is being renewed, or the relay wants a rest. */
-const isPassing = (answer: { status?: number }) =>
-  isUncertain(answer) || answer.status === 401 || answer.status === 429
 
 /**
  * A table or a document that several people write at once. It follows the relay as long as somebody listens; what was
@@ -138,7 +133,9 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   /** Deletes it for everybody; true when that has happened. */
   remove = async (): Promise<boolean> => {
     this.#isRemoved = true
-    this.#isRemoved = this.#told(await this.#inTurn(() => this.#ask('DELETE')))
+    const answer = await this.#inTurn(() => this.#ask('DELETE'))
+    // An earlier request may have deleted it, whose answer got lost.
+    this.#isRemoved = answer?.status === 404 || this.#told(answer)
     if (this.#isRemoved) this.#written.forget()
     return this.#isRemoved
   }

@@ -6,9 +6,10 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { drivePaths } from '../files/drivePaths.ts'
 import { readDriveReply } from '../files/records.ts'
-import { Retry } from '../shared/Retry.ts'
+import { isPassing, Retry } from '../shared/Retry.ts'
 import { FileHasher } from './FileHasher.ts'
 import { Senders } from './Senders.ts'
 import { type DrivePlace, uploadDriveFile } from './uploadDriveFile.ts'
@@ -57,6 +58,8 @@ export interface UploadSurroundings {
   clock?: Clock
   transport?: UploadTransport
   hash?: FileHasher['hash']
+  /** Tells of a failure wherever the user is now. */
+  sayElsewhere?: (text: string) => void
 }
 
 /** Brings files to the drive and to groups for as long as the sign-in lasts, whatever is on the screen. */
@@ -66,11 +69,24 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   readonly #jobs = new Map<string, Job>()
   readonly #parts: Required<UploadSurroundings>
   #count = 0
+  #isSeen = false
 
   constructor(surroundings: UploadSurroundings) {
     super({ uploads: [] })
-    const usual = { clock: systemClock, transport: imUploadTransport, hash: new FileHasher().hash }
-    this.#parts = { ...usual, ...surroundings }
+    this.#parts = {
+      clock: systemClock,
+      transport: imUploadTransport,
+      hash: new FileHasher().hash,
+      sayElsewhere: showToast,
+      ...surroundings,
+    }
+  }
+
+  protected override whileHeard() {
+    this.#isSeen = true
+    return () => {
+      this.#isSeen = false
+    }
   }
 
   /** Calls back after each upload, however it ended: the place may hold something new. */
@@ -124,7 +140,8 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
       this.#parts.clock.after(doneMs, () => this.#remove(key))
     } else {
       this.#show(key, { phase: 'failed', error: answer.error })
-      if (answer.status === undefined) job.retry.failed()
+      if (isPassing(answer)) job.retry.failed()
+      else if (!this.#isSeen) this.#parts.sayElsewhere(`${job.file.name}: ${answer.error}`)
     }
     this.#ended.tell(job.place)
   }
@@ -143,10 +160,12 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const { ask, ctl } = this.#parts.signIn
     const signIn = { ask, ctl, isCurrent: () => this.#isWanted(job.key) }
     const onProgress = (frac: number) => this.#show(job.key, { phase: 'upload', frac, error: undefined })
-    return uploadDriveFile(
+    const answer = await uploadDriveFile(
       { ...place, file, sha256, onProgress },
       { ...this.#parts, signIn, senders: this.#senders },
     )
+    // An upload that is over isn't known any more, and browsers repeat a request whose line broke.
+    return answer?.status === 404 && (await this.#hasArrived(job)) ? { ok: {} } : answer
   }
 
   /** Whether an earlier try has stored it, and only the answer got lost: the relay might keep it twice. */

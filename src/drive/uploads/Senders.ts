@@ -5,11 +5,19 @@ interface Waiting {
 
 /** Lets so many tasks run at a time. Of those that wait, the one with the least left goes first: a letter passes a film. */
 export class Senders {
+  /** Less than none when some of those at work are too many. */
   #free: number
   #waiting: readonly Waiting[] = []
 
-  constructor(count: number) {
+  constructor(private count: number) {
     this.#free = count
+  }
+
+  /** Lets one less run from now on: a slow line brings nothing to its end when too many share it. */
+  reduce() {
+    if (this.count === 1) return
+    this.count--
+    this.#free--
   }
 
   async run<T>(left: number, task: () => Promise<T>): Promise<T> {
@@ -27,7 +35,7 @@ export class Senders {
 
   #next() {
     const [first, ...others] = this.#waiting
-    if (!first) return void this.#free++
+    if (!first || this.#free < 0) return void this.#free++
     const next = others.reduce((least, one) => (one.left < least.left ? one : least), first)
     this.#waiting = this.#waiting.filter((one) => one !== next)
     next.go()

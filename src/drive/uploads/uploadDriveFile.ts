@@ -90,7 +90,7 @@ class Sending {
       while (queue.length > 0 && !this.#ended.signal.aborted) {
         const left = queue.length * pieceBytes
         const seq = queue.shift()!
-        const answer = await this.parts.senders.run(left, () => this.#piece(seq, pieceBytes))
+        const answer = await this.#piece(seq, pieceBytes, left)
         if (this.#ended.signal.aborted) return
         if (!answer?.ok) {
           outcome = answer
@@ -107,11 +107,14 @@ class Sending {
     return outcome
   }
 
-  async #piece(seq: number, pieceBytes: number): Promise<Answer | undefined> {
-    const bytes = await this.file.slice(seq * pieceBytes, (seq + 1) * pieceBytes).arrayBuffer()
+  async #piece(seq: number, pieceBytes: number, left: number): Promise<Answer | undefined> {
     const path = `bin?uploadId=${this.uploadId}&seq=${seq}`
+    const post = async () => {
+      const bytes = await this.file.slice(seq * pieceBytes, (seq + 1) * pieceBytes).arrayBuffer()
+      return this.#post(path, new Blob([bytes]), 'application/octet-stream')
+    }
     for (let tries = 1; ; tries++) {
-      const answer = await this.#post(path, new Blob([bytes]), 'application/octet-stream')
+      const answer = await this.parts.senders.run(left, post)
       if (!answer || answer.ok || this.#ended.signal.aborted) return answer
       if (tries === mostTries) return answer.body ? { ...answer, error: refusalOf(seq, answer) } : answer
       await sleep(pauseMs * tries, this.parts.clock)
@@ -143,13 +146,14 @@ class Sending {
   }
 
   async #post(path: string, body: object | Blob, contentType?: string): Promise<Answer | undefined> {
-    const { signIn, transport } = this.parts
+    const { clock, senders, signIn, transport } = this.parts
     if (!signIn.isCurrent()) return undefined
     const auth = signIn.ctl.httpAuth()
     if (!auth) return failed(tr('请先登录'))
     const request = { auth, path: `/app/drive/upload/${path}`, body, ...(contentType && { contentType }) }
     const { signal } = this.#ended
     const onUpload = () => signIn.isCurrent() || this.#ended.abort()
+    const begunAt = clock.now()
     try {
       const reply = await transport({ ...request, timeoutMs, signal, onUpload })
       if (!signIn.isCurrent()) return undefined
@@ -157,6 +161,7 @@ class Sending {
       const { error } = reply.body
       return { ...reply, error: typeof error === 'string' && error ? error : `HTTP ${reply.status}` }
     } catch (error) {
+      if (clock.now() - begunAt >= timeoutMs) senders.reduce()
       return signIn.isCurrent() ? { error: errorMessage(error) } : undefined
     }
   }

@@ -38,7 +38,8 @@ async function uploader() {
     const sha256 = await hashFileSha256(file, onProgress)
     return onProgress(1) ? sha256 : undefined
   }
-  const uploads = new DriveUploads({ signIn, clock, transport, hash })
+  const said = vi.fn<(text: string) => void>()
+  const uploads = new DriveUploads({ signIn, clock, transport, hash, sayElsewhere: said })
   const phases = () => uploads.snapshot().uploads.map(({ phase }) => phase)
   const until = (...expected: string[]) =>
     vi.waitFor(async () => {
@@ -50,7 +51,7 @@ async function uploader() {
     return readDriveReply(reply?.ok ?? {}).files.map(({ name, size }) => `${name} ${size}`)
   }
   const sent = () => transport.mock.calls.map(([{ path }]) => Number(/seq=(\d+)/.exec(path)?.[1]))
-  return { account, clock, ctl, files, order, sent, signIn, transport, until, uploads }
+  return { account, clock, ctl, files, order, said, sent, signIn, transport, until, uploads }
 }
 
 test('a file that broke off goes on with the pieces that are missing, and is known afterwards', async () => {
@@ -110,6 +111,49 @@ test('twenty files arrive whole over three senders; a network that comes back ne
   expect(await files()).toHaveLength(20)
   expect(await files()).toContain('19.jpg 1900')
   expect(most).toBe(3)
+})
+
+test('a relay that is started anew needs no tap; a file that it refuses is named wherever the user is', async () => {
+  const { clock, files, order, said, transport, until, uploads } = await uploader()
+  transport.mockImplementation(async () => ({ status: 502, body: {} }))
+  uploads.add([fileOf('a.txt', 10)], {})
+  await vi.waitFor(async () => {
+    await clock.advance(800)
+    expect(uploads.snapshot().uploads).toMatchObject([{ phase: 'failed', error: '块 0 HTTP 502' }])
+  })
+  transport.mockImplementation(send)
+  await clock.advance(2000)
+  await until('done')
+  expect(await files()).toEqual(['a.txt 10'])
+  expect(said).not.toHaveBeenCalled()
+
+  order('driveTerms', { limit: 1 })
+  uploads.add([fileOf('b.txt', 10)], {})
+  await until('done', 'failed')
+  expect(said).toHaveBeenCalledExactlyOnceWith('b.txt: 云盘空间不足')
+  const leave = uploads.subscribe(() => {})
+  uploads.retry(uploads.snapshot().uploads[1]!.key)
+  await until('done', 'failed')
+  expect(said).toHaveBeenCalledOnce()
+  leave()
+})
+
+test('a line that is too slow for three pieces at a time brings one after the other', async () => {
+  const { clock, files, transport, uploads } = await uploader()
+  let running = 0
+  transport.mockImplementation(async (request) => {
+    const isTooMuch = ++running > 1
+    await new Promise<void>((resolve) => clock.after(isTooMuch ? request.timeoutMs : 60_000, resolve))
+    running--
+    if (isTooMuch) throw new Error('超时')
+    return send(request)
+  })
+  uploads.add([fileOf('film.mp4', 6 * pieceBytes)], {})
+  await vi.waitFor(async () => {
+    await clock.advance(20_000)
+    expect(await files()).toEqual(['film.mp4 6000'])
+  })
+  expect(transport.mock.calls.length).toBeLessThan(10)
 })
 
 test('an answer that got lost doesn’t bring the file twice', async () => {

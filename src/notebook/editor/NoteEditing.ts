@@ -1,9 +1,10 @@
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history'
-import { type Command, EditorState, Selection, type Transaction } from 'prosemirror-state'
+import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { openExternal } from '#account/legalPages.ts'
 import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
+import { getKeyboardState } from '#ui/keyboard.ts'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { pastedText, pictureIn } from './document/clipboard.ts'
@@ -35,8 +36,15 @@ type Given = Omit<NotebookEditorProps, 'ref' | 'barPlace'>
 
 const plugins = [typingRules, ...keys, history(), itemLines]
 
-/** How much of the end of the view the format bar covers. */
-const covered = { top: 8, right: 0, bottom: 76, left: 0 }
+/** What lies over the page around the line that is written on: the format bar, and the keyboard where it covers the page. */
+const covered = {
+  top: 8,
+  right: 0,
+  left: 0,
+  get bottom() {
+    return 76 + getKeyboardState().liveHeight
+  },
+}
 
 /** The text that is being edited. */
 export class NoteEditing extends Store<EditingView> {
@@ -71,7 +79,11 @@ export class NoteEditing extends Store<EditingView> {
         wikiLink: wikiLinkView,
         taskItem: (node, view, getPos) => new TaskItemView(node, () => toggleTask(view, getPos())),
         noteImage: (node, view, getPos) =>
-          new PictureView(node, () => removeBlock(view, getPos()), this.#pictureChanged),
+          new PictureView(
+            node,
+            { select: () => selectBlock(view, getPos()), remove: () => removeBlock(view, getPos()) },
+            this.#pictureChanged,
+          ),
       },
       clipboardTextParser: pastedText,
       handleKeyDown: (_, event) => this.#keyPressed(event),
@@ -292,6 +304,12 @@ function preventDefault(event: Event) {
 function toggleTask({ editable, state, dispatch }: EditorView, at: number | undefined) {
   if (at === undefined || !editable) return
   dispatch(state.tr.setNodeAttribute(at, 'checked', !state.doc.nodeAt(at)!.attrs.checked))
+}
+
+/** Whoever looks at a picture needs no keyboard. */
+function selectBlock({ dom, state, dispatch }: EditorView, at: number | undefined) {
+  dom.blur()
+  if (at !== undefined) dispatch(state.tr.setSelection(NodeSelection.create(state.doc, at)))
 }
 
 /** A text is never quite without lines. */

@@ -1,9 +1,12 @@
 import { type Ref, useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
 import type { EditorHandle, NotebookEditorProps } from './editorProps.ts'
 import { NotebookEditor } from './NotebookEditor.tsx'
+
+setLocale('zh')
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -96,7 +99,7 @@ test.each([
   ['a line break in a list', '- a', '⇧b', '- a\n- b'],
   ['the form of a line taken away', '# a\n- b', '⌫⌫c', '# a\n\nc'],
   ['a block from the menu', 'a', '↵/h2↵b', 'a\n\n## b'],
-  ['another block from the menu', '', '/list↓↓↵b', '1. b'],
+  ['another block from the menu', '', '/h↓↵b', '## b'],
   ['a line that becomes a heading', 'a\nb', ' /h1↵', 'a\n\n# b '],
   ['no menu', '', 'a/h2↵b', 'a/h2\n\nb'],
   ['a menu that was closed', '', '/h⎋2↵b', '/h2\n\nb'],
@@ -144,4 +147,109 @@ test('another note begins with a history of its own; a text that is only echoed 
   note.handle().undo()
   await expect.element(note.text).toHaveTextContent('plain')
   expect(note.onChange).toHaveBeenCalledOnce()
+})
+
+/** What was copied or dragged from elsewhere. */
+function carried({ text = '', html = '', file }: { text?: string; html?: string; file?: File }) {
+  const data = new DataTransfer()
+  if (text) data.setData('text/plain', text)
+  if (html) data.setData('text/html', html)
+  if (file) data.items.add(file)
+  return data
+}
+
+const paste = (clipboardData: DataTransfer) =>
+  document.activeElement!.dispatchEvent(
+    new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+  )
+
+test.each([
+  ['text is read as markdown', { text: 'b\r\n\r\n- c\n- d' }, 'ab\n\n- c\n- d'],
+  [
+    'a formatted list',
+    { html: '<ul><li>b<br>c</li><li><p>d</p><ol><li>e</li></ol></li></ul>' },
+    'a\n\n- b\n- c\n- d\n  1. e',
+  ],
+  [
+    'a link with brackets',
+    { html: 'b<a href="https://x.example/y_(z)">[1]</a>' },
+    'ab[\\[1\\]](https://x.example/y_(z%29)',
+  ],
+  ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
+])('what was copied elsewhere: %s', async (_, copied, result) => {
+  const note = await openNote('a')
+  await note.write(copied.html?.startsWith('<ul') ? '↵' : '⎋')
+  paste(carried(copied))
+  await expect.poll(note.written, soon).toBe(result)
+  for (const link of document.querySelectorAll('[role=textbox] a'))
+    expect(String(link.getAttribute('href'))).not.toMatch(/^java/)
+})
+
+test('a picture lands where it was chosen, and only in that note', async () => {
+  const note = await openNote('ab\n\nc')
+  const file = new File(['x'], 'a.png', { type: 'image/png' })
+  await note.text.click()
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{Home}{ArrowRight}')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  paste(carried({ file, text: 'left out' }))
+  await userEvent.keyboard('{Control>}{End}{/Control}d')
+  const [stored, insert] = note.pictures.store.mock.lastCall!
+  expect(stored.name).toBe('a.png')
+  expect(insert({ id: 'p1', name: 'a.png' })).toBe(true)
+  await userEvent.keyboard('e')
+  await expect.poll(note.written, soon).toBe('a\n\n![a.png](nb-att://p1)\n\nb\n\ncde')
+  await page.getByRole('button', { name: 'a.png' }).click()
+  await page.getByRole('button', { name: '关闭' }).first().click()
+  await page.getByRole('button', { name: '删除图片' }).click()
+  await expect.poll(note.written, soon).toBe('a\n\nb\n\ncde')
+
+  paste(carried({ file }))
+  await note.change({ noteKey: 'b', markdown: 'other' })
+  expect(note.pictures.store.mock.lastCall![1]({ id: 'p2', name: '' })).toBe(false)
+  paste(carried({ file }))
+  await note.close()
+  expect(note.pictures.store.mock.lastCall![1]({ id: 'p3', name: '' })).toBe(false)
+})
+
+test('a picture that can’t be had says so and comes when there is a network again', async () => {
+  const load = vi.fn(async () => pixel).mockRejectedValueOnce(new Error())
+  await openNote('![a](nb-att://p)', { pictures: { pick: async () => undefined, store: () => {}, load } })
+  await expect.element(page.getByText('图片暂无法加载')).toBeVisible()
+  window.dispatchEvent(new Event('online'))
+  await expect.element(page.getByRole('img', { name: 'a' })).toBeVisible()
+})
+
+test('links lead to notes and pages, tasks are ticked off; a note at rest takes no letters', async () => {
+  const note = await openNote('[[A b|c]] [d](https://x.example) [e](javascript:1)\n\n- [ ] f')
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  await page.getByRole('link', { name: 'c' }).click()
+  expect(note.onVisitLink).toHaveBeenCalledExactlyOnceWith('A b')
+  await page.getByText('e', { exact: true }).click()
+  await page.getByRole('link', { name: 'd' }).click()
+  expect(opened.mock.calls.map(([url]) => url)).toEqual(['https://x.example'])
+  await page.getByRole('checkbox').click()
+  await expect.poll(note.written, soon).toContain('- [x] f')
+  await note.change({ disabled: true })
+  await page.getByRole('checkbox').click()
+  await expect.element(note.text).toHaveAttribute('contenteditable', 'false')
+  expect(note.onChange).toHaveBeenCalledOnce()
+})
+
+test('the Enter that ends a Chinese composition chooses nothing', async () => {
+  const note = await openNote()
+  await note.write('[[')
+  await cdp().send('Input.imeSetComposition', { text: 'pai', selectionStart: 3, selectionEnd: 3 })
+  await expect.element(page.getByRole('option')).toHaveTextContent('创建并链接「pai」')
+  const enter = { key: 'Enter', keyCode: 229, isComposing: true, bubbles: true, cancelable: true }
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', enter))
+  await cdp().send('Input.insertText', { text: '排' })
+  await expect.poll(note.written, soon).toBe('[[排')
+  await page.getByRole('option', { name: '周末排班' }).click()
+  await expect.poll(note.written, soon).toBe('[[周末排班]] ')
+})
+
+test('headings are found by their number in the outline', async () => {
+  const note = await openNote(`> # no\n\n# a\n\n${'x\n\n'.repeat(80)}## b`)
+  note.handle().scrollToHeading(1)
+  await expect.element(page.getByRole('heading', { name: 'b' })).toBeInViewport()
 })

@@ -1,23 +1,26 @@
-import { useEffect } from 'react'
-import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
-import { notebookTr } from '../notebookTr.ts'
 import type { NotebookSheetsProps } from '../screen/places.ts'
+import { DeleteNoteDialog } from './DeleteNoteDialog.tsx'
+import { FolderMenuSheet } from './FolderMenuSheet.tsx'
+import { FolderPickerSheet } from './FolderPickerSheet.tsx'
+import { NewFolderSheet } from './NewFolderSheet.tsx'
+import { TagPickerSheet } from './TagPickerSheet.tsx'
 
+/** Whichever sheet is open for organising notes. */
 export function NotebookSheets({ desk }: NotebookSheetsProps) {
   const sheet = useStore(desk, ({ sheet }) => sheet)
-  const confirm = useConfirm()
-  useEffect(() => {
-    if (sheet?.kind !== 'delete') return
-    void confirm({
-      title: notebookTr('删除这篇笔记？'),
-      message: '',
-      confirmText: notebookTr('删除笔记'),
-      danger: true,
-    }).then((yes) => {
-      desk.closeSheet()
-      if (yes) void desk.remove(sheet.note)
-    })
-  }, [sheet])
-  return null
+  switch (sheet?.kind) {
+    case 'move':
+      return <FolderPickerSheet desk={desk} note={sheet.note} />
+    case 'tags':
+      return <TagPickerSheet desk={desk} />
+    case 'newFolder':
+      return <NewFolderSheet desk={desk} />
+    case 'folder':
+      return <FolderMenuSheet desk={desk} path={sheet.path} />
+    case 'delete':
+      return <DeleteNoteDialog desk={desk} note={sheet.note} />
+    default:
+      return null
+  }
 }

@@ -1,19 +1,26 @@
-import { Row } from '#ui/kit/Row.tsx'
-import { useNotebookTr } from '../notebookTr.ts'
+import { useState } from 'react'
+import { NoteArchive } from '../open/NoteArchive.ts'
 import { NoteLockSettings } from '../screen/NoteLockSettings.tsx'
 import type { NoteInspectorProps } from '../screen/places.ts'
+import { InspectorMenu } from './InspectorMenu.tsx'
+import { NoteHeadings } from './NoteHeadings.tsx'
+import { NoteHistory } from './NoteHistory.tsx'
+import { NoteLinksPanel } from './NoteLinksPanel.tsx'
 
-export function NoteInspector({ desk, note, tab, onTab, onClose }: NoteInspectorProps) {
-  const tr = useNotebookTr()
-  if (tab === 'lock') return <NoteLockSettings note={note} />
-  function remove() {
-    onClose()
-    void desk.askToRemove(undefined)
+/** What there is to know about the open note, and what can be done with it. */
+export function NoteInspector(props: NoteInspectorProps) {
+  const { desk, note, tab, onClose, onJump } = props
+  const [archive] = useState(() => new NoteArchive(note))
+  switch (tab) {
+    case 'menu':
+      return <InspectorMenu {...props} />
+    case 'outline':
+      return <NoteHeadings note={note} onJump={onJump} />
+    case 'links':
+      return <NoteLinksPanel desk={desk} note={note} onClose={onClose} />
+    case 'history':
+      return <NoteHistory note={note} archive={archive} onClose={onClose} />
+    case 'lock':
+      return <NoteLockSettings note={note} />
   }
-  return (
-    <>
-      <Row icon="lock" title={tr('加密加锁', 'Encrypt')} onClick={() => onTab('lock')} />
-      <Row icon="trash" title={tr('删除笔记')} danger onClick={remove} />
-    </>
-  )
 }

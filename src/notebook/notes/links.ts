@@ -76,7 +76,8 @@ export const noteLinkTargets = (markdown: string) => noteOutline(markdown).targe
 
 const knownTargets = new WeakMap<NotebookPage, readonly string[]>()
 
-function targetsOf(page: NotebookPage) {
+/** The titles that a page links to, read once. */
+export function targetsOf(page: NotebookPage) {
   let targets = knownTargets.get(page)
   if (!targets) {
     targets = page.markdown.includes('[[') ? noteLinkTargets(page.markdown) : []

@@ -24,5 +24,5 @@ export const firstChoice: ListChoice = {
 
 export const noFilters = { query: '', source: undefined, tag: undefined } satisfies Partial<ListChoice>
 
-export const isFiltered = ({ query, source, tag }: ListChoice) =>
+export const isFiltered = ({ query, source, tag }: Pick<ListChoice, 'query' | 'source' | 'tag'>) =>
   query.trim() !== '' || source !== undefined || tag !== undefined

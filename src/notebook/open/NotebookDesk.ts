@@ -119,7 +119,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     if (folder) this.#expand(folder)
     if (!(await this.#changePage(note, (page) => movePageToFolder(page, folder)))) return
     if (folder)
-      this.world.say(`${notebookTr(isInInbox ? '已移入「' : '已移至「')}${folder}${notebookTr('」')}`)
+      this.world.say(`${notebookTr(isInInbox ? '已移入「' : '已移至「')}${folder}${notebookTr('」', '')}`)
     else this.#say(isInInbox ? '已移入主目录' : '已移至根目录')
   }
 

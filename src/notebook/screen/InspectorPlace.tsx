@@ -42,7 +42,9 @@ export function InspectorPlace(props: NoteInspectorProps) {
     )
   }
   const toMenu = tab !== 'menu' && (
-    <IconButton icon="chevronLeft" label={tr('返回菜单')} onClick={() => onTab('menu')} />
+    <span className={styles.toMenu}>
+      <IconButton icon="chevronLeft" label={tr('返回菜单')} onClick={() => onTab('menu')} />
+    </span>
   )
   return (
     <Sheet title={title} leading={toMenu} close={onClose} closeLabel={tr('关闭面板')}>

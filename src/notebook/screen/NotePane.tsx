@@ -28,6 +28,7 @@ export function NotePane({ desk, note, onBack }: Props) {
   const [isSource, setSource] = useState(false)
   const [tab, setTab] = useState<InspectorTab>()
   const toggle = (next: InspectorTab) => setTab(tab === next ? undefined : next)
+  if (isLocked && tab) setTab(undefined)
 
   function jumpTo(heading: number) {
     setTab(undefined)
@@ -66,7 +67,7 @@ export function NotePane({ desk, note, onBack }: Props) {
         </div>
         <div ref={setBarPlace} className={styles.barPlace} />
       </div>
-      {tab && !isLocked && (
+      {tab && (
         <InspectorPlace
           desk={desk}
           note={note}

@@ -180,8 +180,18 @@ export class Notebook extends Store<NotebookView> {
       await this.#sync()
     }
     this.#run = undefined
-    if (this.world.isSignedIn() && (this.#isHeard || this.#isUnsent()))
-      this.#cancelNext = this.#clock.after(syncIntervalMs, () => void this.syncNow())
+    this.#syncLater()
+  }
+
+  #syncLater() {
+    const isWaiting = [...this.#copy.notes.values()].some(
+      ({ mutation }) => mutation !== null && !this.#refused.has(mutation),
+    )
+    if (!this.world.isSignedIn() || !(this.#isHeard || isWaiting)) return
+    this.#cancelNext = this.#clock.after(syncIntervalMs, () => {
+      if (globalThis.document?.hidden && !isWaiting) this.#syncLater()
+      else void this.syncNow()
+    })
   }
 
   async #sync() {

@@ -1,22 +1,16 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
-import { fnv1a } from '#shared/text/fnv1a.ts'
-import type { NotebookAccountState, NotebookNote } from '../notes/note.ts'
+import type { NotebookAccountState } from '../notes/note.ts'
 import { NotebookEdit, type Stamps, type StoredNotebook } from './NotebookEdit.ts'
+import { changedLists, type NoteList, notesIn } from './noteLists.ts'
 
 /** Stands under the notebook's scope; an earlier app kept the notes in it too. */
 interface Head extends NotebookAccountState {
   changes?: number
 }
 
-/**
- * Notes lie together in so many lists: one for each note would take long to read, and a single one long to write
- * whenever somebody stops typing.
- */
-const lists = 64
-
 interface Tables extends DBSchema {
-  accounts: { key: string | [scope: string, list: number]; value: Head | readonly NotebookNote[] }
+  accounts: { key: string | [scope: string, list: number]; value: Head | NoteList }
 }
 
 const database = lazyDatabase<Tables>('tovra-personal-notebook', 1, (database) => {
@@ -24,7 +18,6 @@ const database = lazyDatabase<Tables>('tovra-personal-notebook', 1, (database) =
 })
 
 const listsOf = (scope: string) => IDBKeyRange.bound([scope], [scope, []])
-const listOf = (id: string) => fnv1a(id) % lists
 
 interface Readable {
   get(key: string): Promise<Tables['accounts']['value'] | undefined>
@@ -61,10 +54,15 @@ export class NotebookTable {
       const isSame =
         edit.touched.size === 0 && edit.cursor === stored.cursor && edit.folders === stored.folders
       const next = isSame ? stored : edit.done(stored.changes + 1)
-      const writes = isSame
-        ? []
-        : this.#write(store, next, head.notes.length > 0 ? next.notes.keys() : edit.touched)
-      await Promise.all([...writes, done])
+      if (!isSame) {
+        const isInOnePiece = head.notes.length > 0
+        const lists = isInOnePiece
+          ? changedLists(new Map(), next.notes, next.notes.keys())
+          : changedLists(stored.notes, next.notes, edit.touched)
+        void store.put({ ...next, notes: [] }, this.scope).catch(() => {})
+        for (const [list, rows] of lists) void store.put(rows, [this.scope, list]).catch(() => {})
+      }
+      await done
       return { result, next }
     } catch (error) {
       abort(transaction)
@@ -83,22 +81,8 @@ export class NotebookTable {
   }
 
   async #whole(store: Readable, { notes, ...head }: Required<Head>): Promise<StoredNotebook> {
-    const rows = (await store.getAll(listsOf(this.scope))) as (readonly NotebookNote[])[]
-    return { ...head, notes: new Map([...notes, ...rows.flat()].map((note) => [note.id, note])) }
-  }
-
-  /** Writes the lists that the notes are in. */
-  #write(
-    store: { put(value: Tables['accounts']['value'], key: Tables['accounts']['key']): Promise<unknown> },
-    { notes, cursor, folders, changes }: StoredNotebook,
-    touched: Iterable<string>,
-  ) {
-    const changed = new Map([...touched].map((id) => [listOf(id), [] as NotebookNote[]]))
-    for (const note of notes.values()) changed.get(listOf(note.id))?.push(note)
-    return [
-      store.put({ notes: [], cursor, folders, changes }, this.scope),
-      ...[...changed].map(([list, rows]) => store.put(rows, [this.scope, list])),
-    ]
+    const lists = (await store.getAll(listsOf(this.scope))) as NoteList[]
+    return { ...head, notes: new Map([...notes, ...notesIn(lists)].map((note) => [note.id, note])) }
   }
 }
 

@@ -57,6 +57,18 @@ export async function decryptNoteText({ salt, iv, data }: NotebookCipher, passwo
   return new TextDecoder().decode(await crypto.subtle.decrypt(algorithm, key, base64ToBytes(data)))
 }
 
+/** Of a locked note the relay gets the earlier pages too, and takes no more than so much. */
+const longestSealedHistory = 200_000
+
+function withShortHistory({ page, history }: NoteDocument): NoteDocument {
+  let left = longestSealedHistory
+  const end = history.findIndex(({ page }) => {
+    left -= page.markdown.length
+    return left < 0
+  })
+  return { page, history: end < 0 ? history : history.slice(0, end) }
+}
+
 /** Locks one note again and again under a new key each time. The next one is made ahead, for whoever leaves in a hurry. */
 export class NoteSeal {
   #next: Promise<FreshKey>
@@ -70,7 +82,7 @@ export class NoteSeal {
     const key = this.#next
     this.#next = key.then(() => this.#prepared())
     this.#next.catch(() => {})
-    return encrypt(await key, JSON.stringify(document), boundTo)
+    return encrypt(await key, JSON.stringify(withShortHistory(document)), boundTo)
   }
 
   #prepared() {

@@ -1,11 +1,15 @@
 import 'fake-indexeddb/auto'
 import { openDB } from 'idb'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
+import { resumeNotes } from '../resumeNotes.ts'
+import { forgetNotebook } from './forgetNotebook.ts'
 import type { Notebook } from './Notebook.ts'
 import { notebookOf } from './notebooks.ts'
+import { unsentNotebooksKey } from './unsentNotebooks.ts'
 
 const phone = testPhone(startSandbox, { speed: 20 })
 
@@ -13,6 +17,13 @@ beforeAll(() => {
   vi.stubGlobal('navigator', { onLine: true })
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('document', new EventTarget())
+  const kept = memoryKeyValue()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: kept.set,
+    removeItem: kept.remove,
+    length: 0,
+  })
 })
 
 const open: (() => void)[] = []
@@ -179,6 +190,34 @@ test('without a network notes are kept, and those deleted again are never heard 
   vi.stubGlobal('navigator', { onLine: true })
   const again = await openNotebook(account)
   expect([atRelay(), shown(again.notebook)]).toEqual([[['Plan', 'two']], [['Plan', 'two']]])
+})
+
+test('what was written while one region led is sent although another one leads at the next start', async () => {
+  const account = phone.newAccount()
+  vi.stubGlobal('navigator', { onLine: false })
+  const left = notebookOf(await phone.signIn(account))!
+  await write(left, 'Plan', 'one')
+  vi.stubGlobal('navigator', { onLine: true })
+  const ctl = await phone.signIn(account)
+  ctl.setPrimary('intl')
+  await resumeNotes(ctl)
+  const notebook = notebookOf(ctl)!
+  expect(notebook.scope).not.toBe(left.scope)
+  open.push(notebook.subscribe(() => {}))
+  await vi.waitFor(() => expect(shown(notebook)).toEqual([['Plan', 'one']]))
+  await vi.waitFor(() => expect(localStorage.getItem(unsentNotebooksKey(account.username!))).toBeNull())
+})
+
+test('an account that was deleted leaves no note behind', async () => {
+  const { notebook, account } = await openNotebook()
+  await write(notebook, 'Plan', 'one')
+  const other = await openNotebook()
+  await write(other.notebook, 'Plan', 'two')
+  vi.stubGlobal('navigator', { onLine: false })
+  await forgetNotebook({ account: '', username: account.username! })
+  await Promise.all([notebook, other.notebook].map((notebook) => notebook.syncNow()))
+  vi.stubGlobal('navigator', { onLine: true })
+  expect([notebook, other.notebook].map((notebook) => notebook.snapshot().notes.length)).toEqual([0, 1])
 })
 
 test('folders take their notes along', async () => {

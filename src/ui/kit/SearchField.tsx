@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '../icons/Icon.tsx'
 import { IconButton } from './IconButton.tsx'
@@ -18,6 +18,8 @@ interface Props {
   onClose?: () => void
   /** It is among things that the keys go on to: Enter does nothing. */
   keepsFocus?: boolean
+  /** Hears each key first, but none that an input method takes. */
+  onKey?: (event: KeyboardEvent<HTMLInputElement>) => void
   /** How much there is to be found, or was found. */
   count?: ReactNode
 }
@@ -25,7 +27,7 @@ interface Props {
 export function SearchField(props: Props) {
   const tr = useTr()
   const { value, onChange, onApply, placeholder, label = placeholder, count } = props
-  const { clearLabel = tr('清除搜索'), keepsFocus = false, onClose } = props
+  const { clearLabel = tr('清除搜索'), keepsFocus = false, onClose, onKey } = props
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
     onChange(text)
@@ -54,7 +56,9 @@ export function SearchField(props: Props) {
         onCompositionEnd={(event) => change(event.currentTarget.value, false)}
         onBlur={(event) => onApply?.(event.currentTarget.value)}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          if (event.nativeEvent.isComposing) return
+          onKey?.(event)
+          if (event.key !== 'Enter') return
           if (keepsFocus) event.preventDefault()
           else event.currentTarget.blur()
         }}

@@ -1,8 +1,8 @@
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import { modelDescriptionFor } from '#shared/models/descriptions.ts'
+import { HighlightMatch } from '#ui/texts/HighlightMatch.tsx'
 import type { ModelFamily, ModelSection } from '../families.ts'
 import { groupPriceRange } from '../prices.ts'
-import { HighlightMatch } from './HighlightMatch.tsx'
 import { ModelRow } from './ModelRow.tsx'
 import styles from './ModelSections.module.css'
 

@@ -14,17 +14,21 @@ interface Props {
 }
 
 /** A picture in the text of a note. One from elsewhere shows itself only when it is asked for. */
-export function NotePicture({ picture: { src, alt, isSelected, remove }, load }: Props) {
+export function NotePicture({ picture, load }: Props) {
   const tr = useNotebookTr()
+  const { src, alt, isSelected, select, remove } = picture
   const id = parseAttachmentRef(src)
   return (
     <figure className={styles.picture} data-selected={isSelected || undefined}>
-      {id ? <StoredPicture id={id} alt={alt} load={load} /> : <ReplyPicture url={src} alt={alt} />}
+      {id ? (
+        <StoredPicture id={id} alt={alt} load={load} onOpen={select} />
+      ) : (
+        <ReplyPicture url={src} alt={alt} />
+      )}
       {isSelected && (
         <button
           type="button"
           className={styles.remove}
-          data-remove
           title={tr('删除图片')}
           aria-label={tr('删除图片')}
           onClick={remove}
@@ -36,7 +40,14 @@ export function NotePicture({ picture: { src, alt, isSelected, remove }, load }:
   )
 }
 
-function StoredPicture({ id, alt, load }: { id: string; alt: string; load: Props['load'] }) {
+interface StoredPictureProps {
+  id: string
+  alt: string
+  load: Props['load']
+  onOpen: () => void
+}
+
+function StoredPicture({ id, alt, load, onOpen }: StoredPictureProps) {
   const tr = useNotebookTr()
   const [address, setAddress] = useState<string>()
   const [isOpen, setIsOpen] = useState(false)
@@ -64,7 +75,10 @@ function StoredPicture({ id, alt, load }: { id: string; alt: string; load: Props
         type="button"
         className={styles.open}
         aria-label={alt || tr('图片预览')}
-        onClick={() => setIsOpen(true)}
+        onClick={() => {
+          onOpen()
+          setIsOpen(true)
+        }}
       >
         <img src={address} alt={alt} loading="lazy" />
       </button>

@@ -9,6 +9,7 @@ export interface ShownPicture {
   readonly src: string
   readonly alt: string
   readonly isSelected: boolean
+  readonly select: () => void
   readonly remove: () => void
 }
 
@@ -21,11 +22,11 @@ export class PictureView implements NodeView {
 
   constructor(
     node: Node,
-    remove: () => void,
+    actions: Pick<ShownPicture, 'select' | 'remove'>,
     private readonly changed: (view: PictureView, isGone?: boolean) => void,
   ) {
     const { src, alt } = node.attrs
-    this.shown = { key: ++lastKey, place: this.dom, src, alt, isSelected: false, remove }
+    this.shown = { key: ++lastKey, place: this.dom, src, alt, isSelected: false, ...actions }
     changed(this)
   }
 
@@ -37,7 +38,9 @@ export class PictureView implements NodeView {
   selectNode = () => this.#select(true)
   deselectNode = () => this.#select(false)
   ignoreMutation = () => true
-  stopEvent = ({ target }: Event) => (target as Element).closest('button[data-remove]') !== null
+  /** Buttons are the component's own; only dragging is the editor's. */
+  stopEvent = ({ type, target }: Event) =>
+    !type.startsWith('dr') && (target as Element).closest('button') !== null
   destroy = () => this.changed(this, true)
 
   #select(isSelected: boolean) {

@@ -91,12 +91,21 @@ function attempt<Result>(compute: () => Result): Result | undefined {
   }
 }
 
+/** A row stays the same object until something in it changes, and so does what was computed of it. */
+const computedRows = new WeakMap<ItemRow, FormValues>()
+
+function computeRow(fields: readonly OaFormField[], row: ItemRow) {
+  const values = computedRows.get(row) ?? evaluateComputedFields(fields, row.cells)
+  computedRows.set(row, values)
+  return values
+}
+
 export function computeEntries(fields: readonly OaFormField[], { rows, values }: Entries): Computed {
   const groups = fields.filter(({ kind }) => kind === 'group')
   const computed = new Map(
     groups.map(({ fields: children = [], key }) => [
       key,
-      attempt(() => (rows.get(key) ?? []).map(({ cells }) => evaluateComputedFields(children, cells))),
+      attempt(() => (rows.get(key) ?? []).map((row) => computeRow(children, row))),
     ]),
   )
   const isWhole = [...computed.values()].every((group) => group !== undefined)

@@ -1,0 +1,72 @@
+import { lcsLineDiff } from '#agent/render/tools/diff.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { RichTextNode } from './richText.ts'
+
+/** What somebody has made of a list. */
+interface Edition {
+  /** What became of each item; none of one that was deleted. */
+  items: readonly (RichTextNode | undefined)[]
+  /** What came before each of them, and at last behind them all. */
+  added: readonly (readonly RichTextNode[])[]
+}
+
+/** More pairs of items than that aren't compared, and each counts as written over. */
+const mostPairs = 1_000_000
+
+function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode[]): Edition {
+  const left = [...after]
+  const items: (RichTextNode | undefined)[] = []
+  const added: RichTextNode[][] = [[]]
+  /** Items in a row that are gone, and in whose place nothing has come yet. */
+  let gone = 0
+  for (const sign of signsBetween(before, after)) {
+    if (sign === '+') {
+      if (gone > 0) items[items.length - gone--] = left.shift()
+      else added.at(-1)!.push(left.shift()!)
+      continue
+    }
+    const isSame = sign === ' '
+    if (isSame) left.shift()
+    gone = isSame ? 0 : gone + 1
+    items.push(isSame ? before[items.length] : undefined)
+    added.push([])
+  }
+  return { items, added }
+}
+
+function signsBetween(before: readonly RichTextNode[], after: readonly RichTextNode[]) {
+  if (before.length * after.length > mostPairs) return [...before.map(() => '-'), ...after.map(() => '+')]
+  const [old, fresh] = [before, after].map((items) => items.map((item) => JSON.stringify(item)))
+  return lcsLineDiff(old!, fresh!).map(({ sign }) => sign)
+}
+
+/** How many of its items were written over, added or deleted; and whether that was all that happened, deleting. */
+export function listChange({ content: before = [] }: RichTextNode, { content: after = [] }: RichTextNode) {
+  const { added, items } = editionOf(before, after)
+  const isWritten = (item: RichTextNode | undefined, at: number) => item !== undefined && item !== before[at]
+  const size = added.flat().length + items.filter((item, at) => item !== before[at]).length
+  return { size, isDeletion: added.flat().length === 0 && !items.some(isWritten) }
+}
+
+/** A list with what two people made of it at the same time. Where both wrote in one item, the first one's words stay. */
+export function mergedList(before: RichTextNode, first: RichTextNode, second: RichTextNode): RichTextNode {
+  const items = before.content ?? []
+  const one = editionOf(items, first.content ?? [])
+  const other = editionOf(items, second.content ?? [])
+  const content = other.added.flatMap((added, at) => {
+    const more = one.added[at]!.filter((item) => !added.some((twin) => sameJson(item, twin)))
+    const item = mergedItem(items[at], one.items[at], other.items[at])
+    return [...added, ...more, ...(item ? [item] : [])]
+  })
+  return { ...second, content }
+}
+
+/** An item that one has deleted and the other has written in stays. */
+function mergedItem(before?: RichTextNode, first?: RichTextNode, second?: RichTextNode) {
+  if (first === before) return second
+  if (second === before) return first
+  if (!first || !second) return first ?? second
+  const { attrs } = first.attrs?.checked === before?.attrs?.checked ? second : first
+  const { content } = sameJson(first.content, before?.content) ? second : first
+  return { ...first, attrs, content }
+}

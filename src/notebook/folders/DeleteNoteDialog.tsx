@@ -1,0 +1,32 @@
+import { useEffect, useEffectEvent } from 'react'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useNotebookTr } from '../notebookTr.ts'
+import type { NotebookNote } from '../notes/note.ts'
+import { noteTitle } from '../notes/texts.ts'
+import type { NotebookDesk } from '../open/NotebookDesk.ts'
+import { usePageOf } from './usePageOf.ts'
+
+/** Asks before a note goes from all devices. */
+export function DeleteNoteDialog({ desk, note }: { desk: NotebookDesk; note: NotebookNote | undefined }) {
+  const tr = useNotebookTr()
+  const page = usePageOf(desk, note)
+  const ask = useEffectEvent(async (until: AbortSignal) => {
+    const title = page ? noteTitle(page, tr('无标题笔记')) : tr('已加密笔记')
+    await confirmDialog({
+      title: tr('删除这篇笔记？'),
+      message: `${tr('「', '"')}${title}${tr('」将从所有同步设备中移除，此操作无法撤销。')}`,
+      confirmText: tr('删除笔记'),
+      danger: true,
+      until,
+      // What went wrong is told by the desk.
+      act: async () => ((await desk.remove(note)) ? undefined : ''),
+    })
+    if (!until.aborted) desk.closeSheet()
+  })
+  useEffect(() => {
+    const life = new AbortController()
+    void ask(life.signal)
+    return () => life.abort()
+  }, [])
+  return null
+}

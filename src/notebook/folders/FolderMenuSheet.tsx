@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import { fillPlaceholders } from '#i18n/locale.ts'
+import { Row } from '#ui/kit/Row.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNotebookTr } from '../notebookTr.ts'
+import { normalizeFolderPath } from '../notes/folders.ts'
+import type { NotebookDesk } from '../open/NotebookDesk.ts'
+import { FieldWithButton } from './FieldWithButton.tsx'
+import { folderName } from './folderTree.ts'
+import styles from './sheets.module.css'
+
+/** What can be done with a folder. */
+export function FolderMenuSheet({ desk, path }: { desk: NotebookDesk; path: string }) {
+  const tr = useNotebookTr()
+  const [mode, setMode] = useState<'menu' | 'subfolder' | 'rename'>('menu')
+  const close = desk.closeSheet
+  const name = folderName(path)
+  const titles = { menu: name, subfolder: tr('新建子文件夹'), rename: tr('重命名文件夹') }
+
+  function createIn(typed: string) {
+    const folder = normalizeFolderPath(typed)
+    if (folder) void desk.createFolder(`${path}/${folder}`)
+    close()
+  }
+
+  function rename(typed: string) {
+    const to = normalizeFolderPath(typed)
+    if (to) void desk.renameFolder(path, to)
+    close()
+  }
+
+  return (
+    <Sheet title={titles[mode]} close={close}>
+      {mode === 'menu' && (
+        <div className={styles.list}>
+          <Row
+            icon="squarePencil"
+            title={tr('在此文件夹新建笔记', 'New note in folder')}
+            leads="nowhere"
+            onClick={() => {
+              close()
+              desk.newNote({ folder: path })
+            }}
+          />
+          <Row
+            icon="folderPlus"
+            title={titles.subfolder}
+            leads="nowhere"
+            onClick={() => setMode('subfolder')}
+          />
+          <Row
+            icon="pencil"
+            title={tr('重命名 / 调整路径')}
+            leads="nowhere"
+            onClick={() => setMode('rename')}
+          />
+          <Row
+            icon="folderIn"
+            title={tr('移除文件夹（笔记移回上一级）')}
+            leads="nowhere"
+            onClick={() => {
+              close()
+              void desk.removeFolder(path)
+            }}
+          />
+        </div>
+      )}
+      {mode === 'subfolder' && (
+        <FieldWithButton
+          autoFocus
+          label={titles.subfolder}
+          placeholder={fillPlaceholders(tr('在「{name}」下新建…'), { name })}
+          submit={tr('创建', 'Create')}
+          onSubmit={createIn}
+        />
+      )}
+      {mode === 'rename' && (
+        <FieldWithButton
+          autoFocus
+          label={titles.rename}
+          placeholder={tr('文件夹路径，如 产品/设计')}
+          text={path}
+          submit={tr('保存', 'Save')}
+          onSubmit={rename}
+        />
+      )}
+    </Sheet>
+  )
+}

@@ -1,0 +1,23 @@
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNotebookTr } from '../notebookTr.ts'
+import type { NotebookDesk } from '../open/NotebookDesk.ts'
+import { FieldWithButton } from './FieldWithButton.tsx'
+
+export function NewFolderSheet({ desk }: { desk: NotebookDesk }) {
+  const tr = useNotebookTr()
+  function create(path: string) {
+    void desk.createFolder(path)
+    desk.closeSheet()
+  }
+  return (
+    <Sheet title={tr('新建文件夹')} close={desk.closeSheet}>
+      <FieldWithButton
+        autoFocus
+        label={tr('文件夹名称')}
+        placeholder={tr('输入文件夹名（支持 多级/路径）')}
+        submit={tr('创建', 'Create')}
+        onSubmit={create}
+      />
+    </Sheet>
+  )
+}
