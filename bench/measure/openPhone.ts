@@ -29,9 +29,11 @@ export async function openPhone(...watching: string[]) {
     devTools,
     /** Makes the phone's processor four times as slow as this one, or as fast again. */
     slow: (isSlow = true) => devTools.send('Emulation.setCPUThrottlingRate', { rate: isSlow ? slowdown : 1 }),
-    async signIn() {
+    /** With a query such as "?shell=android" the page plays a phone's native shell. */
+    async signIn(shell = '') {
       const { username, password } = sandbox.demo
-      await page.goto(sandbox.url)
+      await page.goto(`${sandbox.url}/${shell}`)
+      if (shell) await page.getByRole('button', { name: '同意', exact: true }).click()
       await page.getByRole('radio', { name: '账号密码' }).click()
       await page.getByLabel('账号', { exact: true }).fill(username)
       await page.getByLabel('密码', { exact: true }).fill(password)

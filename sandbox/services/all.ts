@@ -20,6 +20,7 @@ import { mail } from './mail/subject.ts'
 import { members } from './members/subject.ts'
 import { memory } from './memory/subject.ts'
 import { messaging } from './messaging/subject.ts'
+import { miniApps } from './miniapps/subject.ts'
 import { models } from './models/subject.ts'
 import { moments } from './moments/subject.ts'
 import { moving } from './moving/subject.ts'
@@ -78,6 +79,7 @@ export const services = gather({
   members,
   memory,
   messaging,
+  miniApps,
   models,
   moments,
   moving,

@@ -3,6 +3,7 @@ import { parseSync } from 'vite'
 import { expect, test } from 'vitest'
 import { EnglishTexts } from './englishTexts.ts'
 import {
+  miniAppWord,
   notebookWord,
   prepareEnglish,
   setLocale,
@@ -116,17 +117,20 @@ function* chineseIn(part: unknown, translate = tr): Generator<{ chinese: string;
   for (const child of Object.values(part)) yield* chineseIn(child, translators[called] ?? translate)
 }
 
-const notebookTr = (chinese: string) => {
-  const own = notebookWord(chinese)
-  return own === chinese ? tr(chinese) : own
+/** Rooms that word some texts in their own way. */
+const ownWords: Record<string, (chinese: string) => string> = {
+  miniapps: miniAppWord,
+  notebook: notebookWord,
 }
 
-const textsOf = (file: string) => [
-  ...chineseIn(
-    parseSync(file, readFileSync(`src/${file}`, 'utf8')).program,
-    file.startsWith('notebook/') ? notebookTr : tr,
-  ),
-]
+function textsOf(file: string) {
+  const wordOf = ownWords[file.split('/')[0]!]
+  const translate = (chinese: string) => {
+    const own = wordOf?.(chinese)
+    return own === undefined || own === chinese ? tr(chinese) : own
+  }
+  return [...chineseIn(parseSync(file, readFileSync(`src/${file}`, 'utf8')).program, translate)]
+}
 
 test('every Chinese text has its English', async () => {
   await prepareEnglish()

@@ -39,7 +39,7 @@ const later = {
 }
 
 /** Their texts have other English everywhere else. */
-const apart = ['notebook', 'remoteWords', 'workbenchWords']
+const apart = ['miniapps', 'notebook', 'remoteWords', 'workbenchWords']
 
 const tables = { ...first, ...later }
 export type EnglishTable = keyof typeof tables

@@ -75,6 +75,8 @@ export const translateViewerText = translatorOf('attention')
 export const remoteWord = translatorOf('remoteWords')
 /** For `src/workbench/texts/workbenchTr.ts`, which knows what to say where this has nothing. */
 export const workbenchWord = translatorOf('workbenchWords')
+/** For `src/miniapps/miniAppText.ts`, which knows what to say where this has nothing. */
+export const miniAppWord = translatorOf('miniapps')
 /** For `src/notebook/notebookTr.ts`, which knows what to say where this has nothing. */
 export const notebookWord = translatorOf('notebook')
 

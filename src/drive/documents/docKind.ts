@@ -79,15 +79,21 @@ function remaining(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): C
 }
 
 /** Two people who write at the same moment don't see each other's words, and the later text has only its writer's. */
-function lost(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudDocOp | undefined {
+function lost(
+  op: CloudDocOp,
+  doc: CloudDoc,
+  known: readonly CloudDoc[],
+  wasShown: boolean,
+): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   if (op.t === 'block.del' || !block || sameContent(block.content, op.content)) return
   const versions = versionsOf(block.id, known)
   const latest = versions.at(-1)
+  const others = versions.filter(({ content }) => !sameContent(content, block.content))
   // Who only takes something away has seen it, and so has who puts it back as it was.
-  if (!latest || isDeletion(latest, block)) return
-  if (versions.some(({ content }) => sameContent(content, block.content))) return
-  const both = mergedBlock(versions, { ...block, content: op.content }, block, 'theirs')
+  const wasSeen = wasShown && others.length < versions.length
+  if (!latest || wasSeen || isDeletion(latest, block)) return
+  const both = mergedBlock(others, { ...block, content: op.content }, block, 'theirs')
   if (!both || sameContent(both.content, block.content)) return
   return { t: 'block.set', block: block.id, kind: block.kind, content: both.content }
 }

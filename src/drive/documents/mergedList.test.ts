@@ -54,6 +54,11 @@ test.each([
   ['by deleting it', '-a -mine', '-a', undefined],
   ['by putting it back as it was', '+a', '-a', undefined],
 ])('what the relay had taken, and somebody has written over %s', (_, mine, now, again) => {
-  const op = docKind.lost!(set(mine), doc(now), [doc('-a'), doc(mine)])
+  const op = docKind.lost!(set(mine), doc(now), [doc('-a'), doc(mine)], true)
   expect(op).toEqual(again && set(again))
+})
+
+test('what was written over while it was still on its way goes out again with what is there now', () => {
+  const known = [doc('-a'), doc('-a -mine'), doc('-theirs -a'), doc('-a -mine')]
+  expect(docKind.lost!(set('-a -mine'), doc('-theirs -a'), known, false)).toEqual(set('-theirs -a -mine'))
 })

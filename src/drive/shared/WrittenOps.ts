@@ -22,8 +22,11 @@ export interface OpRules<Item, Op> {
    * just sent it, `known` is how it may have been when somebody else changed it, the oldest first.
    */
   remaining: (op: Op, item: Item, known: readonly Item[]) => Op | undefined
-  /** The same for a change that the relay has taken, but that somebody may have written over without having seen it. */
-  lost?: (op: Op, item: Item, known: readonly Item[]) => Op | undefined
+  /**
+   * The same for a change that the relay has taken, but that somebody may have written over without having seen it.
+   * `wasShown` says that the item has been with it.
+   */
+  lost?: (op: Op, item: Item, known: readonly Item[], wasShown: boolean) => Op | undefined
 }
 
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
@@ -91,7 +94,7 @@ export class WrittenOps<Item, Op> {
       const isOutdated = this.#rows.slice(at + 1).some(({ op }) => merge(row.op, op))
       const until = row.until ?? this.now() + overlapMs
       if (!lost || isOutdated || until < this.now()) return []
-      const op = lost(row.op, loaded, known)
+      const op = lost(row.op, loaded, known, row.state === 'shown')
       if (!op) return [{ op: row.op, state: 'shown', until }]
       anew.add(op)
       return [{ op, state: 'waiting' }]

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { isIos } from '#platform/native.ts'
 import styles from './CellOverlays.module.css'
 import { tableCellText } from './cellTexts.ts'
@@ -30,6 +30,12 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
     else return
     event.preventDefault()
   }
+  const changed = ({ target: { value } }: ChangeEvent<HTMLTextAreaElement>) => {
+    if (!isNumber) return editing.type(value)
+    editing.type(value.replace(/\n/g, ''))
+    // The keyboards of Android send no Enter key.
+    if (value.includes('\n')) editing.leave()
+  }
   return (
     <div
       className={styles.editor}
@@ -47,7 +53,7 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
         // The number pad of iPhones has no minus.
         inputMode={isNumber && !isIos ? 'decimal' : undefined}
         enterKeyHint={isNumber ? 'done' : 'enter'}
-        onChange={(event) => editing.type(event.target.value)}
+        onChange={changed}
         onKeyDown={pressed}
         onBlur={editing.leave}
       />

@@ -5,6 +5,7 @@ import type { MailBackend } from '../engine/MailBackend.ts'
 import { mailCodeOf } from '../engine/MailDirectError.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
 import { mailErrorText } from './mailErrorText.ts'
+import { mailSelectedAccountKey } from './selectedAccount.ts'
 import { untilAnswered } from './untilAnswered.ts'
 
 interface View {
@@ -16,9 +17,6 @@ interface View {
   /** This phone can keep servers entered by hand. */
   canEnterServers: boolean
 }
-
-export const mailSelectedAccountKey = (account: string) =>
-  `tovra.mail.selected.${encodeURIComponent(account)}`
 
 /** The user's mailboxes, and which of them is shown. */
 export class AccountList extends Store<View> {

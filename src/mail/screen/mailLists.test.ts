@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
 import type { MailAccounts } from '../engine/mailRecords.ts'
-import { AccountList, mailSelectedAccountKey } from './AccountList.ts'
+import { AccountList } from './AccountList.ts'
 import { MailDesk } from './MailDesk.ts'
 import { OpenFolder } from './OpenFolder.ts'
+import { mailSelectedAccountKey } from './selectedAccount.ts'
 import { account, summary, testBackend } from './testBackend.ts'
 
 const offline = new MailDirectError('UNREACHABLE', '')

@@ -54,6 +54,8 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
       controls={<IconButton icon="close" label={tr('关闭')} disabled={isBusy} onClick={close} />}
       foot={
         <div className={styles.foot}>
+          {info && <Notice>{info}</Notice>}
+          {error && <Notice tone="danger">{error}</Notice>}
           <Button size="tall" disabled={isBusy} onClick={close}>
             {tr('取消')}
           </Button>
@@ -148,8 +150,6 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
           onOpen={onClose}
         />
       )}
-      {info && <Notice>{info}</Notice>}
-      {error && <Notice tone="danger">{error}</Notice>}
     </Sheet>
   )
 }

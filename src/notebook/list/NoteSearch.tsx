@@ -22,8 +22,8 @@ export function NoteSearch({ desk }: { desk: NotebookDesk }) {
   function onKey(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key === 'Escape') {
       event.preventDefault()
-      search('')
       event.currentTarget.blur()
+      search('')
     }
     const { list } = desk.snapshot()
     if (event.key !== 'Enter' || !isFiltered(list)) return

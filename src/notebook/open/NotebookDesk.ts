@@ -37,7 +37,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   coversList = false
   #open: OpenNote | undefined
   #stopAsking = () => {}
-  #wasLatestOpened = false
+  #wasAnyOpened = false
 
   constructor(
     readonly notebook: Notebook,
@@ -82,10 +82,9 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     if (this.#open && this.coversList) this.pages.leave(this.#open)
   }
 
-  /** Once, for whoever comes with room for a note beside the list: the one that was written last. */
+  /** For whoever has room for a note beside the list and hasn't opened any yet: the one that was written last. */
   openLatest = () => {
-    if (this.#wasLatestOpened || this.#open) return
-    this.#wasLatestOpened = true
+    if (this.#wasAnyOpened) return
     const own = this.notebook.snapshot().notes.filter((note) => pageOf(note) && !noteInboxTag(pageOf(note)))
     const latest = own.reduce<NotebookNote | undefined>(
       (last, note) => (last && last.updated >= note.updated ? last : note),
@@ -185,6 +184,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
 
   #show(begin: NotebookNote | NotebookPage) {
     if (this.#open?.snapshot().isBusy) return
+    this.#wasAnyOpened = true
     this.pages.openFrom(undefined, new OpenNote(this.notebook, begin, this.world))
   }
 

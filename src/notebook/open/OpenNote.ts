@@ -21,6 +21,7 @@ import { isCopyOf } from '../store/changes.ts'
 import { NoteSeal, openSealed } from '../store/cipher.ts'
 import type { Notebook } from '../store/Notebook.ts'
 import { draftAfterMove } from './draftAfterMove.ts'
+import { storeWhenAppLeaves } from './lastWords.ts'
 
 export const noteSnapshotIntervalMs = 45_000
 const autosaveMs = 650
@@ -116,9 +117,8 @@ export class OpenNote extends Store<OpenNoteView> {
   /** Begins to keep step with the notebook; `onGone` hears when the note was deleted in another window of the app. */
   open(onGone: () => void) {
     this.#onGone = onGone
-    const { onAppActiveChange: onActive = onAppActiveChange } = this.#world
     const stopHearing = this.notebook.subscribe(this.#follow)
-    const stopWatching = onActive((isActive) => !isActive && void this.store())
+    const stopWatching = storeWhenAppLeaves(this, this.#world.onAppActiveChange ?? onAppActiveChange)
     this.#stopFollowing = () => {
       stopHearing()
       stopWatching()

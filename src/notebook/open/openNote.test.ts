@@ -4,6 +4,7 @@ import { ManualClock, settled } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { newNotebookPage, pageOf } from '../notes/note.ts'
+import { storeKeptDraft } from '../store/keptDraft.ts'
 import { notebookOf } from '../store/notebooks.ts'
 import { NotebookDesk } from './NotebookDesk.ts'
 import { noteSnapshotIntervalMs } from './OpenNote.ts'
@@ -14,6 +15,12 @@ beforeAll(() => {
   vi.stubGlobal('navigator', { onLine: true })
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('document', new EventTarget())
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  })
 })
 
 const ends: (() => void)[] = []
@@ -113,6 +120,20 @@ test('a note whose screen is taken away is stored nevertheless, after a failure 
   expect(stored()).toEqual(['one'])
   await clock.advance(5000)
   await vi.waitFor(() => expect(stored()).toEqual(['two']))
+})
+
+test('what was typed right before the page ended is there when the notebook is opened again', async () => {
+  const { write, notebook, stored, leaveApp } = await openDesk()
+  const note = await write('Plan', 'one')
+  const save = vi.spyOn(notebook, 'save').mockReturnValue(new Promise(() => {}))
+  note.edit({ markdown: 'one two' })
+  leaveApp()
+  await settled()
+  save.mockRestore()
+  expect(stored()).toEqual(['one'])
+  await storeKeptDraft(notebook)
+  await storeKeptDraft(notebook)
+  expect(stored()).toEqual(['one two'])
 })
 
 test('a note stays open until its text is stored', async () => {

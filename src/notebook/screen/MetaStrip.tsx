@@ -44,7 +44,7 @@ export function MetaStrip({ desk, note, page }: Props) {
           onClick={() => void desk.removeTag(tag)}
         >
           <span className={styles.tag}>#{tag}</span>
-          <Icon name="close" size={12} full />
+          <Icon name="close" size={16} />
         </button>
       ))}
       <button

@@ -10,6 +10,7 @@ import { NoteListPane } from '../list/NoteListPane.tsx'
 import { notebookTr, useNotebookTr } from '../notebookTr.ts'
 import { isFiltered, noFilters } from '../open/ListChoice.ts'
 import { NotebookDesk } from '../open/NotebookDesk.ts'
+import { storeKeptDraft } from '../store/keptDraft.ts'
 import type { Notebook } from '../store/Notebook.ts'
 import { NoNoteOpen } from './NoNoteOpen.tsx'
 import styles from './NotebookScreen.module.css'
@@ -25,14 +26,18 @@ export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBac
   const screen = useRef<HTMLDivElement>(null)
   const isWide = useWideLayout()
   const isLoaded = useStore(notebook, ({ loaded }) => loaded)
+  const hasNotes = useStore(notebook, ({ notes }) => notes.length > 0)
   const split = useNotebookColumn()
 
   useEffect(desk.attend, [desk])
   useEffect(() => notebook.onConflict(() => say(notebookTr('存在并发修改，已保留本地副本'))), [notebook])
   useEffect(() => {
+    if (isLoaded) void storeKeptDraft(notebook)
+  }, [notebook, isLoaded])
+  useEffect(() => {
     desk.coversList = !isWide
-    if (isWide && isLoaded) desk.openLatest()
-  }, [desk, isWide, isLoaded])
+    if (isWide && hasNotes) desk.openLatest()
+  }, [desk, isWide, hasNotes])
   useOpenLayer('column')
   useWayBack(desk, isWide, onBack)
   useNotebookKeys(desk, screen)

@@ -3,6 +3,7 @@ import { accountKeyOf } from '#relay/http/requests.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { parseJson } from '#shared/json.ts'
 import { forgetDeviceUnlocks } from './deviceUnlock.ts'
+import { dropDraft } from './keptDraft.ts'
 import { deleteNotebooks } from './NotebookTable.ts'
 import { unsentNotebooksKey } from './unsentNotebooks.ts'
 
@@ -14,5 +15,6 @@ export async function forgetNotebook(former: { account: string; username: string
     return Array.isArray(parts) && normalizeAccount(parts[0]) === name
   })
   forgetDeviceUnlocks(scopes)
+  for (const scope of scopes) dropDraft(scope)
   keyValue.remove(unsentNotebooksKey(name))
 }

@@ -7,7 +7,8 @@ import { startSandbox } from '../../../sandbox/server.ts'
 import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
 import { resumeNotes } from '../resumeNotes.ts'
 import { forgetNotebook } from './forgetNotebook.ts'
-import type { Notebook } from './Notebook.ts'
+import { Notebook } from './Notebook.ts'
+import { NotebookFailure } from './notebookRequest.ts'
 import { notebookOf } from './notebooks.ts'
 import { unsentNotebooksKey } from './unsentNotebooks.ts'
 
@@ -178,6 +179,25 @@ test('a note that the relay refuses holds up no other, and its reason can be rea
   await write(notebook, 'Short', 'one', note.id)
   await synced(notebook)
   expect(atRelay()).toHaveLength(3)
+})
+
+test('a note that never gets an answer holds up no other', async () => {
+  const arrived: string[] = []
+  const notebook = new Notebook('["ann","wss://relay.example.org"]', {
+    async request(_method, _path, body) {
+      const { id, baseRevision } = (body ?? {}) as { id?: string; baseRevision?: number }
+      if (!id) return { changes: [], sync_version: 0, hasMore: false }
+      if (id === 'huge') throw new NotebookFailure('请求超时')
+      arrived.push(id)
+      return { id, revision: baseRevision! + 1 }
+    },
+    onChanged: () => () => {},
+    isSignedIn: () => false,
+  })
+  for (const id of ['huge', 'a', 'b']) await write(notebook, id, '', id)
+  await notebook.syncNow()
+  expect(arrived).toEqual(['a', 'b'])
+  expect(notebook.snapshot().sync).toEqual({ status: 'offline', error: '请求超时' })
 })
 
 test('without a network notes are kept, and those deleted again are never heard of', async () => {

@@ -23,7 +23,7 @@ export interface SyncRun {
 /** Sends each change and reads those of others. One note that can't be sent stops nothing else; the run fails at its end. */
 export async function syncNotebook(run: SyncRun) {
   const failures = await pushAll(run)
-  await pullAll(run)
+  await pullAll(run).catch((failure: unknown) => failures.push(failure))
   if (failures.length > 0) throw failures[0]
 }
 

@@ -8,6 +8,8 @@ export interface Question {
   body?: object | undefined
   timeoutMs?: number | undefined
   signal?: AbortSignal | undefined
+  /** For the account part: an answer from anywhere else is none. */
+  redirect?: 'error'
   /** The part of the relay that answers, each with its own form of refusals: the messaging, unless told otherwise. */
   as?: 'account' | 'im' | 'oa'
   /** Texts in place of the relay's, by its code or the status; "network" is for no answer at all. */
@@ -48,11 +50,11 @@ async function answerTo(
   ctl: { httpAuth(): HttpAuth | null },
   method: string,
   path: string,
-  { as = 'im', body, signal, timeoutMs }: Question,
+  { as = 'im', body, signal, timeoutMs, redirect }: Question,
 ): Promise<Answer> {
   if (as === 'im') return imApi(ctl, method, path, body, timeoutMs, signal)
   if (as === 'oa') return oaRequest<Fields>(ctl, method, path, body, { signal, timeoutMs })
-  const reply = await accountRequest(ctl, method, path, body, { signal, timeoutMs })
+  const reply = await accountRequest(ctl, method, path, body, { signal, timeoutMs, redirect })
   if (reply.ok) return { ok: reply.body }
   const { ok: _, ...refusal } = reply
   return refusal

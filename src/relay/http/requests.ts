@@ -39,6 +39,7 @@ export interface AccountRequestOptions {
   fetchImpl?: typeof fetch
   /** Leaves out who is asking. */
   anonymous?: boolean
+  redirect?: 'error' | undefined
 }
 
 export const accountRequestTimeoutMs = 20_000
@@ -57,7 +58,7 @@ export async function accountRequest(
   const { tr, locale } = requestLanguage()
   const auth = ctl.httpAuth()
   if (!auth) return { ok: false, code: 'not_signed_in', error: tr('请先登录') }
-  const { hints, lang = locale(), timeoutMs = accountRequestTimeoutMs, anonymous } = options
+  const { hints, lang = locale(), timeoutMs = accountRequestTimeoutMs, anonymous, redirect } = options
   const { fetchImpl = fetch, signal: cancelled } = options
   if (hints) await deviceHints.loadBundleId()
   const request: RequestInit = {
@@ -70,6 +71,7 @@ export async function accountRequest(
     },
     ...(body && { body: JSON.stringify(body) }),
     cache: 'no-store',
+    ...(redirect && { redirect }),
   }
   const causeOf = (error: unknown) => (isTimeout(error) ? tr('请求超时') : nameOf(error))
   try {

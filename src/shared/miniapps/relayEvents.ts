@@ -1,4 +1,5 @@
-import { isRecord } from '../records.ts'
+import { isCount, isRecord } from '../records.ts'
+import { isRelayId } from './checked.ts'
 
 /** A mini-app was withdrawn by its author or banned. */
 export interface MiniAppRevokedEvent {
@@ -16,32 +17,50 @@ export type MiniAppRoomEvent = { t: 'miniapp-room'; appId: string; code: string 
   | { event: 'signal'; seat: number; playerId: string; data: unknown }
 )
 
-const appId = /^[A-Za-z0-9_-]{1,100}$/
-const roomCode = /^[2-9A-HJKMNP-TV-Z]{8}$/
-const lastSeat = 7
+/** The phone applies the first two; the others are the relay's. */
+export const miniAppRoomLimits = Object.freeze({
+  codeLength: 8,
+  maxSeats: 8,
+  minSeats: 2,
+  stateBytes: 32 * 1024,
+  slotBytes: 8 * 1024,
+  moveBytes: 4 * 1024,
+  logEntries: 400,
+  signalBytes: 2 * 1024,
+  roomsPerAccount: 8,
+  dealItems: 400,
+  nameChars: 24,
+})
 
-const matches = (value: unknown, pattern: RegExp) => typeof value === 'string' && pattern.test(value)
-const isCount = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 0
+/** Without the letters that are taken for digits. */
+export const roomCodeAlphabet = '23456789ABCDEFGHJKMNPQRSTVWXYZ'
+
+const isRoomCode = (value: unknown) =>
+  typeof value === 'string' &&
+  value.length === miniAppRoomLimits.codeLength &&
+  [...value].every((char) => roomCodeAlphabet.includes(char))
+
+const isPositive = (value: unknown) => isCount(value) && value > 0
 
 export const isMiniAppRevokedEvent = (frame: unknown): frame is MiniAppRevokedEvent =>
   isRecord(frame) &&
   frame.t === 'miniapp' &&
   frame.event === 'revoked' &&
-  matches(frame.appId, appId) &&
-  isCount(frame.revision) &&
+  isRelayId(frame.appId) &&
+  isPositive(frame.revision) &&
   (frame.reason === 'withdrawn' || frame.reason === 'banned')
 
 export function isMiniAppRoomEvent(frame: unknown): frame is MiniAppRoomEvent {
   if (!isRecord(frame) || frame.t !== 'miniapp-room') return false
-  if (!matches(frame.appId, appId) || !matches(frame.code, roomCode)) return false
+  if (!isRelayId(frame.appId) || !isRoomCode(frame.code)) return false
   switch (frame.event) {
     case 'closed':
       return true
     case 'changed':
-      return isCount(frame.version)
+      return isPositive(frame.version)
     case 'signal': {
       const { seat, playerId } = frame
-      const hasSeat = Number.isSafeInteger(seat) && Number(seat) >= 0 && Number(seat) <= lastSeat
+      const hasSeat = isCount(seat) && seat < miniAppRoomLimits.maxSeats
       return hasSeat && typeof playerId === 'string' && playerId !== '' && 'data' in frame
     }
     default:

@@ -30,6 +30,7 @@ const rooms: Rooms = {
     async () => (await import('#hosts/hostDrafts.ts')).forgetHostDrafts,
     async () => (await import('#im/data/send/composer/composerDrafts.ts')).forgetChatDrafts,
     async () => (await import('#mail/engine/forgetMail.ts')).forgetUnsyncedServers,
+    async () => (await import('#mail/screen/selectedAccount.ts')).forgetSelectedMailAccount,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,

@@ -1,0 +1,54 @@
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { type MiniAppListing, readListing } from '#shared/miniapps/listing.ts'
+import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+
+/** The start of one list of the centre, as it was last fetched. */
+export interface MiniAppCenterCache {
+  apps: MiniAppListing[]
+  recent: MiniAppListing[]
+  suggested: MiniAppListing[]
+  /** When it was written. */
+  at: number
+}
+
+const longest = 128 * 1024
+const start = 'tovra:miniapp-center'
+
+/** `scope` is the account, `key` names the list. */
+export const miniAppCenterCacheKey = (scope: string, key: string) => `${start}:2:${scope}:${key}`
+
+/** What is kept of a list; one without a single row counts only where an empty list is an answer, too. */
+export function readMiniAppCenterCache(
+  scope: string,
+  key: string,
+  allowEmpty = false,
+  store: KeyValueStore = keyValue,
+): MiniAppCenterCache | undefined {
+  const kept = scope ? parseJson(store.get(miniAppCenterCacheKey(scope, key)) ?? '') : undefined
+  if (!isRecord(kept)) return undefined
+  const [apps, recent, suggested] = [kept.apps, kept.recent, kept.suggested].map((rows) =>
+    readRows(rows, readListing),
+  ) as [MiniAppListing[], MiniAppListing[], MiniAppListing[]]
+  const isFilled = apps.length + recent.length + suggested.length > 0
+  if (!isFilled && !(allowEmpty && Array.isArray(kept.apps))) return undefined
+  return { apps, recent, suggested, at: finiteNumber(kept.at) ?? 0 }
+}
+
+/** Keeps a list, or forgets it when it has grown too long. */
+export function writeMiniAppCenterCache(
+  scope: string,
+  key: string,
+  lists: Omit<MiniAppCenterCache, 'at'>,
+  at: number,
+  store: KeyValueStore = keyValue,
+) {
+  if (!scope) return
+  const text = JSON.stringify({ ...lists, at })
+  if (text.length > longest) store.remove(miniAppCenterCacheKey(scope, key))
+  else store.set(miniAppCenterCacheKey(scope, key), text)
+}
+
+export function forgetMiniAppCenter(store: KeyValueStore = keyValue) {
+  for (const key of store.keys()) if (key.startsWith(`${start}:`)) store.remove(key)
+}

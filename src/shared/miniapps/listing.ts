@@ -1,0 +1,73 @@
+import { definedFields } from '../definedFields.ts'
+import { finiteNumber, isRecord } from '../records.ts'
+import { invalidResponse } from './MiniAppError.ts'
+
+/** How an app wants to be held and how large it draws itself. */
+export interface MiniAppLayout {
+  orientation?: 'portrait' | 'landscape' | 'auto'
+  canvas?: { shortSide: number; longSide: number }
+  /** What links to the app say of it. */
+  share?: { title?: string; description?: string }
+}
+
+/** An app as the directory lists it. */
+export interface MiniAppListing extends MiniAppLayout {
+  id: string
+  name: string
+  favorite: boolean
+  /** An app that isn't can be opened too: the launch tells why it won't run. */
+  available: boolean
+  description?: string
+  iconUrl?: string
+  versionId?: string
+  revision?: number
+  /** "banned", or any other word of the relay's. */
+  reviewStatus?: string
+}
+
+export interface MiniAppPage {
+  apps: MiniAppListing[]
+  nextCursor?: string
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+export function readLayout({ orientation, canvas, share }: Record<string, unknown>): MiniAppLayout {
+  const { shortSide, longSide } = isRecord(canvas) ? canvas : {}
+  return definedFields({
+    orientation: (['portrait', 'landscape', 'auto'] as const).find((known) => known === orientation),
+    canvas:
+      typeof shortSide === 'number' && typeof longSide === 'number' ? { shortSide, longSide } : undefined,
+    share: isRecord(share)
+      ? definedFields({ title: text(share.title), description: text(share.description) })
+      : undefined,
+  })
+}
+
+export const readOptionalFacts = (row: Record<string, unknown>) => ({
+  ...definedFields({
+    description: text(row.description),
+    iconUrl: text(row.iconUrl),
+    versionId: text(row.versionId),
+    revision: finiteNumber(row.revision),
+    reviewStatus: text(row.reviewStatus),
+  }),
+  ...readLayout(row),
+})
+
+export function readListing(row: unknown): MiniAppListing | undefined {
+  if (!isRecord(row)) return undefined
+  const { id, name, favorite, available } = row
+  if (typeof id !== 'string' || typeof name !== 'string') return undefined
+  if (typeof favorite !== 'boolean' || typeof available !== 'boolean') return undefined
+  return { id, name, favorite, available, ...readOptionalFacts(row) }
+}
+
+/** A page of the directory; one row that can't be read fails it whole. */
+export function validateMiniAppDirectory(reply: unknown): MiniAppPage {
+  const rows = isRecord(reply) && Array.isArray(reply.apps) ? reply.apps.map(readListing) : [undefined]
+  const apps = rows.filter((row) => row !== undefined)
+  if (!isRecord(reply) || apps.length < rows.length) throw invalidResponse('Invalid miniapp directory')
+  const { nextCursor } = reply
+  return { apps, ...(typeof nextCursor === 'string' && { nextCursor }) }
+}
