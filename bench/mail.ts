@@ -25,7 +25,7 @@ try {
   await synced()
 
   const openings: number[] = []
-  for (let round = 0; round < 5; round++) {
+  for (let round = 0; round < 7; round++) {
     await button('已发送').tap()
     await synced()
     await page.waitForTimeout(800)
@@ -39,7 +39,7 @@ try {
   report('from the tap on a folder of 5,000 mails to the newest, ms', median(openings), 300)
 
   await page.goto(`${sandbox.url}/${shell}`)
-  for (const words of ['我的', '组织 ', '邮箱']) await press(page, words)
+  for (const words of ['我的', '组织', '邮箱']) await press(page, words)
   await press(page, '已同步')
   await page.waitForTimeout(20_000)
   for (let pages = 0; pages < 25; pages++) await press(page, '加载更多')

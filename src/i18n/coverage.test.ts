@@ -78,7 +78,7 @@ const withoutEnglish = {
     'shared/account/aiConsentTexts.ts',
     'shared/calls/callTimes.ts',
     'shared/colleagues/profile.ts',
-    'notebook/notes/folders.ts',
+    'notebook/notes/',
     'shared/notebook/saveText.ts',
     'shared/office/',
     'ui/wheels/',

@@ -8,10 +8,10 @@ export function sameJson(one: unknown, other: unknown): boolean {
   // Long lists are compared with it, so it makes no lists of its own.
   let left = 0
   for (const name in one) {
-    if (!sameJson(one[name], other[name]) || !(name in other)) return false
-    left++
+    if (!sameJson(one[name], other[name])) return false
+    if (one[name] !== undefined) left++
   }
-  for (const _ in other) left--
+  for (const name in other) if (other[name] !== undefined) left--
   return left === 0
 }
 

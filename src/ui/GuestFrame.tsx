@@ -6,11 +6,13 @@ interface Props {
   title: string
   className?: string
   style?: CSSProperties
-  /** What the page posts to its parent, of any shape. */
-  onMessage?: (data: unknown) => void
+  /** What the page posts to its parent, of any shape; `answer` posts something back, ports included. */
+  onMessage?: (data: unknown, answer: GuestAnswer) => void
   /** The page led itself elsewhere, and is gone. */
   onLeave?: () => void
 }
+
+export type GuestAnswer = (data: unknown, ports?: MessagePort[]) => void
 
 /** The empty frame loads, then the page that was written into it. */
 const ownLoads = 2
@@ -27,7 +29,9 @@ function Frame({ html, onMessage, onLeave, ...looks }: Props) {
     onLeave?.()
   }
   const heard = useEffectEvent(({ source, data }: MessageEvent) => {
-    if (source && source === frame.current?.contentWindow) onMessage?.(data)
+    const guest = frame.current?.contentWindow
+    if (guest && source === guest)
+      onMessage?.(data, (answer, ports = []) => guest.postMessage(answer, '*', ports))
   })
   useEffect(() => {
     const listener = (event: MessageEvent) => heard(event)

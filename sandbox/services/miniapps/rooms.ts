@@ -9,7 +9,6 @@ import {
   oneOf,
   optional,
   type Reader,
-  record,
   ShapeError,
   text,
 } from '../../core/shape.ts'

@@ -3,7 +3,6 @@ import type { Account } from '../../core/account.ts'
 import { Decline, type SignedInVisit } from '../../core/endpoint.ts'
 import { demo } from '../../core/order.ts'
 import { stateOf } from '../../core/stateOf.ts'
-import type { World } from '../../core/world.ts'
 import { catalogue, type MiniApp } from './catalogue.ts'
 
 /** One run of one app. */

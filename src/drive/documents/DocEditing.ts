@@ -119,6 +119,7 @@ export class DocEditing extends Store<View> {
   }
 
   #set({ content, id, kind }: CloudDocBlock, when?: When) {
-    this.item.write({ t: 'block.set', block: id, kind, content }, when)
+    const from = this.#doc?.blocks.get(id)?.content
+    this.item.write({ t: 'block.set', block: id, kind, content, from }, when)
   }
 }

@@ -19,7 +19,14 @@ export interface CloudDoc {
 
 /** What the relay is asked to do with a document. */
 export type CloudDocOp =
-  | { t: 'block.set'; block: string; kind: string; content: RichTextNode }
+  | {
+      t: 'block.set'
+      block: string
+      kind: string
+      content: RichTextNode
+      /** What the block held before. Only the phone knows it. */
+      from?: RichTextNode | undefined
+    }
   /** Without `after` it comes at the end. */
   | { t: 'block.add'; id: string; after?: string; kind: string; content: RichTextNode }
   | { t: 'block.del'; block: string }
@@ -59,6 +66,7 @@ export function readDocOp(value: unknown): CloudDocOp | undefined {
   const [id, kind, after] = [value.id, value.kind, value.after].map(filledText)
   const content = readRichText(value.content)
   if (!kind || !content) return
-  if (value.t === 'block.set' && block) return { t: value.t, block, kind, content }
+  if (value.t === 'block.set' && block)
+    return { t: value.t, block, kind, content, from: readRichText(value.from) }
   if (value.t === 'block.add' && id) return { t: value.t, id, ...(after && { after }), kind, content }
 }

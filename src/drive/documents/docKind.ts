@@ -32,6 +32,7 @@ export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
   merge,
   remaining,
   lost,
+  sent: (op) => (op.t === 'block.set' ? { ...op, from: undefined } : op),
 }
 
 function apply(doc: CloudDoc, op: CloudDocOp): CloudDoc {
@@ -58,56 +59,63 @@ function merge(older: CloudDocOp, newer: CloudDocOp): CloudDocOp | undefined {
   return { ...older, kind: newer.kind, content: newer.content }
 }
 
-function remaining(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudDocOp | undefined {
+/** What the block held before somebody wrote there; nothing when nobody knows any more. */
+const fromOf = (op: CloudDocOp) =>
+  op.t === 'block.add' ? { type: op.kind } : op.t === 'block.set' ? op.from : undefined
+
+function remaining(op: CloudDocOp, doc: CloudDoc, shown: CloudDoc): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   if (op.t === 'block.del') return block && op
   const { content, kind } = op
   if (block) {
-    if (sameContent(block.content, content)) return
-    const mine = { id: block.id, kind, content }
-    const { content: both } = mergedBlock(versionsOf(block.id, known), mine, block, 'mine') ?? op
-    return { t: 'block.set', block: block.id, kind, content: both }
+    const from = fromOf(op)
+    const isAsBefore = from !== undefined && sameContent(from, block.content)
+    const both = from && !isAsBefore ? mergedBlock(from, content, block, 'mine') : undefined
+    const next = both?.content ?? content
+    if (sameContent(next, block.content)) return
+    if (isAsBefore && op.t === 'block.set') return op
+    return { t: 'block.set', block: block.id, kind, content: next, from: block.content }
   }
   if (op.t === 'block.set') {
     // Somebody has deleted the paragraph meanwhile; what was written there comes back as one of its own.
     if (!richTextPlain(content)) return
-    return { t: 'block.add', id: newBlockId(), ...nextTo(op.block, doc, known), kind, content }
+    return { t: 'block.add', id: newBlockId(), ...nextTo(op.block, doc, shown), kind, content }
   }
   if (!op.after || doc.blocks.has(op.after)) return op
   const { after: _, ...rest } = op
-  return { ...rest, ...nextTo(op.after, doc, known) }
+  return { ...rest, ...nextTo(op.after, doc, shown) }
 }
 
 /** Two people who write at the same moment don't see each other's words, and the later text has only its writer's. */
 function lost(
   op: CloudDocOp,
   doc: CloudDoc,
-  known: readonly CloudDoc[],
+  later: readonly CloudDocOp[],
   wasShown: boolean,
 ): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
-  if (op.t === 'block.del' || !block || sameContent(block.content, op.content)) return
-  const versions = versionsOf(block.id, known)
-  const latest = versions.at(-1)
-  const others = versions.filter(({ content }) => !sameContent(content, block.content))
+  const from = fromOf(op)
+  // What was deleted may have been written anew.
+  if (op.t === 'block.del' || !from || !block || isDeletion(from, op.content)) return
   // Who only takes something away has seen it, and so has who puts it back as it was.
-  const wasSeen = wasShown && others.length < versions.length
-  if (!latest || wasSeen || isDeletion(latest, block)) return
-  const both = mergedBlock(others, { ...block, content: op.content }, block, 'theirs')
-  if (!both || sameContent(both.content, block.content)) return
-  return { t: 'block.set', block: block.id, kind: block.kind, content: both.content }
+  if (wasShown && (sameContent(block.content, from) || isDeletion(op.content, block.content))) return
+  const lacking = (content: RichTextNode) => {
+    const both = mergedBlock(from, op.content, { ...block, content }, 'theirs')?.content
+    return both && !sameContent(both, content) ? both : undefined
+  }
+  const wasUndone = later.some(
+    (next) => next.t === 'block.set' && next.block === block.id && lacking(next.content),
+  )
+  const both = wasUndone ? undefined : lacking(block.content)
+  return both && { t: 'block.set', block: block.id, kind: block.kind, content: both, from: block.content }
 }
 
 /** Nothing in a block is the same as an empty list. */
 const sameContent = (one: RichTextNode, other: RichTextNode) =>
   sameJson({ ...one, content: one.content ?? [] }, { ...other, content: other.content ?? [] })
 
-const versionsOf = (id: string, known: readonly CloudDoc[]) =>
-  known.flatMap(({ blocks }) => blocks.get(id) ?? [])
-
 /** What is still there of all that came before a block. */
-function nextTo(id: string, doc: CloudDoc, known: readonly CloudDoc[]) {
-  const order = known.at(-1)?.order ?? []
+function nextTo(id: string, doc: CloudDoc, { order }: CloudDoc) {
   const earlier = order.slice(0, Math.max(0, order.indexOf(id)))
   const after = earlier.findLast((other) => doc.blocks.has(other))
   return after ? { after } : {}

@@ -1,38 +1,43 @@
 import { blockText, isWritable, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import { isList } from './listText.ts'
-import { listChange, mergedList } from './mergedList.ts'
+import { isListDeletion, mergedList } from './mergedList.ts'
+import type { RichTextNode } from './richText.ts'
 import { changeBetween, merged } from './textChange.ts'
 
-/** How large the change from one to the other is, and whether something was only taken away. */
-function changeOf(before: CloudDocBlock, after: CloudDocBlock) {
-  if (isList(after.content)) return listChange(before.content, after.content)
-  const { from, text, to } = changeBetween(blockText(before), blockText(after))
-  return { size: to - from + text.length, isDeletion: text === '' }
-}
+const textOf = (content: RichTextNode) => blockText({ id: '', kind: content.type, content })
 
-export const isDeletion = (before: CloudDocBlock, after: CloudDocBlock) => changeOf(before, after).isDeletion
+/** Whether something was only taken away. */
+export const isDeletion = (before: RichTextNode, after: RichTextNode) =>
+  isList(after) ? isListDeletion(before, after) : changeBetween(textOf(before), textOf(after)).text === ''
 
 /**
- * A block with what both have written there; nothing when it was at the very same words. Nobody knows which of several
- * versions the other one has seen: it was the one most like theirs. In a list each item is merged by itself, and one
- * that both have written over is as the stronger wants it.
+ * Somebody's block with what was written here at the same time; nothing when both were at the same words. In a list
+ * that is looked at for each item, and one that both have written over is as the stronger wants it.
  */
 export function mergedBlock(
-  versions: readonly CloudDocBlock[],
-  mine: CloudDocBlock,
+  from: RichTextNode,
+  mine: RichTextNode,
   theirs: CloudDocBlock,
   stronger: 'mine' | 'theirs',
 ): CloudDocBlock | undefined {
-  const sizes = versions.map((version) => changeOf(version, theirs).size)
-  const seen = versions[sizes.lastIndexOf(Math.min(...sizes))]
-  if (!seen) return
-  if (isList(theirs.content)) {
-    if ([seen, mine].some(({ content }) => content.type !== theirs.content.type)) return
-    const [first, second] = stronger === 'mine' ? [mine, theirs] : [theirs, mine]
-    return { ...theirs, content: mergedList(seen.content, first.content, second.content) }
+  const { content: now } = theirs
+  if (isList(now)) {
+    if (from.type !== now.type || mine.type !== now.type) return
+    const [first, second] = stronger === 'mine' ? [mine, now] : [now, mine]
+    return { ...theirs, content: mergedList(from, first, second) }
   }
-  if (!isWritable(theirs) || !versions.every(isWritable)) return
-  const text = merged(blockText(seen), blockText({ ...theirs, content: mine.content }), blockText(theirs))
-  return text === undefined ? undefined : withBlockText(theirs, text)
+  if (![from, mine, now].every((content) => isWritable({ ...theirs, content }))) return
+  const [before, after, text] = [textOf(from), textOf(mine), textOf(now)]
+  if (hasChange(text, before, after)) return theirs
+  const both = merged(before, after, text)
+  return both === undefined ? undefined : withBlockText(theirs, both)
+}
+
+/** Whether a text has what was changed in another one: the words with a letter beside them, as they weren't before. */
+function hasChange(text: string, before: string, after: string) {
+  const { from, text: words } = changeBetween(before, after)
+  const [start, end] = [Math.max(0, from - 1), from + words.length]
+  const pieces = words ? [after.slice(start, end), after.slice(from, end + 1)] : [after.slice(start, end + 1)]
+  return pieces.some((piece) => text.includes(piece) && !before.includes(piece))
 }

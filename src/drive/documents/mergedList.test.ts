@@ -37,15 +37,17 @@ const doc = (tasks: string): CloudDoc => ({
   order: ['l'],
   blocks: new Map([['l', { id: 'l', kind: 'taskList', content: list(tasks) }]]),
 })
-const set = (tasks: string): CloudDocOp => ({
+const set = (tasks: string, from: string): CloudDocOp => ({
   t: 'block.set',
   block: 'l',
   kind: 'taskList',
   content: list(tasks),
+  from: list(from),
 })
 
 test('a list that is sent whole has what somebody else wrote in it meanwhile', () => {
-  expect(docKind.remaining(set('-a -mine'), doc('+a'), [doc('-a')])).toEqual(set('+a -mine'))
+  const op = docKind.remaining(set('-a -mine', '-a'), doc('+a'), doc('-a -mine'))
+  expect(op).toEqual(set('+a -mine', '+a'))
 })
 
 test.each([
@@ -54,11 +56,11 @@ test.each([
   ['by deleting it', '-a -mine', '-a', undefined],
   ['by putting it back as it was', '+a', '-a', undefined],
 ])('what the relay had taken, and somebody has written over %s', (_, mine, now, again) => {
-  const op = docKind.lost!(set(mine), doc(now), [doc('-a'), doc(mine)], true)
-  expect(op).toEqual(again && set(again))
+  const op = docKind.lost!(set(mine, '-a'), doc(now), [], true)
+  expect(op).toEqual(again && set(again, now))
 })
 
-test('what was written over while it was still on its way goes out again with what is there now', () => {
-  const known = [doc('-a'), doc('-a -mine'), doc('-theirs -a'), doc('-a -mine')]
-  expect(docKind.lost!(set('-a -mine'), doc('-theirs -a'), known, false)).toEqual(set('-theirs -a -mine'))
+test('a line that its writer has deleted again doesn’t come back', () => {
+  const later = [set('-a', '-a -mine')]
+  expect(docKind.lost!(set('-a -mine', '-a'), doc('+a'), later, false)).toBeUndefined()
 })

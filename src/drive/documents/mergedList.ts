@@ -40,12 +40,13 @@ function signsBetween(before: readonly RichTextNode[], after: readonly RichTextN
   return lcsLineDiff(old!, fresh!).map(({ sign }) => sign)
 }
 
-/** How many of its items were written over, added or deleted; and whether that was all that happened, deleting. */
-export function listChange({ content: before = [] }: RichTextNode, { content: after = [] }: RichTextNode) {
+/** Whether nothing has happened to a list but that items were deleted. */
+export function isListDeletion(
+  { content: before = [] }: RichTextNode,
+  { content: after = [] }: RichTextNode,
+) {
   const { added, items } = editionOf(before, after)
-  const isWritten = (item: RichTextNode | undefined, at: number) => item !== undefined && item !== before[at]
-  const size = added.flat().length + items.filter((item, at) => item !== before[at]).length
-  return { size, isDeletion: added.flat().length === 0 && !items.some(isWritten) }
+  return added.flat().length === 0 && items.every((item, at) => !item || item === before[at])
 }
 
 /** A list with what two people made of it at the same time. Where both wrote in one item, the first one's words stay. */

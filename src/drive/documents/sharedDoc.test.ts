@@ -6,7 +6,7 @@ import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { SharedItem } from '../shared/SharedItem.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
-import type { CloudDocOp } from './cloudDoc.ts'
+import type { CloudDoc, CloudDocOp } from './cloudDoc.ts'
 import { docKind } from './docKind.ts'
 import { richTextPlain } from './richText.ts'
 
@@ -103,7 +103,13 @@ const add = (id: string, after: string, words = ''): CloudDocOp => ({
   content: line(words),
 })
 
-const textsOf = (item: SharedItem<ReturnType<typeof docKind.apply>, CloudDocOp, string>) => {
+type Doc = SharedItem<CloudDoc, CloudDocOp, string>
+
+/** As from the editor, which knows what the block held before. */
+const type = (item: Doc, block: string, words: string, when?: Parameters<Doc['write']>[1]) =>
+  item.write({ ...set(block, words), from: item.snapshot().item!.blocks.get(block)!.content }, when)
+
+const textsOf = (item: Doc) => {
   const { item: doc } = item.snapshot()
   return doc?.order.map((id) => richTextPlain(doc.blocks.get(id)?.content))
 }
@@ -234,16 +240,16 @@ test('two people write in one paragraph at once, and each keeps their words', as
   relay.blocks.set('a', '周五开会，三点')
   const { item, texts } = relay.open()
   await relay.clock.advance(0)
-  item.write(set('a', '周五开会，三点，带电脑'), 'soon')
+  type(item, 'a', '周五开会，三点，带电脑', 'soon')
   relay.blocks.set('a', '周四开会，三点，线上')
   relay.pushes.tell({ event: 'ops', doc: 'd' })
   await relay.clock.advance(100)
   expect(texts()?.[0]).toBe('周四开会，三点，线上，带电脑')
-  item.write(set('a', '周四开会，三点，线上，带电脑！'), 'soon')
+  type(item, 'a', '周四开会，三点，线上，带电脑！', 'soon')
   await relay.clock.advance(900)
   expect(relay.blocks.get('a')).toBe('周四开会，三点，线上，带电脑！')
 
-  item.write(set('a', '周六'), 'soon')
+  type(item, 'a', '周六', 'soon')
   relay.blocks.set('a', '周日开会')
   relay.pushes.tell({ event: 'ops', doc: 'd' })
   await relay.clock.advance(900)
@@ -264,7 +270,7 @@ test('words that somebody else has written over without having seen them come ba
   relay.gate = new Promise((resolve) => {
     letThrough = resolve
   })
-  item.write(set('a', '周五开会，三点'))
+  type(item, 'a', '周五开会，三点')
   await relay.clock.advance(0)
   expect(relay.blocks.get('a')).toBe('周五开会，三点')
   await others('大家：周五开会')

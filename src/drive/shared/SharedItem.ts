@@ -198,7 +198,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     if (!reply || signal.aborted) return
     const item = reply.ok && kind.readItem(reply.ok, this.#loaded)
     if (item) {
-      this.#written.arrived(item, this.#loaded, taken)
+      this.#written.arrived(item, taken)
       this.#loaded = item
       this.#loadError = ''
       this.change({ gone: false })
@@ -263,7 +263,10 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     if (!this.#isHeld) void this.#inTurn(() => this.#sendWritten())
   }
 
-  #post = (ops: readonly Op[]) => this.#ask('POST', '/ops', { ops })
+  #post(ops: readonly Op[]) {
+    const { sent } = this.#parts.kind
+    return this.#ask('POST', '/ops', { ops: sent ? ops.map(sent) : ops })
+  }
 
   #ask = (method: string, path = '', body?: object, signal?: AbortSignal) =>
     this.#parts.signIn.ask(method, this.path + path, { as: 'oa', body, signal })

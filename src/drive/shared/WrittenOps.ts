@@ -5,7 +5,7 @@ interface Row<Op> {
   until?: number
 }
 
-/** So long somebody may go on writing in an item that is older than this one. */
+/** So long somebody may go on writing in an item that they see as it was before. */
 const overlapMs = 5_000
 
 const isSent = ({ state }: Row<unknown>) => state === 'taken' || state === 'underWay'
@@ -18,22 +18,21 @@ export interface OpRules<Item, Op> {
   /** One change in place of two, if the newer makes the older needless. */
   merge: (older: Op, newer: Op) => Op | undefined
   /**
-   * What is left to send of a change, now that the item is this one: nothing if it shows it already. When the relay has
-   * just sent it, `known` is how it may have been when somebody else changed it, the oldest first.
+   * What is left to send of a change, now that the item is this one: nothing if it shows it already. `shown` is how
+   * people have seen it last.
    */
-  remaining: (op: Op, item: Item, known: readonly Item[]) => Op | undefined
+  remaining: (op: Op, item: Item, shown: Item) => Op | undefined
   /**
-   * The same for a change that the relay has taken, but that somebody may have written over without having seen it.
-   * `wasShown` says that the item has been with it.
+   * The same for a change that the relay has taken, but that somebody may have written over without having seen it;
+   * with those that were written here after it. `wasShown` says that the item has been with it.
    */
-  lost?: (op: Op, item: Item, known: readonly Item[], wasShown: boolean) => Op | undefined
+  lost?: (op: Op, item: Item, later: readonly Op[], wasShown: boolean) => Op | undefined
 }
 
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
 export class WrittenOps<Item, Op> {
   #rows: readonly Row<Op>[]
-  /** How the item was lately. */
-  #versions: readonly { item: Item; at: number }[] = []
+  #shown: Item | undefined
 
   constructor(
     kept: readonly Op[],
@@ -84,51 +83,35 @@ export class WrittenOps<Item, Op> {
   }
 
   /** The relay has sent its item anew; it had taken the changes in `over` by then. */
-  arrived(loaded: Item, before: Item | undefined, over: readonly Op[]) {
-    const { lost, merge } = this.rules
-    this.#remember(before)
-    const known = this.#versions.map(({ item }) => item)
-    const anew = new Set<Op>()
+  arrived(loaded: Item, over: readonly Op[]) {
+    const { apply, lost } = this.rules
+    let item = loaded
     const rows = this.#rows.flatMap((row, at): Row<Op>[] => {
       if (row.state !== 'shown' && !over.includes(row.op)) return [row]
-      const isOutdated = this.#rows.slice(at + 1).some(({ op }) => merge(row.op, op))
       const until = row.until ?? this.now() + overlapMs
-      if (!lost || isOutdated || until < this.now()) return []
-      const op = lost(row.op, loaded, known, row.state === 'shown')
+      if (!lost || until < this.now()) return []
+      const later = this.#rows.slice(at + 1).map((other) => other.op)
+      const op = lost(row.op, item, later, row.state === 'shown')
       if (!op) return [{ op: row.op, state: 'shown', until }]
-      anew.add(op)
-      return [{ op, state: 'waiting' }]
+      item = apply(item, op)
+      return [{ op, state: 'waiting', until }]
     })
     this.#set(rows)
-    this.#lay(loaded, (op) => (anew.has(op) ? [] : known))
-  }
-
-  #remember(before: Item | undefined) {
-    if (before === undefined) return
-    const at = this.now()
-    let item: Item = before
-    const versions = [{ item, at }]
-    for (const { op } of this.#rows.filter(isSent)) {
-      item = this.rules.apply(item, op)
-      versions.push({ item, at })
-    }
-    this.#versions = [...this.#versions.filter((version) => version.at >= at - overlapMs), ...versions]
   }
 
   /** The relay's item with all that was written. What it shows already is let go. */
-  over = (loaded: Item): Item => this.#lay(loaded, () => [])
-
-  #lay(loaded: Item, knownTo: (op: Op) => readonly Item[]): Item {
+  over(loaded: Item): Item {
     const { apply, remaining } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row) => {
       if (row.state === 'shown') return [row]
-      const op = isSent(row) ? row.op : remaining(row.op, item, knownTo(row.op))
+      const op = isSent(row) ? row.op : remaining(row.op, item, this.#shown ?? loaded)
       if (!op) return []
       item = apply(item, op)
       return [op === row.op ? row : { ...row, op }]
     })
     this.#set(rows)
+    this.#shown = item
     return item
   }
 
@@ -137,6 +120,8 @@ export class WrittenOps<Item, Op> {
     if (!isHere(row)) return [...rows, row]
     for (const older of rows.filter(isHere).reverse()) {
       const op = this.rules.merge(older.op, row.op)
+      // One that goes out again is looked for by itself, for parts of the newer may have arrived.
+      if (op && older.until !== undefined) break
       if (op) return rows.map((one) => (one === older ? { op, state: row.state } : one))
     }
     return [...rows, row]

@@ -13,10 +13,9 @@ export interface MiniAppCenterCache {
 }
 
 const longest = 128 * 1024
-const start = 'tovra:miniapp-center'
 
 /** `scope` is the account, `key` names the list. */
-export const miniAppCenterCacheKey = (scope: string, key: string) => `${start}:2:${scope}:${key}`
+export const miniAppCenterCacheKey = (scope: string, key: string) => `tovra:miniapp-center:2:${scope}:${key}`
 
 /** What is kept of a list; one without a single row counts only where an empty list is an answer, too. */
 export function readMiniAppCenterCache(
@@ -49,6 +48,13 @@ export function writeMiniAppCenterCache(
   else store.set(miniAppCenterCacheKey(scope, key), text)
 }
 
-export function forgetMiniAppCenter(store: KeyValueStore = keyValue) {
-  for (const key of store.keys()) if (key.startsWith(`${start}:`)) store.remove(key)
+/** Drops the lists of whoever signed out: they are fetched again. */
+export function forgetMiniAppCenter(
+  { account, username }: { account: string; username: string },
+  store: KeyValueStore = keyValue,
+) {
+  const starts = [account, username].flatMap((name) =>
+    name ? miniAppCenterCacheKey(name.toLowerCase(), '') : [],
+  )
+  for (const key of store.keys()) if (starts.some((one) => key.startsWith(one))) store.remove(key)
 }

@@ -109,13 +109,13 @@ export class NoteEditing extends Store<EditingView> {
 
   /** Takes in what the screen says now. The text is read again only for another note or version. */
   use(given: Given) {
-    const { noteKey, externalVersion } = this.#given
+    const { noteKey, externalVersion, disabled } = this.#given
     this.#given = given
     if (!this.#view) return
     if (noteKey !== given.noteKey || externalVersion !== given.externalVersion) {
       this.#view.updateState(this.#opened())
       this.#refresh()
-    } else this.#view.setProps({})
+    } else if (disabled !== given.disabled) this.#view.setProps({})
   }
 
   /** Every text begins with a history of its own: nobody brings back the words of another note. */

@@ -50,7 +50,7 @@ export function ListTabs({ desk }: { desk: NotebookDesk }) {
         onClick={() => desk.choose({ sort: sort === 'updated' ? 'title' : 'updated' })}
       >
         <Icon name="sort" size={16} />
-        {sort === 'updated' ? tr('最新', 'Recent') : tr('名称', 'Name')}
+        <span>{sort === 'updated' ? tr('最新', 'Recent') : tr('名称', 'Name')}</span>
       </button>
     </div>
   )

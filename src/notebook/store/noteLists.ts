@@ -14,7 +14,8 @@ interface History {
 
 export type NoteList = readonly (History | NotebookNote)[]
 
-const listOf = (id: string) => fnv1a(id) % count
+/** The end of an id is as random as the whole. */
+const listOf = (id: string) => fnv1a(id.slice(-4)) % count
 
 const historyOf = (note: NotebookNote | undefined) => note?.content.document?.history ?? []
 

@@ -4,7 +4,8 @@ import { nativePlugin } from '../native.ts'
 export type ScreenOrientationName = 'portrait' | 'landscape'
 
 export interface ScreenLeaseRequest {
-  orientation: ScreenOrientationName
+  /** "auto" leaves it to whoever holds the phone. */
+  orientation: ScreenOrientationName | 'auto'
   runId: string
   hideSystemStatus?: boolean
 }

@@ -14,6 +14,7 @@ const rooms: Rooms = {
     async () => (await import('#mail/engine/forgetMail.ts')).releaseAllMailBackends,
     async () => (await import('#media/audio/player/audioSources.ts')).forgetAudioSources,
     async () => (await import('#media/viewer/longImages/forgetPictures.ts')).forgetPictures,
+    async () => (await import('#miniapps/server/centreCache.ts')).forgetMiniAppCenter,
     async () => (await import('#people/forgetPeople.ts')).forgetPeople,
     async () => (await import('#voice/speech/speaker.ts')).forgetReadAloud,
     async () => (await import('#workbench/assistant/KeptThreads.ts')).forgetAssistantThreads,

@@ -1,4 +1,12 @@
-import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  Fragment,
+  type KeyboardEvent,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { Icon } from '../icons/Icon.tsx'
 import type { IconName } from '../icons/iconPaths.ts'
@@ -21,6 +29,10 @@ export interface MenuItem {
   count?: number
   danger?: boolean
   disabled?: boolean
+  /** The menu stays until the action itself closes it, since its outcome shows here. */
+  stays?: boolean
+  /** Stands below the item. */
+  below?: ReactNode
   onSelect: () => void
 }
 
@@ -85,26 +97,28 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
     <div className={styles.around} {...tapBeside}>
       <div ref={menu} role="menu" aria-label={label} tabIndex={-1} className={styles.menu} onKeyDown={move}>
         {items.map((item, index) => (
-          <button
-            key={item.label}
-            ref={index === 0 ? first : undefined}
-            type="button"
-            role="menuitem"
-            className={styles.item}
-            data-danger={item.danger || undefined}
-            disabled={item.disabled}
-            onClick={() => {
-              close()
-              item.onSelect()
-            }}
-          >
-            {item.icon && <Icon name={item.icon} size={18} full />}
-            <span className={styles.label}>
-              <span>{item.label}</span>
-              {item.note && <small className={styles.note}>{item.note}</small>}
-            </span>
-            <Badge count={item.count ?? 0} />
-          </button>
+          <Fragment key={item.label}>
+            <button
+              ref={index === 0 ? first : undefined}
+              type="button"
+              role="menuitem"
+              className={styles.item}
+              data-danger={item.danger || undefined}
+              disabled={item.disabled}
+              onClick={() => {
+                if (!item.stays) close()
+                item.onSelect()
+              }}
+            >
+              {item.icon && <Icon name={item.icon} size={18} full />}
+              <span className={styles.label}>
+                <span>{item.label}</span>
+                {item.note && <small className={styles.note}>{item.note}</small>}
+              </span>
+              <Badge count={item.count ?? 0} />
+            </button>
+            {item.below}
+          </Fragment>
         ))}
       </div>
     </div>,

@@ -11,6 +11,7 @@ import { installedApps } from './installedApps.ts'
 import { location } from './location.ts'
 import { mail } from './mail.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
+import { miniAppNetwork } from './miniAppNetwork.ts'
 import { notifications } from './notifications.ts'
 import { payments } from './payments.ts'
 import { preview } from './preview.ts'
@@ -34,6 +35,7 @@ export const subjects: readonly Subject[] = [
   location,
   mail,
   mediaLibrary,
+  miniAppNetwork,
   notifications,
   payments,
   preview,

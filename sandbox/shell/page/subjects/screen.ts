@@ -18,7 +18,7 @@ function leases(phone: Phone) {
     insets: still,
     viewport: { width: innerWidth, height: innerHeight },
     duoDisplay: null,
-    ...(phone.option('frames') && { framesIsolated: phone.option('frames') === 'apart' }),
+    framesIsolated: phone.option('frames') !== 'together',
     ...(holder && { runId: holder }),
   })
   phone.listen('MiniAppScreen', 'taken', () => {
@@ -28,7 +28,11 @@ function leases(phone: Phone) {
   return {
     getState: method(nothing, state),
     acquire: method(
-      object({ orientation: oneOf('portrait', 'landscape'), runId: text, hideSystemStatus: optional(flag) }),
+      object({
+        orientation: oneOf('portrait', 'landscape', 'auto'),
+        runId: text,
+        hideSystemStatus: optional(flag),
+      }),
       ({ runId }) => {
         holder = runId
         return state()
@@ -44,8 +48,8 @@ function leases(phone: Phone) {
 }
 
 /**
- * The screen, its status bar, and what the phone does to the hand. With `frames` it also tells whether frames that run
- * foreign scripts run apart from the app.
+ * The screen, its status bar, and what the phone does to the hand. Frames that run foreign scripts run apart from the
+ * app, unless the page's address says "frames=together".
  */
 export const screen: Subject = (phone) => ({
   MiniAppScreen: {

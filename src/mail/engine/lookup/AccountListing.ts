@@ -58,7 +58,7 @@ export class AccountListing {
       directory = this.parts.directory()
       await directory.refresh()
       const accounts = await directory.list()
-      servers.forget()
+      servers.outdate()
       return { accounts }
     } catch (error) {
       // After a change of the relay's region the former way is refused, whatever the account may do.

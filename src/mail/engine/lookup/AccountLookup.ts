@@ -63,7 +63,7 @@ export class AccountLookup {
     const directory = this.directory()
     const account = (await directory.list()).find((one) => one.id === id)
     if (!account) throw new MailDirectError('ACCOUNT_NOT_FOUND', 'Mail account was not found')
-    const { version, profile } = await this.servers.read(id)
+    const { version, profile } = await (needsSecret ? this.servers.read(id) : this.servers.lastKnown(id))
     if (profile && needsSecret)
       return { account: { ...account, deviceProfile: true, authMethod: 'password' }, secret: profile }
     if (profile) return { account: { ...account, authMethod: 'password' } }

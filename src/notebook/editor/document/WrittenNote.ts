@@ -23,6 +23,7 @@ export class WrittenNote {
   readonly #after: string
   readonly #origins = new WeakMap<Node, Origin>()
   readonly #written = new WeakMap<Node, string>()
+  readonly #parts = new WeakMap<Node, { above: Node | undefined; markdown: string }>()
   #byText: Map<string, Node[]> | undefined
 
   constructor(markdown: string) {
@@ -51,15 +52,23 @@ export class WrittenNote {
   markdownOf(doc: Node) {
     let count = doc.childCount
     while (count > 0 && isEmpty(doc.child(count - 1))) count--
-    let markdown = this.#before
-    let isBlank = true
+    const parts = [this.#before]
+    let above: Node | undefined
     for (let index = 0; index < count; index++) {
-      const block = this.#blockMarkdown(doc.child(index))
-      if (block.trim()) isBlank = false
-      if (index > 0) markdown += this.#between(doc.child(index - 1), doc.child(index))
-      markdown += block
+      const block = doc.child(index)
+      parts.push(this.#partOf(block, above))
+      above = block
     }
-    return isBlank ? '' : markdown + this.#after
+    return parts.some((part, index) => index > 0 && /\S/.test(part)) ? parts.join('') + this.#after : ''
+  }
+
+  /** A block with what stands between it and the one above. */
+  #partOf(block: Node, above: Node | undefined) {
+    const known = this.#parts.get(block)
+    if (known && known.above === above) return known.markdown
+    const markdown = (above ? this.#between(above, block) : '') + this.#blockMarkdown(block)
+    this.#parts.set(block, { above, markdown })
+    return markdown
   }
 
   #blockMarkdown(block: Node) {

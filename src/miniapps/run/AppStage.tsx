@@ -1,0 +1,91 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useLocale } from '#i18n/locale.ts'
+import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
+import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
+import { isRecord } from '#shared/records.ts'
+import { type GuestAnswer, GuestFrame } from '#ui/GuestFrame.tsx'
+import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
+import { type OpenLayer, openLayers } from '#ui/layers/openLayers.ts'
+import { useStore } from '#ui/useStore.ts'
+import styles from './AppStage.module.css'
+import type { appFacts } from './appFacts.ts'
+import {
+  fitCanvasToStage,
+  measuredStage,
+  miniAppCanvasSize,
+  type Size,
+  scaleCanvasToStage,
+} from './canvas.ts'
+import type { MiniAppRun } from './MiniAppRun.ts'
+import { runtimePage } from './runtimePage.ts'
+
+interface Props {
+  run: MiniAppRun
+  launch: MiniAppLaunch
+  name: string
+  canvas: ReturnType<typeof appFacts>['canvas']
+  orientation: ScreenOrientationName
+  /** Something of ours lies over the app's page, so that it gets neither taps nor keys. */
+  isCovered: boolean
+}
+
+/** The page of a running app, as large as its author has drawn it and scaled to fit. */
+export function AppStage({ run, launch, name, canvas, orientation, isCovered }: Props) {
+  const stage = useRef<HTMLDivElement>(null)
+  const size = useStageSize(stage)
+  const isTop = useTopLayer()
+  const locale = useLocale()
+  const drawn = miniAppCanvasSize(canvas, orientation)!
+  const { width, height } = size ? fitCanvasToStage(drawn, size) : drawn
+  useLayoutEffect(
+    () => run.showAs({ width, height, orientation }, locale),
+    [run, width, height, orientation, locale],
+  )
+
+  const heard = (word: unknown, answer: GuestAnswer) => {
+    if (!isRecord(word)) return
+    if (word.frame === 'loaded') run.pageLoaded()
+    else if (word.frame === 'left') run.pageLeft()
+    else run.heard(word.posted, answer)
+  }
+  return (
+    <div ref={stage} className={styles.stage} inert={isCovered || !isTop}>
+      {size && (
+        <GuestFrame
+          html={runtimePage(launch.entryUrl, name)}
+          title={name}
+          className={styles.page}
+          style={{ width, height, scale: scaleCanvasToStage({ width, height }, size) }}
+          onMessage={heard}
+          onLeave={run.pageLeft}
+        />
+      )}
+    </div>
+  )
+}
+
+function useStageSize(stage: React.RefObject<HTMLElement | null>) {
+  const [size, setSize] = useState<Size>()
+  useLayoutEffect(() => {
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = stage.current!
+      setSize((last) => measuredStage(last, { width, height }, getKeyboardState().liveHeight))
+    }
+    measure()
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(stage.current!)
+    const unsubscribe = subscribeKeyboardState(measure)
+    return () => {
+      sizes.disconnect()
+      unsubscribe()
+    }
+  }, [stage])
+  return size
+}
+
+/** Whether nothing has opened above the caller since it came. */
+function useTopLayer() {
+  const [own] = useState<OpenLayer>(() => ({ kind: 'page' }))
+  useLayoutEffect(() => openLayers.add(own), [own])
+  return useStore(openLayers, ({ layers }) => !layers.includes(own) || layers.at(-1) === own)
+}

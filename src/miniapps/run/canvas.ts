@@ -1,0 +1,46 @@
+import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
+import type { MiniAppLayout } from '#shared/miniapps/listing.ts'
+import { isNumberBetween } from '#shared/records.ts'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+const isSide = (side: number) => isNumberBetween(side, 240, 2048)
+
+/** The page as large as its author has drawn it; nothing when the relay tells none that can be. */
+export function miniAppCanvasSize(
+  canvas: MiniAppLayout['canvas'],
+  orientation: ScreenOrientationName,
+): Size | undefined {
+  const { shortSide = 0, longSide = 0 } = canvas ?? {}
+  if (!isSide(shortSide) || !isSide(longSide) || shortSide > longSide) return undefined
+  return orientation === 'landscape'
+    ? { width: longSide, height: shortSide }
+    : { width: shortSide, height: longSide }
+}
+
+/** As wide as it was drawn and as high as the stage's shape wants it, so that nothing stays empty beside it. */
+export function fitCanvasToStage(canvas: Size, stage: Size): Size {
+  if (!(stage.width > 0 && stage.height > 0)) return canvas
+  return { width: canvas.width, height: Math.round((canvas.width * stage.height) / stage.width) }
+}
+
+export const scaleCanvasToStage = (fitted: Size, stage: Size) =>
+  Math.max(0, Math.min(stage.width / fitted.width, stage.height / fitted.height))
+
+/** As high as the bars that a browser or a phone lets come and go. */
+const barHeight = 60
+
+/**
+ * The stage after it was measured anew. A bar that comes doesn't move everything in the app, it covers its edge for a
+ * while; whatever takes more, such as the keyboard, a turned phone or a smaller window, does count.
+ */
+export function measuredStage(last: Size | undefined, { width, height }: Size, keyboardHeight: number): Size {
+  const next = { width: Math.max(1, width), height: Math.max(1, height) }
+  const isSameWidth = last && Math.abs(last.width - next.width) <= 2
+  const loss = last ? last.height - next.height : 0
+  if (isSameWidth && keyboardHeight === 0 && loss > 0 && loss <= barHeight) next.height = last.height
+  return last && last.width === next.width && last.height === next.height ? last : next
+}

@@ -1,0 +1,76 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { randomId } from '#platform/randomId.ts'
+import { newNotebookPage, pageOf } from '../notes/note.ts'
+import { Notebook } from '../store/Notebook.ts'
+import { NotebookScreen } from './NotebookScreen.tsx'
+
+const pixel =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+/** A notebook with some notes, at a relay that has nothing to tell and stores a picture when the test says so. */
+async function openNotebook(...titles: string[]) {
+  let storePicture = () => {}
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request: async (method, path) => {
+      if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
+      if (!path.endsWith('/attachments')) throw new Error('offline')
+      await new Promise<void>((resolve) => {
+        storePicture = resolve
+      })
+      return { id: 'picture' }
+    },
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+  })
+  for (const title of titles) {
+    const content = { document: { page: { ...newNotebookPage(title), markdown: title }, history: [] } }
+    await notebook.save({ id: title, base: undefined, content })
+  }
+  await page.viewport(390, 844)
+  const screen = await render(<NotebookScreen notebook={notebook} onBack={() => {}} />)
+  const open = (title: string) => page.getByRole('button', { name: new RegExp(`^${title}`) }).click()
+  const back = () => page.getByRole('button', { name: '返回笔记列表' }).click()
+  const text = page.getByRole('textbox', { name: '笔记正文' })
+  const stored = (id: string) => pageOf(notebook.stored(id)!)?.markdown
+  return { open, back, text, stored, storePicture: () => storePicture(), close: screen.unmount }
+}
+
+test('what is undone in one note never comes from another', async () => {
+  const { open, back, text, stored } = await openNotebook('First', 'Second')
+  await open('First')
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control} more')
+  await back()
+  await open('Second')
+  await text.click()
+  await userEvent.keyboard('{Control>}zz{/Control}')
+  await expect.element(text).toHaveTextContent('Second')
+  await expect.element(page.getByRole('button', { name: '撤销' }).first()).toBeDisabled()
+  expect([stored('First'), stored('Second')]).toEqual(['First more', 'Second'])
+})
+
+test('a picture that arrives when its note was left stands nowhere, and that is told', async () => {
+  const { open, back, text, stored, storePicture } = await openNotebook('First', 'Second')
+  await open('First')
+  const bytes = Uint8Array.from(atob(pixel), (letter) => letter.charCodeAt(0))
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File([bytes], 'a.png', { type: 'image/png' }))
+  text.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  await expect.element(page.getByText('上传图片中…')).toBeVisible()
+  await back()
+  await open('Second')
+  storePicture()
+  await expect.element(page.getByText('图片没有插入，请重新选择')).toBeVisible()
+  expect([stored('First'), stored('Second')]).toEqual(['First', 'Second'])
+})
+
+test('somebody whose screen is taken away has lost nothing', async () => {
+  const { open, text, stored, close } = await openNotebook('First')
+  await open('First')
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control} more')
+  await close()
+  await vi.waitFor(() => expect(stored('First')).toBe('First more'))
+})
