@@ -14,6 +14,9 @@ import { report } from './measure/report.ts'
 const slowdown = 4
 const app = 'convert-inch'
 
+const sandbox = await startSandbox()
+for (const region of ['cn', 'intl'])
+  process.env[`VITE_RELAY_${region.toUpperCase()}`] = `${sandbox.url.replace('http', 'ws')}/${region}`
 const root = join(import.meta.dirname, 'miniapps')
 const outDir = await mkdtemp(join(tmpdir(), 'miniapps-'))
 const options = {
@@ -26,7 +29,6 @@ const options = {
 } satisfies InlineConfig
 await build(options)
 const server = await preview({ ...options, preview: { port: 0 } })
-const sandbox = await startSandbox()
 const browser = await chromium.launch({ executablePath: chromiumPath() })
 
 try {
@@ -35,7 +37,7 @@ try {
   page.on('pageerror', (error) => console.error(error))
   await page.goto(`${server.resolvedUrls?.local[0]}page.html`)
   const { username, password } = sandbox.demo
-  await page.evaluate(`signIn('${sandbox.url}', '${username}', '${password}')`)
+  await page.evaluate(`signIn('${sandbox.url}/cn', '${username}', '${password}')`)
   const devTools = await context.newCDPSession(page)
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
 

@@ -33,7 +33,7 @@ try {
     await button('个人笔记').waitFor()
     await page.waitForTimeout(800)
     await slow()
-    await page.evaluate("void (globalThis.shown = opening('[data-row]'))")
+    await page.evaluate("void (globalThis.shown = opening('[data-row]:first-child'))")
     await button('个人笔记').tap()
     openings.push((await page.evaluate('shown')) as number)
     await slow(false)

@@ -11,6 +11,7 @@ declare module 'vitest/browser' {
     askComputer: (method: string, params: object) => Promise<unknown>
     orderComputer: (action: string, fields?: object) => Promise<unknown>
     sandboxFaults: () => Promise<unknown[]>
+    sandboxUrl: () => Promise<string>
   }
 }
 
@@ -22,7 +23,7 @@ async function start() {
   const control = async (order: object) => (await request(url, 'POST', '/sandbox/control', order)).body
   const phone = await TestPhone.connect({ url } as Sandbox, await control({ action: 'account' }))
   const faults = async () => (await request(url, 'GET', `/sandbox/faults?account=${phone.account}`)).body
-  return { control, faults, phone }
+  return { control, faults, phone, url: String(url) }
 }
 
 let started: ReturnType<typeof start> | undefined
@@ -40,10 +41,15 @@ const orderComputer: BrowserCommand<[action: string, fields?: object]> = async (
 /** What the app said that the computer or the relay doesn't know. */
 const sandboxFaults: BrowserCommand = async () => (await phoneOfSandbox()).faults()
 
+/** The relay's own address, for pages that it serves to everybody. */
+const sandboxUrl: BrowserCommand = async () => (await phoneOfSandbox()).url
+
 /** Components whose tests need real pictures get them from a computer of the sandbox. */
 export const sandboxComputer = (): Plugin => ({
   name: 'sandbox-computer',
-  config: () => ({ test: { browser: { commands: { askComputer, orderComputer, sandboxFaults } } } }),
+  config: () => ({
+    test: { browser: { commands: { askComputer, orderComputer, sandboxFaults, sandboxUrl } } },
+  }),
   async closeBundle() {
     ;(await started)?.phone.close()
     sandbox?.disconnect()

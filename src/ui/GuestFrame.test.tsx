@@ -16,6 +16,20 @@ test('a foreign page runs without the app’s origin, and only its own messages 
   expect(onMessage).toHaveBeenCalledOnce()
 })
 
+test('a foreign page is answered, also with a port', async () => {
+  const html = page(
+    `addEventListener('message', ({ ports }) => ports[0].postMessage('through the port')); parent.postMessage('hello', '*')`,
+  )
+  const { port1, port2 } = new MessageChannel()
+  const heard = new Promise((resolve) => {
+    port1.onmessage = ({ data }) => resolve(data)
+  })
+  await render(
+    <GuestFrame html={html} title="guest" onMessage={(_, answer) => answer('take this', [port2])} />,
+  )
+  expect(await heard).toBe('through the port')
+})
+
 test('no connection past its policy is open to a foreign page, nor to frames that it makes', async () => {
   const tell = (name: string) =>
     `<script>parent.postMessage(['${name}', typeof RTCPeerConnection], '*')</script>`

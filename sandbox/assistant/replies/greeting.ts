@@ -3,6 +3,7 @@ import { colleagueDemos } from './colleagues.ts'
 import type { Demo } from './demo.ts'
 import { documentDemos } from './documents.ts'
 import { mediaDemos } from './media.ts'
+import { miniAppDemos } from './miniApps.ts'
 import { phoneDemos } from './phone.ts'
 import { phoneActionDemos } from './phoneActions.ts'
 import { strainDemos } from './strain.ts'
@@ -18,6 +19,7 @@ export const demos: readonly Demo[] = [
   ...phoneActionDemos,
   ...phoneDemos,
   ...mediaDemos,
+  ...miniAppDemos,
   ...strainDemos,
 ]
 

@@ -34,6 +34,9 @@ const markdown = `## 三家店的客流
 const growth = (now: number, before: number) => now / before - 1
 \`\`\``
 
+const gameInvitation = { title: '来下四子棋', description: '先连成四个的赢。' }
+const gameLink = `pemberlo://miniapp/four-in-a-row?v=1&data=${Buffer.from(JSON.stringify(gameInvitation)).toString('base64url')}`
+
 function file(world: World, name: string, bytes: Buffer, more: object = {}): Part {
   const { id } = relayFilesOf(world).keep(name, bytes)
   return { type: 'file', body: JSON.stringify({ fileId: id, name, size: bytes.length, ...more }) }
@@ -61,6 +64,7 @@ const kinds: Record<string, (world: World) => Part[]> = {
   code: () => [{ type: 'code', body: JSON.stringify({ lang: 'ts', code: 'export const answer = 42' }) }],
   contact: () => [{ type: 'text', body: '[个人名片] emma' }],
   record: (world) => [{ type: 'record', body: recordOf(world, true) }],
+  miniApp: () => [{ type: 'text', body: `来一局？\n${gameLink}` }],
   reply: () => [{ type: 'text', body: markdown, agent: true }],
   approval: () => [
     { type: 'system', body: '报销单等你审批', quote: { oa: 'approval-1', org: 'org', kind: 'approval' } },

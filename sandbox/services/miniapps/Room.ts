@@ -17,6 +17,8 @@ const mostMoves = 400
 export class Room {
   version = 1
   status: 'waiting' | 'playing' | 'ended' = 'waiting'
+  /** For a player whom the sandbox plays. */
+  onChange = () => {}
   readonly #seats: (Seat | undefined)[]
   readonly #moves: { version: number; seat: number; payload: unknown }[] = []
   #state: unknown = null

@@ -60,3 +60,16 @@ test('two people play in one room and hear of each move', async () => {
   expect(await first('move', { code, payload: 4 })).toMatchObject({ code: 'not_your_turn' })
   expect(sandbox.faults(one.account)).toEqual([])
 })
+
+test('somebody may join a game and answer each move', async () => {
+  const phone = await connected()
+  const { launchId, path } = await launched(phone, 'four-in-a-row')
+  const play = async (op: string, params: object) =>
+    (await phone.ask('POST', `${path}/room`, { launchId, op, ...params })).body
+  const { code } = await play('create', { turnBased: true })
+  expect(sandbox.control({ action: 'miniAppOpponent', account: phone.account })).toEqual({ code })
+  await play('move', { code, payload: 3 })
+  const seen = () => phone.frames.filter(({ event }) => event === 'changed').length
+  await phone.until(() => seen() >= 4)
+  expect((await play('poll', { code })).moves).toMatchObject([{ seat: 0 }, { seat: 1 }])
+})

@@ -1,5 +1,6 @@
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
 import { count, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
+import { joinFourInARow } from './opponent.ts'
 import { findApp, newId, ownMiniAppsOf } from './state.ts'
 
 function appNamed(id: string) {
@@ -40,6 +41,14 @@ export const miniAppOrders: Orders = {
       'Refuse the next check of a mini app': { code: 'session_expired' },
       'Answer the next check of a mini app 12 s late': { ms: 12_000 },
     },
+  ),
+
+  /** Somebody joins the account's latest game of four in a row and plays on by themselves. */
+  miniAppOpponent: order(
+    object({ ...whose, by: optional(text) }),
+    ({ account, by = 'lin' }, world) =>
+      joinFourInARow(world, accountOf(world, account), accountOf(world, by)),
+    { 'Lin joins your game of four in a row': {} },
   ),
 
   /** Makes somebody the author of an app. */

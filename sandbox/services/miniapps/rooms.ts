@@ -19,7 +19,7 @@ import { expectPermission } from './runs.ts'
 import { runIn } from './state.ts'
 
 const letters = '23456789ABCDEFGHJKMNPQRSTVWXYZ'
-const roomsOf = stateOf((_: World) => new Map<string, Room>())
+export const roomsOf = stateOf((_: World) => new Map<string, Room>())
 
 const newCode = () => Array.from({ length: 8 }, () => letters[randomInt(letters.length)]).join('')
 
@@ -105,17 +105,27 @@ export const miniAppRoomEndpoints: Endpoints = {
 
     const room = rooms.get(given(text, params, 'code').toUpperCase())
     if (room?.appId !== app.id) throw new Decline(404, 'There is no such room', 'room_not_found')
-    const before = room.version
-    if (op === 'join') sitDown(room)
-    else if (op === 'leave') room.leave(account)
-    else if (op === 'signal') sendSignal(visit, room, params.payload ?? null)
-    else actions[op]!({ room, seat: room.seatOf(account), params })
-
-    if (room.status === 'ended' || room.players.length === 0) rooms.delete(room.code)
-    if (!rooms.has(room.code)) tellPlayers(world, room, { event: 'closed' })
-    else if (room.version > before) tellPlayers(world, room, { event: 'changed', version: room.version })
+    const act = () => {
+      if (op === 'join') sitDown(room)
+      else if (op === 'leave') room.leave(account)
+      else if (op === 'signal') sendSignal(visit, room, params.payload ?? null)
+      else actions[op]!({ room, seat: room.seatOf(account), params })
+    }
+    change(world, room, act)
     return room.viewOf(account, given(optional(count), params, 'since'))
   }),
+}
+
+/** Carries out what somebody does in a room, and tells all who sit there. */
+export function change(world: World, room: Room, act: () => void) {
+  const before = room.version
+  act()
+  if (room.status === 'ended' || room.players.length === 0) roomsOf(world).delete(room.code)
+  if (!roomsOf(world).has(room.code)) tellPlayers(world, room, { event: 'closed' })
+  else if (room.version > before) {
+    tellPlayers(world, room, { event: 'changed', version: room.version })
+    room.onChange()
+  }
 }
 
 function sendSignal({ account, world }: Pick<SignedInVisit, 'account' | 'world'>, room: Room, data: unknown) {

@@ -7,6 +7,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import { matchesNameQuery } from '#shared/names/matchRank.ts'
+import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
 import { Status } from '#ui/kit/Dot.tsx'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -66,6 +67,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
   const scroller = useRef<HTMLDivElement>(null)
   const place = JSON.stringify(['tovra.mobile.scroll', account, 'colleagues', search.applied])
   const { onScroll } = useScrollMemory(scroller, active, place)
+  useMiniAppPullDown(scroller)
   useVisiblePolling(() => void reload(), reloadMs)
   useBackHandlerWhen(search.searching, () => {
     search.clear()

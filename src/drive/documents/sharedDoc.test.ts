@@ -89,8 +89,8 @@ class TestRelay {
 }
 
 const line = (words: string) => ({ type: 'paragraph', content: words ? [{ type: 'text', text: words }] : [] })
-const set = (block: string, words: string): CloudDocOp => ({
-  t: 'block.set',
+const set = (block: string, words: string) => ({
+  t: 'block.set' as const,
   block,
   kind: 'paragraph',
   content: line(words),

@@ -84,14 +84,18 @@ export class WrittenOps<Item, Op> {
 
   /** The relay has sent its item anew; it had taken the changes in `over` by then. */
   arrived(loaded: Item, over: readonly Op[]) {
-    const { apply, lost } = this.rules
+    const { apply, lost, merge } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row, at): Row<Op>[] => {
       if (row.state !== 'shown' && !over.includes(row.op)) return [row]
       const until = row.until ?? this.now() + overlapMs
       if (!lost || until < this.now()) return []
-      const later = this.#rows.slice(at + 1).map((other) => other.op)
-      const op = lost(row.op, item, later, row.state === 'shown')
+      const later = this.#rows.slice(at + 1)
+      // What was sent meanwhile has written over whatever was there then.
+      const isNewer = (next: Row<Op>) => isSent(next) && !over.includes(next.op)
+      if (later.some((next) => isNewer(next) && merge(row.op, next.op))) return [row]
+      const laterOps = later.map((next) => next.op)
+      const op = lost(row.op, item, laterOps, row.state === 'shown')
       if (!op) return [{ op: row.op, state: 'shown', until }]
       item = apply(item, op)
       return [{ op, state: 'waiting', until }]

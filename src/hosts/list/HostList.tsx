@@ -5,6 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
+import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { MenuButton } from '#ui/kit/Menu.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -72,6 +73,7 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
   const wide = useWideLayout()
   const memoryKey = JSON.stringify(['tovra.mobile.scroll', ctl.account, 'computers', world, query])
   const { onScroll } = useScrollMemory(scroller, active && hosts.length > 0, memoryKey)
+  useMiniAppPullDown(scroller)
 
   const nodeOf = (device: string) => {
     const region = ctl.nodeOf(device)

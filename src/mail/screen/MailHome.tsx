@@ -32,6 +32,8 @@ export function MailHome({ ctl, desk, isSheetOpen, onBack, onChooseAccount, onEd
   const tr = useTr()
   const { accounts, canEnterServers, error, selected } = useStore(desk.accounts)
   const { folder, written } = useStore(desk)
+  // It stays selected while the list is said to be empty for some trouble.
+  const account = accounts?.length ? selected : undefined
   const pull = usePull(() => void folder?.refresh())
   return (
     <div className={styles.page} {...pull}>
@@ -39,14 +41,14 @@ export function MailHome({ ctl, desk, isSheetOpen, onBack, onChooseAccount, onEd
         title={tr('邮箱')}
         onBack={onBack}
         note={
-          selected && (
+          account && (
             <button
               type="button"
               className={styles.account}
               aria-label={tr('切换邮箱')}
               onClick={onChooseAccount}
             >
-              <span>{mailAccountDisplayName(selected)}</span>
+              <span>{mailAccountDisplayName(account)}</span>
               <Icon name="chevronDown" size={14} />
             </button>
           )
@@ -55,8 +57,8 @@ export function MailHome({ ctl, desk, isSheetOpen, onBack, onChooseAccount, onEd
           <IconButton
             icon="squarePencil"
             label={tr('写邮件')}
-            disabled={!selected}
-            onClick={() => selected && desk.write(selected)}
+            disabled={!account}
+            onClick={() => account && desk.write(account)}
           />
         }
       />
@@ -66,14 +68,14 @@ export function MailHome({ ctl, desk, isSheetOpen, onBack, onChooseAccount, onEd
             <Notice tone="warning">{error}</Notice>
           </div>
         )}
-        {folder && written && selected ? (
+        {folder && written && account ? (
           <FolderPage
             desk={desk}
             folder={folder}
             written={written}
-            account={selected}
+            account={account}
             accounts={<AccountOptions accounts={desk.accounts} onEdit={onEditAccount} />}
-            onSetServers={canEnterServers ? () => onEditAccount(selected) : undefined}
+            onSetServers={canEnterServers ? () => onEditAccount(account) : undefined}
           />
         ) : (
           <NoAccount desk={desk} onAdd={() => onEditAccount()} />

@@ -1,11 +1,12 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
+import { onPageSeen } from '#platform/appLifecycle.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { network } from '#platform/network.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
-import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
 import { MailCompose } from '../compose/MailCompose.tsx'
 import { mailBackendOf } from '../engine/mailBackendOf.ts'
@@ -92,12 +93,18 @@ function OpenDesk({ ctl, desk, onBack }: Props & { desk: MailDesk }) {
 /** Hears of what other devices do with the accounts. */
 function useAccountsFollowed(ctl: MultiNodeController, { accounts }: MailDesk) {
   const directory = useController(ctl, mailDirectoryOf)
-  useVisiblePolling(accounts.reload, accountsEveryMs, directory !== undefined)
   useEffect(() => {
     const reload = () => void accounts.reload()
     if (!directory) return reload()
-    const endings = [directory.subscribe(reload), network.onChange(() => network.isDown() || reload())]
+    const polling = new VisiblePolling(accounts.reload, accountsEveryMs)
+    polling.start()
+    const endings = [
+      onPageSeen(polling.look),
+      directory.subscribe(reload),
+      network.onChange(() => network.isDown() || reload()),
+    ]
     return () => {
+      polling.stop()
       for (const end of endings) end()
     }
   }, [accounts, directory])

@@ -1,6 +1,8 @@
+import { useRef } from 'react'
 import { RelayNodeSwitch } from '#hosts/manage/RelayNodeSwitch.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { isAndroid } from '#platform/native.ts'
+import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -18,8 +20,10 @@ export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   const tr = useTr()
   const work = useWorkGroup({ ctl, onOpen, over })
   const tools = useTools({ ctl, onOpen })
+  const list = useRef<HTMLDivElement>(null)
+  useMiniAppPullDown(list)
   return (
-    <div className={styles.list} onScroll={(event) => toggleCompactHeader(event.currentTarget)}>
+    <div ref={list} className={styles.list} onScroll={(event) => toggleCompactHeader(event.currentTarget)}>
       <PageHeader large title={tr('我的')} actions={<RelayNodeSwitch ctl={ctl} />} />
       <Section>
         <MeAccountCard ctl={ctl} onOpen={onOpen} over={over} />

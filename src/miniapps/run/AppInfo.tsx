@@ -18,7 +18,6 @@ export function AppInfo({ run, view: { launch, isLoginConsented }, facts, back }
   const version = launch && (launch.version.manifest.version ?? launch.version.id.slice(0, 8))
   return (
     <>
-      <h2 className={styles.title}>{facts.name}</h2>
       {facts.description && <p className={styles.text}>{facts.description}</p>}
       {version && (
         <p className={styles.fact}>

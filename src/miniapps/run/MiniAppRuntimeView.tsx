@@ -115,7 +115,7 @@ function RunScreen({ run, app, client, retry, ...props }: AttemptProps & { run: 
             label={tr('更多')}
             aria-haspopup="menu"
             aria-expanded={menuAnchor !== undefined}
-            onClick={({ currentTarget }) => setMenuAnchor(currentTarget)}
+            onClick={({ currentTarget }) => setMenuAnchor(currentTarget.parentElement!)}
           />
           <IconButton icon="close" label={tr('关闭')} onClick={run.close} />
         </div>

@@ -33,7 +33,8 @@ test('the phone asks an author’s server while the relay allows it', async () =
   expect(await send()).toEqual({ status: 200, headers: { etag: '"1"' }, body: '9°' })
 
   fetched.mockImplementation(
-    (_, init) => new Promise((_, reject) => init?.signal?.addEventListener('abort', () => reject(new Error('gone')))),
+    (_, init) =>
+      new Promise((_, reject) => init?.signal?.addEventListener('abort', () => reject(new Error('gone')))),
   )
   const run = new AbortController()
   const stopped = expect(send(run.signal)).rejects.toMatchObject({ code: 'network_outcome_unknown' })

@@ -4,6 +4,7 @@ import { EditorView } from 'prosemirror-view'
 import { openExternal } from '#account/legalPages.ts'
 import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
+import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { notebookTr } from '../notebookTr.ts'
@@ -52,6 +53,7 @@ export class NoteEditing extends Store<EditingView> {
   #view: EditorView | undefined
   #written = new WrittenNote('')
   #markdown = ''
+  #cancelTelling: (() => void) | undefined
   /** The place of a menu that was closed by hand. */
   #closedMenu = -1
   /** Where pictures will stand that are on their way. */
@@ -101,7 +103,12 @@ export class NoteEditing extends Store<EditingView> {
     })
     this.#view = view
     this.#refresh()
+    const ended = new AbortController()
+    for (const event of ['pointerdown', 'keydown', 'focusout', 'pagehide', 'visibilitychange'])
+      window.addEventListener(event, this.#tell, { capture: true, signal: ended.signal })
     return () => {
+      ended.abort()
+      this.#tell()
       this.#view = undefined
       view.destroy()
     }
@@ -110,6 +117,7 @@ export class NoteEditing extends Store<EditingView> {
   /** Takes in what the screen says now. The text is read again only for another note or version. */
   use(given: Given) {
     const { noteKey, externalVersion, disabled } = this.#given
+    if (noteKey !== given.noteKey) this.#tell()
     this.#given = given
     if (!this.#view) return
     if (noteKey !== given.noteKey || externalVersion !== given.externalVersion) {
@@ -120,6 +128,8 @@ export class NoteEditing extends Store<EditingView> {
 
   /** Every text begins with a history of its own: nobody brings back the words of another note. */
   #opened() {
+    this.#cancelTelling?.()
+    this.#cancelTelling = undefined
     this.#written = new WrittenNote(this.#given.markdown)
     this.#markdown = this.#written.markdownOf(this.#written.doc)
     this.#closedMenu = -1
@@ -134,8 +144,15 @@ export class NoteEditing extends Store<EditingView> {
       for (const { mapping } of transactions) place.at = mapping.map(place.at)
     view.updateState(state)
     this.#refresh()
-    if (state.doc === doc) return
-    const markdown = this.#written.markdownOf(state.doc)
+    if (state.doc !== doc) this.#cancelTelling ??= betweenKeys(this.#tell)
+  }
+
+  /** The letter comes first: the screen hears of it after the next frame, or before whatever else somebody does. */
+  readonly #tell = () => {
+    if (!this.#cancelTelling) return
+    this.#cancelTelling()
+    this.#cancelTelling = undefined
+    const markdown = this.#written.markdownOf(this.#view!.state.doc)
     if (markdown === this.#markdown) return
     this.#markdown = markdown
     this.#given.onChange(markdown)

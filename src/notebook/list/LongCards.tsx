@@ -1,4 +1,5 @@
 import { memo, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
@@ -14,6 +15,9 @@ interface Props<Row> {
   usualHeight: (row: Row) => number
   render: (row: Row) => ReactNode
 }
+
+/** The list begins below other things, so that it has no more of the screen at first. */
+const firstShare = 0.75
 
 /** How high each row was when it was last drawn. */
 class RowHeights {
@@ -34,14 +38,20 @@ export function LongCards<Row extends object>(props: Props<Row>) {
   const list = useRef<HTMLDivElement>(null)
   // They are asked for when the view moves, and by then all that it leaves behind were read.
   const [heights] = useState(() => new RowHeights())
-  const stretch = useVisibleStretch(scroller, list)
+  const { top, bottom } = useVisibleStretch(scroller, list)
+  const [isBegun, setBegun] = useState(false)
+  useEffect(() => betweenKeys(() => setBegun(true)), [])
   useEffect(() => {
     const element = list.current!
     const sizes = new ResizeObserver(() => heights.read(element))
     sizes.observe(element)
     return () => sizes.disconnect()
   }, [heights])
-  const drawn = drawnRows(parts, (row) => heights.of(keyOf(row)) ?? usualHeight(row), stretch)
+  const drawn = drawnRows(parts, (row) => heights.of(keyOf(row)) ?? usualHeight(row), {
+    top,
+    // At first only what shows at once, and the rest as soon as that is on the screen.
+    bottom: isBegun ? bottom : firstShare * window.innerHeight,
+  })
   return (
     <div ref={list}>
       {drawn.map(({ part, from, to, before, after }) => (

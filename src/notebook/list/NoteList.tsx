@@ -13,7 +13,6 @@ import type { NotebookNote } from '../notes/note.ts'
 import { isFiltered, noFilters } from '../open/ListChoice.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { inboxIcons } from '../screen/NotePlace.tsx'
-import { useBetweenKeys } from '../screen/useBetweenKeys.ts'
 import { LongCards } from './LongCards.tsx'
 import { NoteCard } from './NoteCard.tsx'
 import styles from './NoteList.module.css'
@@ -36,13 +35,12 @@ export function NoteList({ desk, scroller, isBusy }: Props) {
   const { loaded, notes, folders } = useStore(desk.notebook)
   const error = useStore(desk.notebook, ({ sync }) => sync.error)
   const { tab, sort, collapsed, source, tag, query } = useStore(desk, ({ list }) => list)
-  const searched = useBetweenKeys(query)
   if (!loaded) {
     if (!error) return null
     return <ErrorState scene="message" message={tr(error)} onRetry={() => void desk.notebook.retry()} />
   }
-  if (isFiltered({ source, tag, query: searched })) {
-    return <Results desk={desk} scroller={scroller} query={searched} />
+  if (isFiltered({ source, tag, query })) {
+    return <Results desk={desk} scroller={scroller} query={query} />
   }
   const toNewFolder = {
     label: tr('新建文件夹'),

@@ -30,8 +30,8 @@ export const normalizeFolderPath = (path: string) =>
 
 /** The inbox that a page lies in; one in a folder lies in none, nor does a locked note, which shows no page. */
 export function noteInboxTag(page: Pick<NotebookPage, 'folder' | 'tags'> | undefined): SourceTag | undefined {
-  if (!page || normalizeFolderPath(page.folder)) return undefined
-  return notebookSourceTags.find((tag) => page.tags.includes(tag))
+  const source = page && notebookSourceTags.find((tag) => page.tags.includes(tag))
+  return source && !normalizeFolderPath(page.folder) ? source : undefined
 }
 
 export const movePageToFolder = (page: NotebookPage, folder: string): NotebookPage => ({

@@ -4,7 +4,7 @@ import { ManualClock, settled } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { newNotebookPage, pageOf } from '../notes/note.ts'
-import { storeKeptDraft } from '../store/keptDraft.ts'
+import { resumeNotes } from '../resumeNotes.ts'
 import { notebookOf } from '../store/notebooks.ts'
 import { NotebookDesk } from './NotebookDesk.ts'
 import { noteSnapshotIntervalMs } from './OpenNote.ts'
@@ -67,7 +67,21 @@ async function openDesk() {
   }
   const stored = () => notebook.snapshot().notes.map((note) => pageOf(note)?.markdown)
   const leaveApp = () => tellActive(false)
-  return { desk, notebook, clock, said, close, order, atRelay, synced, open, write, stored, leaveApp }
+  return {
+    account,
+    desk,
+    notebook,
+    clock,
+    said,
+    close,
+    order,
+    atRelay,
+    synced,
+    open,
+    write,
+    stored,
+    leaveApp,
+  }
 }
 
 test('a pause stores what was typed, as it was typed; whoever leaves needs no pause', async () => {
@@ -122,8 +136,8 @@ test('a note whose screen is taken away is stored nevertheless, after a failure 
   await vi.waitFor(() => expect(stored()).toEqual(['two']))
 })
 
-test('what was typed right before the page ended is there when the notebook is opened again', async () => {
-  const { write, notebook, stored, leaveApp } = await openDesk()
+test('what was typed right before the page ended is stored and sent by the next one', async () => {
+  const { account, write, notebook, stored, leaveApp, atRelay } = await openDesk()
   const note = await write('Plan', 'one')
   const save = vi.spyOn(notebook, 'save').mockReturnValue(new Promise(() => {}))
   note.edit({ markdown: 'one two' })
@@ -131,9 +145,10 @@ test('what was typed right before the page ended is there when the notebook is o
   await settled()
   save.mockRestore()
   expect(stored()).toEqual(['one'])
-  await storeKeptDraft(notebook)
-  await storeKeptDraft(notebook)
-  expect(stored()).toEqual(['one two'])
+  await resumeNotes(await phone.signIn(account))
+  await vi.waitFor(() => expect(atRelay()).toEqual([['Plan', 'one two']]))
+  await resumeNotes(await phone.signIn(account))
+  expect(atRelay()).toHaveLength(1)
 })
 
 test('a note stays open until its text is stored', async () => {

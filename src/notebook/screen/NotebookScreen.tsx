@@ -10,7 +10,6 @@ import { NoteListPane } from '../list/NoteListPane.tsx'
 import { notebookTr, useNotebookTr } from '../notebookTr.ts'
 import { isFiltered, noFilters } from '../open/ListChoice.ts'
 import { NotebookDesk } from '../open/NotebookDesk.ts'
-import { storeKeptDraft } from '../store/keptDraft.ts'
 import type { Notebook } from '../store/Notebook.ts'
 import { NoNoteOpen } from './NoNoteOpen.tsx'
 import styles from './NotebookScreen.module.css'
@@ -25,15 +24,11 @@ export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBac
   const [desk] = useState(() => new NotebookDesk(notebook, { say }))
   const screen = useRef<HTMLDivElement>(null)
   const isWide = useWideLayout()
-  const isLoaded = useStore(notebook, ({ loaded }) => loaded)
   const hasNotes = useStore(notebook, ({ notes }) => notes.length > 0)
   const split = useNotebookColumn()
 
   useEffect(desk.attend, [desk])
   useEffect(() => notebook.onConflict(() => say(notebookTr('存在并发修改，已保留本地副本'))), [notebook])
-  useEffect(() => {
-    if (isLoaded) void storeKeptDraft(notebook)
-  }, [notebook, isLoaded])
   useEffect(() => {
     desk.coversList = !isWide
     if (isWide && hasNotes) desk.openLatest()

@@ -29,7 +29,11 @@ async function openNotebook(...titles: string[]) {
     await notebook.save({ id: title, base: undefined, content })
   }
   await page.viewport(390, 844)
-  const screen = await render(<NotebookScreen notebook={notebook} onBack={() => {}} />)
+  const screen = await render(
+    <div style={{ height: '100vh' }}>
+      <NotebookScreen notebook={notebook} onBack={() => {}} />
+    </div>,
+  )
   const open = (title: string) => page.getByRole('button', { name: new RegExp(`^${title}`) }).click()
   const back = () => page.getByRole('button', { name: '返回笔记列表' }).click()
   const text = page.getByRole('textbox', { name: '笔记正文' })

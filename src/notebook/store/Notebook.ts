@@ -16,6 +16,7 @@ import {
   type SavedNote,
   saveNoteContent,
 } from './changes.ts'
+import { type KeptDraft, keepDraft, storeKeptDraft } from './keptDraft.ts'
 import { NotebookCopy } from './NotebookCopy.ts'
 import { NotebookTable } from './NotebookTable.ts'
 import { isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
@@ -116,6 +117,12 @@ export class Notebook extends Store<NotebookView> {
     })
   }
 
+  /** Keeps at once what there may be no time to store. Wherever the app starts next, it is stored then. */
+  keepDraft(draft: KeptDraft) {
+    keepDraft(this.scope, draft)
+    this.world.noteUnsent?.(true)
+  }
+
   /** Changes the page of a note that isn't open; answers whether that made a difference. */
   changePage = (id: string, change: (page: NotebookPage) => NotebookPage) =>
     this.#write(() => this.#copy.change((notebook) => changeNotePage(notebook, id, change)))
@@ -197,6 +204,7 @@ export class Notebook extends Store<NotebookView> {
   async #sync() {
     try {
       await this.#copy.refresh()
+      if (!this.snapshot().loaded) await storeKeptDraft(this).catch(() => {})
       this.change({ loaded: true })
       if (this.#network.isDown()) throw new NotebookFailure('网络错误')
       await syncNotebook({

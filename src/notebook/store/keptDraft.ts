@@ -1,9 +1,9 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
-import { type NotebookPage, pageOf } from '../notes/note.ts'
+import { type NotebookNote, type NotebookPage, pageOf } from '../notes/note.ts'
 import { normalPage, samePage } from '../notes/pages.ts'
-import type { Notebook } from './Notebook.ts'
+import type { NoteEdit } from './changes.ts'
 
 /** What somebody typed in the last moment of the page, when the phone's database would have been too slow. */
 export interface KeptDraft {
@@ -11,6 +11,12 @@ export interface KeptDraft {
   /** When the note was stored that it belongs to; nothing for a new one. */
   updated: number | undefined
   page: NotebookPage
+}
+
+interface Stored {
+  scope: string
+  stored(id: string): NotebookNote | undefined
+  save(edit: NoteEdit): Promise<unknown>
 }
 
 export const keptDraftKey = (scope: string) => `tovra.notebook.draft.${scope}`
@@ -21,7 +27,7 @@ export const keepDraft = (scope: string, draft: KeptDraft, store: KeyValueStore 
 export const dropDraft = (scope: string, store: KeyValueStore = keyValue) => store.remove(keptDraftKey(scope))
 
 /** Puts it where it belongs, once the notebook has been read. */
-export async function storeKeptDraft(notebook: Notebook, store: KeyValueStore = keyValue) {
+export async function storeKeptDraft(notebook: Stored, store: KeyValueStore = keyValue) {
   const kept = readDraft(store.get(keptDraftKey(notebook.scope)))
   if (!kept) return
   const { id, updated } = kept

@@ -22,11 +22,12 @@ interface Props {
   onKey?: (event: KeyboardEvent<HTMLInputElement>) => void
   /** How much there is to be found, or was found. */
   count?: ReactNode
+  maxLength?: number
 }
 
 export function SearchField(props: Props) {
   const tr = useTr()
-  const { value, onChange, onApply, placeholder, label = placeholder, count } = props
+  const { value, onChange, onApply, placeholder, label = placeholder, count, maxLength } = props
   const { clearLabel = tr('清除搜索'), keepsFocus = false, onClose, onKey } = props
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
@@ -47,6 +48,7 @@ export function SearchField(props: Props) {
         value={value}
         placeholder={placeholder}
         aria-label={label}
+        maxLength={maxLength}
         enterKeyHint="search"
         autoComplete="off"
         autoCapitalize="off"

@@ -10,6 +10,8 @@ export type LayerKind =
   | 'page'
   /** Covers the page, but not the rail beside it. */
   | 'column'
+  /** Slides over the page, which goes with all its bars. */
+  | 'floor'
   | 'menu'
 
 export interface OpenLayer {

@@ -26,7 +26,7 @@ export function useDialog(
     back()
     return true
   })
-  useOverlayOpen(kind !== 'menu')
+  useOverlayOpen(kind !== 'menu' && kind !== 'floor')
   useOpenLayer(kind)
   useModalFocus(dialog, onEscape, first)
 }

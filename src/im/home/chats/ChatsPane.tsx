@@ -1,5 +1,6 @@
 import { useContext, useDeferredValue, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { PaneActiveContext, useBackHandlerWhen, useSubscreenOpen } from '#ui/layers/back.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
@@ -23,6 +24,7 @@ export function ChatsPane() {
   const { query } = search
   const listKey = query ? undefined : `tovra.im.chatsScroll.${messaging.signIn.me}`
   const memory = useScrollMemory(scroller, isInSight, listKey)
+  useMiniAppPullDown(scroller)
   useSubscreenOpen(isInSight && text !== '')
   useBackHandlerWhen(text !== '', () => {
     runImSearch('')

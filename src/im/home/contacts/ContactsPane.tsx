@@ -4,6 +4,7 @@ import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/co
 import { alphabetIndexFor } from '#shared/names/alphabetIndex.ts'
 import { isSearchableQuery } from '#shared/names/query.ts'
 import { AlphabetIndexBar } from '#ui/alphabet/AlphabetIndexBar.tsx'
+import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { PaneActiveContext, useBackHandlerWhen, useSubscreenOpen } from '#ui/layers/back.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
@@ -42,6 +43,7 @@ export function ContactsPane() {
   const isInSight = useContext(PaneActiveContext)
   const key = isSearching ? undefined : `tovra.im.contactsScroll.${me}`
   const memory = useScrollMemory(scroller, isInSight, key)
+  useMiniAppPullDown(scroller)
   useSubscreenOpen(isInSight && text !== '')
   useBackHandlerWhen(text !== '', () => {
     setText('')

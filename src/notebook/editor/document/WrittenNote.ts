@@ -24,7 +24,6 @@ export class WrittenNote {
   readonly #origins = new WeakMap<Node, Origin>()
   readonly #written = new WeakMap<Node, string>()
   readonly #parts = new WeakMap<Node, { above: Node | undefined; markdown: string }>()
-  #byText: Map<string, Node[]> | undefined
 
   constructor(markdown: string) {
     const lines = linesOf(markdown)
@@ -86,8 +85,7 @@ export class WrittenNote {
   #originOf(block: Node): Origin | undefined {
     const origin = this.#origins.get(block)
     if (origin || this.#written.has(block)) return origin
-    this.#byText ??= groupedByText(this.#blocks)
-    const equal = this.#byText.get(block.textContent)?.find((other) => other.eq(block))
+    const equal = this.#blocks.find((other) => other.nodeSize === block.nodeSize && other.eq(block))
     const found = equal && this.#origins.get(equal)
     if (found) this.#origins.set(block, found)
     return found
@@ -106,16 +104,6 @@ export class WrittenNote {
 }
 
 const isEmpty = (block: Node) => block.type === schema.nodes.paragraph && block.childCount === 0
-
-function groupedByText(blocks: readonly Node[]) {
-  const groups = new Map<string, Node[]>()
-  for (const block of blocks) {
-    const group = groups.get(block.textContent)
-    if (group) group.push(block)
-    else groups.set(block.textContent, [block])
-  }
-  return groups
-}
 
 /** Code without an end would take in what follows it by now. */
 function writtenAs(lines: readonly string[], { node, from, to, isOpen }: WrittenBlock) {

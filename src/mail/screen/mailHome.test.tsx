@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { MailDesk } from './MailDesk.ts'
+import { MailHome } from './MailHome.tsx'
+import { account, summary, testBackend } from './testBackend.ts'
+
+async function openList() {
+  const mail = testBackend({
+    'mail.accounts': () => ({ accounts: [account('ann')] }),
+    'mail.mailboxes': () => ({ mailboxes: [] }),
+    'mail.messages': () => ({ messages: Array.from({ length: 20 }, (_, at) => summary(20 - at)) }),
+    'mail.drafts': () => ({ drafts: [] }),
+    'mail.outbox': () => ({ outbox: [] }),
+  })
+  const desk = new MailDesk(mail.backend, memoryKeyValue(), 'ann')
+  const ctl = { changes: new Changes(), hosts: [] } as unknown as MultiNodeController
+  const screen = await render(
+    <div style={{ height: 400 }}>
+      <MailHome
+        ctl={ctl}
+        desk={desk}
+        isSheetOpen={false}
+        onBack={vi.fn()}
+        onChooseAccount={vi.fn()}
+        onEditAccount={vi.fn()}
+      />
+    </div>,
+  )
+  await desk.accounts.reload()
+  const row = screen.getByRole('button', { name: /mail 20/ })
+  await expect.element(row).toBeVisible()
+  await vi.waitFor(() => expect(desk.snapshot().folder?.snapshot().isSyncing).toBe(false))
+  const page = screen.container.firstElementChild!.firstElementChild!
+  const touch = (type: string, y: number) => {
+    const finger = new Touch({ identifier: 1, target: row.element(), clientX: 100, clientY: y })
+    const touches = type === 'touchend' ? [] : [finger]
+    row.element().dispatchEvent(new TouchEvent(type, { bubbles: true, touches, changedTouches: [finger] }))
+  }
+  return { ...mail, page, touch }
+}
+
+test.each([
+  ['56 px from the top fetches new mail', 0, 56, 2],
+  ['55 px does not', 0, 55, 1],
+  ['one that begins further down only scrolls', 3, 300, 1],
+])('a pull of %s', async (_, scrolled, length, syncs) => {
+  const { count, page, touch } = await openList()
+  page.scrollTop = scrolled
+  touch('touchstart', 100)
+  page.scrollTop = 0
+  touch('touchend', 100 + length)
+  expect(count('mail.mailboxes')).toBeGreaterThan(0)
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(syncs))
+})

@@ -1,0 +1,148 @@
+import { type Ref, useEffect, useLayoutEffect, useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MiniAppListing } from '#shared/miniapps/listing.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import { useStore } from '#ui/useStore.ts'
+import { InterpreterScreen } from '#voice/interpret/screen/InterpreterScreen.tsx'
+import type { InterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
+import { useMiniAppText } from '../miniAppText.ts'
+import { type Centre, type CentreTab, shownIn } from './Centre.ts'
+import { centreErrorText } from './centreErrorText.ts'
+import { DeveloperCredentialsDialog } from './DeveloperCredentialsDialog.tsx'
+import { DiscoverView } from './DiscoverView.tsx'
+import { HomeView } from './HomeView.tsx'
+import { MineView } from './MineView.tsx'
+import styles from './MiniAppCenter.module.css'
+import { interpreterTool } from './officialTools.tsx'
+import { RecentView } from './RecentView.tsx'
+import { SearchView } from './SearchView.tsx'
+
+export interface MiniAppCenterProps {
+  /** One for each account, which outlives this screen. Its `back()` is to be asked when somebody wants to go back. */
+  centre: Centre
+  /** With it the app's own interpreter is among the tools. */
+  interpreter?: InterpreterClient | undefined
+  /** It is being pulled into sight, and can't be used yet. */
+  preview?: boolean
+  /**
+   * Draws the handle by which the centre is pushed up again, `[data-pull-grip]`. The page, which does the same at its end,
+   * is `[data-pull-scroll]` then; while a tool is open there is neither.
+   */
+  showPullGrip?: boolean
+  /** Gets what is seen first of a centre that is pulled down: all below its tabs. */
+  rest?: Ref<HTMLDivElement> | undefined
+  onOpen: (app: MiniAppListing) => void
+  onClose: () => void
+}
+
+/** Here small apps are found and opened. */
+export function MiniAppCenter(props: MiniAppCenterProps) {
+  const { centre, interpreter, preview = false } = props
+  const tr = useTr()
+  const tool = useStore(centre, (view) => view.tool)
+  useLayoutEffect(() => centre.show(preview), [centre, preview])
+  useEffect(() => {
+    if (!tool) return
+    return () => document.querySelector(`[data-tool="${tool}"]`)?.closest('button')?.focus()
+  }, [tool])
+  return tool === 'interpreter' && interpreter ? (
+    <InterpreterScreen host={interpreter} closeLabel={tr('返回小程序')} onClose={centre.closeTool} />
+  ) : (
+    <Lists {...props} />
+  )
+}
+
+const longestSearch = 120
+const views = {
+  home: HomeView,
+  recent: RecentView,
+  mine: MineView,
+  discover: DiscoverView,
+  search: SearchView,
+}
+
+function Lists({ centre, interpreter, showPullGrip, rest, onOpen, onClose }: MiniAppCenterProps) {
+  const tr = useMiniAppText()
+  const page = useRef<HTMLDivElement>(null)
+  const view = useStore(centre)
+  const { credentialsOf, failure, filter, query, tab, text } = view
+  const shown = shownIn(view)
+  const place = `${shown} ${filter}`
+  useLayoutEffect(() => {
+    page.current!.scrollTop = centre.topOf(place)
+  }, [centre, place])
+
+  const View = views[shown]
+  const tools = interpreter ? [interpreterTool(tr, () => centre.openTool('interpreter'))] : []
+  return (
+    <div
+      ref={page}
+      className={styles.page}
+      data-pull-scroll={showPullGrip || undefined}
+      onScroll={({ currentTarget }) => {
+        toggleCompactHeader(currentTarget)
+        centre.scrolled(place, currentTarget.scrollTop)
+      }}
+    >
+      <PageHeader
+        large
+        title={tr('小程序')}
+        actions={<IconButton icon="close" label={tr('关闭')} onClick={onClose} />}
+      />
+      <div className={styles.content}>
+        <SearchField
+          value={text}
+          onChange={centre.type}
+          onApply={centre.search}
+          placeholder={tr('搜索小程序')}
+          clearLabel={tr('取消')}
+          maxLength={longestSearch}
+        />
+        <div className={styles.tabs}>
+          <Segments<CentreTab | ''>
+            label={tr('小程序')}
+            value={query ? '' : tab}
+            onChange={(chosen) => chosen && centre.openTab(chosen)}
+            options={[
+              { value: 'home', label: tr('首页') },
+              { value: 'mine', label: tr('我的') },
+              { value: 'discover', label: tr('发现') },
+            ]}
+          />
+        </div>
+        {failure !== undefined && (
+          <div className={styles.failure}>
+            <Notice tone="danger">
+              <span>{tr(centreErrorText(failure))}</span>
+              <Button size="small" onClick={() => void centre.refresh()}>
+                {tr('重试')}
+              </Button>
+            </Notice>
+          </div>
+        )}
+        <div ref={rest}>
+          <View centre={centre} tools={tools} onOpen={onOpen} />
+        </div>
+      </div>
+      {showPullGrip && (
+        <div className={styles.grip} data-pull-grip>
+          <i />
+        </div>
+      )}
+      {credentialsOf !== undefined && (
+        <DeveloperCredentialsDialog
+          key={credentialsOf}
+          client={centre.client}
+          appId={credentialsOf}
+          onClose={centre.closeCredentials}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import type { MiniAppListing } from '#shared/miniapps/listing.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import styles from './MiniAppIcon.module.css'
+
+/** An app's own picture, else the sign of all apps. */
+export function MiniAppIcon({ listing: { iconUrl, available } }: { listing: MiniAppListing }) {
+  const [broken, setBroken] = useState<string>()
+  return (
+    <span className={styles.icon} data-gone={!available || undefined} aria-hidden="true">
+      {iconUrl && iconUrl !== broken ? (
+        <img
+          src={iconUrl}
+          alt=""
+          referrerPolicy="no-referrer"
+          decoding="async"
+          draggable={false}
+          onError={() => setBroken(iconUrl)}
+        />
+      ) : (
+        <Icon name="grid" size={28} />
+      )}
+    </span>
+  )
+}
