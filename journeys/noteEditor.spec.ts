@@ -94,16 +94,19 @@ test('a picture lands in the note that it was chosen for, or nowhere', async ({
   await expect(text(page).getByRole('img')).toBeVisible()
 
   const uploads = '**/app/notebook/attachments'
-  const held = Promise.withResolvers<void>()
+  let release = () => {}
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
   await page.route(uploads, async (route) => {
-    await held.promise
+    await held
     await route.continue()
   })
   await insert()
   await expect(page.getByText('上传图片中…')).toBeVisible()
   await back(page)
   await card(page, '乙').click()
-  held.resolve()
+  release()
   await expect(page.getByText('图片没有插入，请重新选择')).toBeVisible()
   await expect(text(page)).toHaveText('乙')
   await back(page)

@@ -52,13 +52,3 @@ export async function moveToBackground() {
 }
 
 export const exitApp = async () => (await app()).App.exitApp().catch(() => {})
-
-/** Calls back with each address that opens the app, the one that started it included. */
-export function onAppUrlOpen(listener: (url: string) => void) {
-  if (!isNativeApp) return () => {}
-  void app()
-    .then(({ App }) => App.getLaunchUrl())
-    .then((launch) => launch?.url && listener(launch.url))
-    .catch(() => {})
-  return stoppable(app().then(({ App }) => App.addListener('appUrlOpen', ({ url }) => listener(url))))
-}

@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
+import { deliverMiniappDeepLink } from '#miniapps/host/deepLinks.ts'
 import { onSystemBack } from '#platform/appLifecycle.ts'
+import { watchAppUrlOpen } from '#platform/appLinks.ts'
 import { isIos } from '#platform/native.ts'
 import { installDoubleTapGuard } from '#ui/gestures/doubleTaps.ts'
 import { installIosEdgeGestureBridge } from '#ui/gestures/edgeClaim.ts'
@@ -18,4 +20,5 @@ export function usePageMachinery() {
   useEffect(() => installDoubleTapGuard(), [])
   useEffect(() => installIosEdgeGestureBridge(), [])
   useEffect(() => (isIos ? installIosTapRescue(document) : undefined), [])
+  useEffect(() => (isIos ? watchAppUrlOpen(deliverMiniappDeepLink) : undefined), [])
 }

@@ -10,7 +10,7 @@ test('a foreign page runs without the app’s origin, and only its own messages 
   await render(
     <GuestFrame html={html.replace('typeof document.cookie', '1')} title="guest" onMessage={onMessage} />,
   )
-  await expect.poll(() => onMessage.mock.calls).toEqual([[['null', 1]]])
+  await expect.poll(() => onMessage.mock.lastCall?.[0]).toEqual(['null', 1])
   window.postMessage('from the app itself', '*')
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(onMessage).toHaveBeenCalledOnce()

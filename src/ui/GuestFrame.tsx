@@ -18,11 +18,18 @@ export type GuestAnswer = (data: unknown, ports?: MessagePort[]) => void
 const ownLoads = 2
 
 /** Somebody else's page, without the app's origin, storage and network rights. It can't lead itself elsewhere. */
-export const GuestFrame = (props: Props) => <Frame key={props.html} {...props} />
+export const GuestFrame = (props: Props) => <EarlyGuestFrame key={props.html} {...props} />
 
-function Frame({ html, onMessage, onLeave, ...looks }: Props) {
+/** The same for a page that is yet to come: the frame is there by then, which takes a slow phone a while. */
+export function EarlyGuestFrame({
+  html,
+  onMessage,
+  onLeave,
+  ...looks
+}: Omit<Props, 'html'> & { html: string | undefined }) {
   const frame = useRef<HTMLIFrameElement>(null)
   const loads = useRef(0)
+  const [isThere, setThere] = useState(false)
   const [hasLeft, setHasLeft] = useState(false)
   const leave = () => {
     setHasLeft(true)
@@ -39,13 +46,17 @@ function Frame({ html, onMessage, onLeave, ...looks }: Props) {
     return () => window.removeEventListener('message', listener)
   }, [])
 
+  const left = useEffectEvent(leave)
+  useEffect(() => {
+    if (!isThere || html === undefined) return
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => left()
+    frame.current?.contentWindow?.postMessage(html, '*', [port2])
+  }, [isThere, html])
+
   const loaded = () => {
     loads.current++
-    if (loads.current === 1) {
-      const { port1, port2 } = new MessageChannel()
-      port1.onmessage = leave
-      frame.current!.contentWindow!.postMessage(html, '*', [port2])
-    }
+    setThere(true)
     if (loads.current > ownLoads) leave()
   }
   if (hasLeft) return null

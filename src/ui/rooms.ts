@@ -1,3 +1,4 @@
+import type { MiniAppShare } from '#shared/miniapps/share.ts'
 import { OpenPages } from './panes/OpenPages.ts'
 
 /** What a notice or a card about an organisation wants to have opened there. */
@@ -17,10 +18,8 @@ export type RoomPlace =
   | { room: 'specialist'; session: string; name: string }
   | { room: 'notebook' }
   | { room: 'drive' }
-  /** The small apps. */
-  | { room: 'miniapps' }
-  /** Interprets while somebody speaks. */
-  | { room: 'interpreter' }
+  /** The small apps, or one that somebody has shared. */
+  | { room: 'miniapps'; share?: MiniAppShare }
   /** The screen of a computer, to use it from afar; with `assistanceId` it is a friend's. */
   | { room: 'remoteDesktop'; hostId: string; hostLabel: string; assistanceId?: string }
   /** The phones that the user's computers operate, or the conversation about one of them. */
@@ -39,8 +38,37 @@ const nameOf = (place: RoomPlace) => (place.room === 'workbench' ? `workbench ${
 /** What is open over the tabs, whichever of them is shown. */
 export const openRooms = new OpenPages<RoomPlace>(nameOf)
 
+/** The small apps are no page: they come down over all that is open, and make way for whatever opens next. */
+interface RoomAbove {
+  open: (place: Extract<RoomPlace, { room: 'miniapps' }>) => void
+  close: () => void
+}
+
+let above: RoomAbove | undefined
+
+/** Has the small apps above everything; the answer takes them down again. */
+export function hangRoomAbove(room: RoomAbove) {
+  above = room
+  return () => {
+    if (above === room) above = undefined
+  }
+}
+
+/** Whatever opens next isn't covered. */
+export const clearRoomAbove = () => above?.close()
+
 /** The one way into a room, from anywhere. */
-export const openRoom = openRooms.open
+export function openRoom(place: RoomPlace) {
+  if (place.room === 'miniapps') return above?.open(place)
+  clearRoomAbove()
+  openRooms.open(place)
+}
+
+/** Leads back to the tabs, whatever lies over them. */
+export function leaveRooms() {
+  clearRoomAbove()
+  openRooms.closeAll()
+}
 
 const furnished = new Set<RoomName>()
 

@@ -13,6 +13,8 @@ export const cards = {
   sound: lazyCard(async () => (await import('./media/ToolAudioCard.tsx')).ToolAudioCard),
   /** A video that a tool has made. */
   generatedVideo: lazyCard(async () => (await import('./media/GeneratedVideoCard.tsx')).GeneratedVideoCard),
+  /** A small app that the assistant has made or found. */
+  miniApp: lazyCard(async () => (await import('#miniapps/host/ToolMiniAppCard.tsx')).ToolMiniAppCard),
   /** A small page that a model has written. */
   widget: lazyCard(async () => (await import('./widgets/WidgetFrame.tsx')).WidgetFrame),
   /** A telephone call that the assistant places for the user. */

@@ -3,6 +3,7 @@ export default {
   '🖼 图片已拦截': '🖼 Image blocked',
   '邮箱账号目录暂不可用': 'The mail account directory is unavailable',
   '部分邮箱的收发服务器设置暂时无法读取': 'Some mailboxes\' server settings can\'t be read right now',
+  '文件夹': 'Folders',
   '收件箱': 'Inbox',
   '已发送': 'Sent',
   '草稿': 'Drafts',

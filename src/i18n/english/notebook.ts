@@ -59,6 +59,7 @@ export default {
   '展开全部文件夹': 'Expand all folders',
   '折叠全部文件夹': 'Collapse all folders',
   '返回目录': 'Back to vault',
+  '「{name}」暂无笔记': 'No notes in {name}',
   '暂无相关笔记': 'No matching notes',
   '在聊天、AI 回复或浏览器里右键「保存到 Pemberlo 笔记」即可自动收纳到这里，不影响主目录。': 'Save from AI replies, chat, or browser right-click menu to collect notes here.',
   '换个关键词试试，或直接新建一篇笔记。': 'Try another keyword or create a new note.',

@@ -10,7 +10,7 @@ export function FolderTabs({ folder, onOpen }: { folder: OpenFolder; onOpen: (ma
   const mailboxes = useStore(folder, (view) => view.mailboxes)
   if (mailboxes.length <= 1) return null
   return (
-    <nav className={styles.folders}>
+    <nav className={styles.folders} aria-label={tr('文件夹')}>
       {mailboxes.map(({ path, unread }) => (
         <button
           key={path}

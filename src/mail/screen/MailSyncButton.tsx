@@ -17,7 +17,7 @@ interface Props {
 const minuteMs = 60_000
 
 /** How long ago the mail was fetched, in the words of the language. */
-export function syncAge(at: number, now: number, locale: Locale, tr: Translate) {
+function syncAge(at: number, now: number, locale: Locale, tr: Translate) {
   const minutes = Math.floor((now - at) / minuteMs)
   if (minutes < 1) return tr('刚刚')
   const words = new Intl.RelativeTimeFormat(locale)

@@ -98,14 +98,6 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       value: tr(isListed ? '收藏 · 最近使用' : '最近使用'),
       onClick: () => openRoom({ room: 'miniapps' }),
     },
-    // It belongs to the small apps, and stands here by itself as long as they have no room.
-    !hasRoom('miniapps') &&
-      hasRoom('interpreter') && {
-        key: 'interpreter',
-        icon: 'mic',
-        label: tr('同声传译'),
-        onClick: () => openRoom({ room: 'interpreter' }),
-      },
     {
       key: 'skills',
       icon: 'puzzle',

@@ -86,6 +86,8 @@ export class Centre extends Store<CentreView> {
     this.favorites = new CentreSection('favorites', parts)
     this.authored = new CentreSection('mine', parts)
     this.#lists = [this.directory, this.recommended, this.recent, this.favorites, this.authored]
+    // Whoever pulls the centre into sight finds there at once what the phone knows.
+    this.#askLists()
   }
 
   /** The centre is in sight, or being pulled there: then it makes do with what the phone knows. The answer ends that. */

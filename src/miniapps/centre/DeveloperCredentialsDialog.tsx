@@ -62,7 +62,10 @@ export function DeveloperCredentialsDialog({ client, appId, onClose }: Props) {
       <h3 className={styles.label}>{tr('应用密钥（appSecret）')}</h3>
       <div className={styles.secret} aria-busy={isBusy}>
         {isBusy && <Spinner />}
-        {secret && (isShown ? <code>{secret}</code> : '•'.repeat(Math.min(secret.length, mostDots)))}
+        {secret && isShown && <code>{secret}</code>}
+        {secret && !isShown && (
+          <span className={styles.dots}>{'•'.repeat(Math.min(secret.length, mostDots))}</span>
+        )}
       </div>
       <div className={styles.uses}>
         <Button icon={isShown ? 'eyeOff' : 'eye'} disabled={!secret} onClick={() => setShown(!isShown)}>

@@ -1,6 +1,7 @@
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Strip } from '#ui/kit/Strip.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useMiniAppText } from '../miniAppText.ts'
 import { AppRow } from './AppRow.tsx'
@@ -24,9 +25,11 @@ export function DiscoverView({ centre, tools, onOpen }: CentreViewProps) {
   return (
     <>
       <div className={styles.filters}>
-        {chip('directory', tr('全部小程序'))}
-        {tools.length > 0 && chip('officialTools', tr('官方工具'))}
-        {chip('community', tr('社区小程序'))}
+        <Strip>
+          {chip('directory', tr('全部小程序'))}
+          {tools.length > 0 && chip('officialTools', tr('官方工具'))}
+          {chip('community', tr('社区小程序'))}
+        </Strip>
       </div>
       {filter !== 'community' && <OfficialToolsSection tools={tools} heading={tr('官方工具')} />}
       {filter !== 'officialTools' && (

@@ -1,6 +1,7 @@
-import { type Ref, useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MiniAppListing } from '#shared/miniapps/listing.ts'
+import { FloorGrip, useFloorRest } from '#ui/floor/FloorGrip.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -30,13 +31,6 @@ export interface MiniAppCenterProps {
   interpreter?: InterpreterClient | undefined
   /** It is being pulled into sight, and can't be used yet. */
   preview?: boolean
-  /**
-   * Draws the handle by which the centre is pushed up again, `[data-pull-grip]`. The page, which does the same at its end,
-   * is `[data-pull-scroll]` then; while a tool is open there is neither.
-   */
-  showPullGrip?: boolean
-  /** Gets what is seen first of a centre that is pulled down: all below its tabs. */
-  rest?: Ref<HTMLDivElement> | undefined
   onOpen: (app: MiniAppListing) => void
   onClose: () => void
 }
@@ -67,9 +61,10 @@ const views = {
   search: SearchView,
 }
 
-function Lists({ centre, interpreter, showPullGrip, rest, onOpen, onClose }: MiniAppCenterProps) {
+function Lists({ centre, interpreter, onOpen, onClose }: MiniAppCenterProps) {
   const tr = useMiniAppText()
   const page = useRef<HTMLDivElement>(null)
+  const rest = useFloorRest()
   const view = useStore(centre)
   const { credentialsOf, failure, filter, query, tab, text } = view
   const shown = shownIn(view)
@@ -84,7 +79,6 @@ function Lists({ centre, interpreter, showPullGrip, rest, onOpen, onClose }: Min
     <div
       ref={page}
       className={styles.page}
-      data-pull-scroll={showPullGrip || undefined}
       onScroll={({ currentTarget }) => {
         toggleCompactHeader(currentTarget)
         centre.scrolled(place, currentTarget.scrollTop)
@@ -130,11 +124,9 @@ function Lists({ centre, interpreter, showPullGrip, rest, onOpen, onClose }: Min
           <View centre={centre} tools={tools} onOpen={onOpen} />
         </div>
       </div>
-      {showPullGrip && (
-        <div className={styles.grip} data-pull-grip>
-          <i />
-        </div>
-      )}
+      <div className={styles.foot}>
+        <FloorGrip />
+      </div>
       {credentialsOf !== undefined && (
         <DeveloperCredentialsDialog
           key={credentialsOf}

@@ -17,20 +17,17 @@ interface Props {
   more?: () => void
 }
 
-const some = (lists: readonly CentreSectionView[], has: (list: CentreSectionView) => boolean) =>
-  lists.some(has)
-
 /** Whether it has anything to say. */
 export const hasStatus = (lists: readonly CentreSectionView[]) =>
-  some(lists, ({ isLoading, error }) => isLoading || error !== undefined)
+  lists.some(({ isLoading, error }) => isLoading || error !== undefined)
 
 /** The last rows of a list: why it isn't there, or not yet, and the way to its next page. */
 export function SectionStatus({ centre, lists, empty, more }: Props) {
   const tr = useMiniAppText()
   const told = useStore(centre, ({ failure }) => failure && centreErrorText(failure))
   const errors = lists.flatMap(({ error }) => (error === undefined ? [] : centreErrorText(error)))
-  const hasRows = some(lists, ({ apps }) => apps.length > 0)
-  const isPaging = some(lists, (list) => list.isPaging)
+  const hasRows = lists.some(({ apps }) => apps.length > 0)
+  const isPaging = lists.some((list) => list.isPaging)
   return (
     <>
       {[...new Set(errors)]
@@ -52,7 +49,7 @@ export function SectionStatus({ centre, lists, empty, more }: Props) {
             }
           />
         ))}
-      {some(lists, ({ isLoading }) => isLoading) && (
+      {lists.some(({ isLoading }) => isLoading) && (
         <Row
           title={
             <span role="status" className={styles.quiet}>
@@ -64,7 +61,7 @@ export function SectionStatus({ centre, lists, empty, more }: Props) {
       {!hasRows && !hasStatus(lists) && empty && (
         <Row title={<span className={styles.quiet}>{empty}</span>} />
       )}
-      {more && some(lists, ({ cursor }) => cursor !== undefined) && (
+      {more && lists.some(({ cursor }) => cursor !== undefined) && (
         <Button kind="text" size="tall" wide disabled={isPaging} onClick={more}>
           {tr(isPaging ? '正在加载…' : '加载更多')}
         </Button>

@@ -27,6 +27,7 @@ test('a centre that is pulled down shows what is kept and asks nobody; the open 
   await before.clock.advance(0)
 
   const { asked, centre, clock, relay } = open({ store: before.store })
+  expect(namesIn(centre.recent.snapshot())).toEqual(['Tea', 'Rain'])
   const hide = centre.show(true)
   await clock.advance(1000)
   expect(namesIn(centre.recent.snapshot())).toEqual(['Tea', 'Rain'])
@@ -39,7 +40,6 @@ test('a centre that is pulled down shows what is kept and asks nobody; the open 
   expect(namesIn(centre.recent.snapshot())).toEqual(['Chess'])
 
   const stranger = open({ store: before.store, username: 'Mia' })
-  stranger.centre.show(true)
   expect(namesIn(stranger.centre.recent.snapshot())).toEqual([])
 })
 

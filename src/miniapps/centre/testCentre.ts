@@ -89,6 +89,7 @@ export function testCentre({
   return {
     centre: new Centre(ctl as never, client, { clock, store }),
     client,
+    ctl,
     relay,
     restoreLink: () => links.tell(),
     revoke: () => revoked.tell(),

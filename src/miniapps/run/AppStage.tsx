@@ -3,10 +3,8 @@ import { useLocale } from '#i18n/locale.ts'
 import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { isRecord } from '#shared/records.ts'
-import { type GuestAnswer, GuestFrame } from '#ui/GuestFrame.tsx'
+import { EarlyGuestFrame, type GuestAnswer } from '#ui/GuestFrame.tsx'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
-import { type OpenLayer, openLayers } from '#ui/layers/openLayers.ts'
-import { useStore } from '#ui/useStore.ts'
 import styles from './AppStage.module.css'
 import type { appFacts } from './appFacts.ts'
 import {
@@ -21,7 +19,8 @@ import { runtimePage } from './runtimePage.ts'
 
 interface Props {
   run: MiniAppRun
-  launch: MiniAppLaunch
+  /** Once the app's page may load. */
+  launch: MiniAppLaunch | undefined
   name: string
   canvas: ReturnType<typeof appFacts>['canvas']
   orientation: ScreenOrientationName
@@ -29,13 +28,15 @@ interface Props {
   isCovered: boolean
 }
 
+/** Until the launch tells more; without a proper one it fails. */
+const unknownCanvas: Size = { width: 360, height: 640 }
+
 /** The page of a running app, as large as its author has drawn it and scaled to fit. */
 export function AppStage({ run, launch, name, canvas, orientation, isCovered }: Props) {
   const stage = useRef<HTMLDivElement>(null)
   const size = useStageSize(stage)
-  const isTop = useTopLayer()
   const locale = useLocale()
-  const drawn = miniAppCanvasSize(canvas, orientation)!
+  const drawn = miniAppCanvasSize(canvas, orientation) ?? unknownCanvas
   const { width, height } = size ? fitCanvasToStage(drawn, size) : drawn
   useLayoutEffect(
     () => run.showAs({ width, height, orientation }, locale),
@@ -49,10 +50,10 @@ export function AppStage({ run, launch, name, canvas, orientation, isCovered }: 
     else run.heard(word.posted, answer)
   }
   return (
-    <div ref={stage} className={styles.stage} inert={isCovered || !isTop}>
+    <div ref={stage} className={styles.stage} inert={isCovered}>
       {size && (
-        <GuestFrame
-          html={runtimePage(launch.entryUrl, name)}
+        <EarlyGuestFrame
+          html={launch && runtimePage(launch.entryUrl, name)}
           title={name}
           className={styles.page}
           style={{ width, height, scale: scaleCanvasToStage({ width, height }, size) }}
@@ -81,11 +82,4 @@ function useStageSize(stage: React.RefObject<HTMLElement | null>) {
     }
   }, [stage])
   return size
-}
-
-/** Whether nothing has opened above the caller since it came. */
-function useTopLayer() {
-  const [own] = useState<OpenLayer>(() => ({ kind: 'page' }))
-  useLayoutEffect(() => openLayers.add(own), [own])
-  return useStore(openLayers, ({ layers }) => !layers.includes(own) || layers.at(-1) === own)
 }

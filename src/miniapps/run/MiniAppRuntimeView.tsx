@@ -5,6 +5,7 @@ import type { LaunchParams } from '#shared/miniapps/launchParams.ts'
 import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { dispatchBack, useBackHandlerWhen } from '#ui/layers/back.ts'
+import { type OpenLayer, openLayers } from '#ui/layers/openLayers.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import type { SafeAreaInsets } from '#ui/theme/safeArea.ts'
@@ -78,6 +79,7 @@ function RunScreen({ run, app, client, retry, ...props }: AttemptProps & { run: 
   const orientation = facts.orientation === 'auto' ? held : facts.orientation
 
   useDialog(screen, run.close, { onEscape: () => void dispatchBack() })
+  const isTop = useTopLayer()
   useBackHandlerWhen(isInfoOpen, () => {
     setInfoOpen(false)
     return true
@@ -120,14 +122,14 @@ function RunScreen({ run, app, client, retry, ...props }: AttemptProps & { run: 
           <IconButton icon="close" label={tr('关闭')} onClick={run.close} />
         </div>
       </div>
-      {launch && (phase === 'loading' || phase === 'shown') && (
+      {phase !== 'over' && (
         <AppStage
           run={run}
-          launch={launch}
+          launch={phase === 'loading' || phase === 'shown' ? launch : undefined}
           name={facts.name}
           canvas={facts.canvas}
           orientation={orientation}
-          isCovered={isCovered}
+          isCovered={isCovered || !isTop}
         />
       )}
       {isCovered && (
@@ -151,6 +153,13 @@ function RunScreen({ run, app, client, retry, ...props }: AttemptProps & { run: 
       />
     </div>
   )
+}
+
+/** Whether nothing has opened above the caller since it came: an app must not take the keys from that. */
+function useTopLayer() {
+  const [own] = useState<OpenLayer>(() => ({ kind: 'page' }))
+  useLayoutEffect(() => openLayers.add(own), [own])
+  return useStore(openLayers, ({ layers }) => layers.at(-1) === own)
 }
 
 const insetsStyle = ({ top, right, bottom, left }: SafeAreaInsets) =>

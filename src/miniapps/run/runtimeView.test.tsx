@@ -1,12 +1,16 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { commands, page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 import { MiniAppRuntimeView, type MiniAppRuntimeViewProps } from './MiniAppRuntimeView.tsx'
 import { app, launch, noteClient } from './testLaunch.ts'
+
+// The app's own page speaks the language of whoever uses it.
+beforeAll(() => setLocale('zh'))
 
 /** Opens an app of the sandbox, whose pages need nobody to be signed in. */
 async function open(
@@ -48,7 +52,7 @@ test('Back answers the question about the login, and the app can be closed above
   const { inside, onClose } = await open('do-you-know-me', { permissions: ['login'] }, { client: { login } })
   const question = page.getByRole('dialog', { name: '允许它识别你的身份？' })
   await inside.getByRole('button', { name: '登录' }).click()
-  await expect.element(question).toBeVisible()
+  await expect.element(question).not.toHaveAttribute('aria-disabled')
   expect(document.querySelector('iframe')!.closest('[inert]')).not.toBeNull()
   dispatchBack()
   await inside.getByText('你没有同意，那就算了。').click()
@@ -70,9 +74,8 @@ test('an app asks before it may keep anything; what was opened over it goes firs
     { client: { favorite }, onShare, launchParams: { room: 'R1' } },
   )
   await expect.element(button('允许并打开')).not.toHaveAttribute('aria-disabled')
-  expect(document.querySelector('iframe')).toBeNull()
   await button('允许并打开').click()
-  await expect.poll(() => document.querySelector('iframe')).not.toBeNull()
+  await expect.element(button('允许并打开')).not.toBeInTheDocument()
 
   const item = (name: string) => page.getByRole('menuitem', { name })
   await button('更多').click()

@@ -100,6 +100,8 @@ test.each([
   ['the form of a line taken away', '# a\n- b', '⌫⌫c', '# a\n\nc'],
   ['a block from the menu', 'a', '↵/h2↵b', 'a\n\n## b'],
   ['another block from the menu', '', '/h↓↵b', '## b'],
+  ['a task in Chinese', '', '/待办↵看 a[[排↵和↵急', '- [ ] 看 a[[周末排班]] 和\n- [ ] 急'],
+  ['an item in Chinese', '', '- 看 a↵急b', '- 看 a\n- 急b'],
   ['a line that becomes a heading', 'a\nb', ' /h1↵', 'a\n\n# b '],
   ['no menu', '', 'a/h2↵b', 'a/h2\n\nb'],
   ['a menu that was closed', '', '/h⎋2↵b', '/h2\n\nb'],

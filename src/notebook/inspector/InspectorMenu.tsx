@@ -1,4 +1,4 @@
-import { useLocale } from '#i18n/locale.ts'
+import { fillPlaceholders, useLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Row } from '#ui/kit/Row.tsx'
@@ -71,7 +71,7 @@ export function InspectorMenu(props: NoteInspectorProps) {
           'tag',
           tr('管理标签'),
           () => desk.openSheet({ kind: 'tags' }),
-          tags > 0 ? `${tags}${tr(' 个', '')}` : tr('无'),
+          tags > 0 ? fillPlaceholders(tr('{n} 个', '{n}'), { n: tags }) : tr('无'),
         )}
         {row('source', isSource ? tr('切回所见即所得编辑') : tr('查看 / 编辑 Markdown 源码'), onToggleSource)}
         {row('copy', tr('复制 Markdown'), () => copyMarkdown(note))}

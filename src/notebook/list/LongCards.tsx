@@ -13,11 +13,15 @@ interface Props<Row> {
   scroller: RefObject<HTMLElement | null>
   /** How high a row usually is: that counts until it was drawn. */
   usualHeight: (row: Row) => number
+  /** What somebody is searching for, if this is what was found. */
+  searched?: string
   render: (row: Row) => ReactNode
 }
 
 /** The list begins below other things, so that it has no more of the screen at first. */
 const firstShare = 0.75
+/** The stretch begins up to so many screens before the end of what is in sight. */
+const sightAhead = 2
 
 /** How high each row was when it was last drawn. */
 class RowHeights {
@@ -34,24 +38,27 @@ class RowHeights {
 
 /** Cards with rows of any height. There can be thousands: only those in sight are drawn. */
 export function LongCards<Row extends object>(props: Props<Row>) {
-  const { parts, keyOf, scroller, usualHeight, render } = props
+  const { parts, keyOf, scroller, usualHeight, searched = '', render } = props
   const list = useRef<HTMLDivElement>(null)
   // They are asked for when the view moves, and by then all that it leaves behind were read.
   const [heights] = useState(() => new RowHeights())
   const { top, bottom } = useVisibleStretch(scroller, list)
-  const [isBegun, setBegun] = useState(false)
-  useEffect(() => betweenKeys(() => setBegun(true)), [])
+  const [settled, setSettled] = useState<string>()
+  useEffect(() => betweenKeys(() => setSettled(searched)), [searched])
   useEffect(() => {
     const element = list.current!
     const sizes = new ResizeObserver(() => heights.read(element))
     sizes.observe(element)
     return () => sizes.disconnect()
   }, [heights])
-  const drawn = drawnRows(parts, (row) => heights.of(keyOf(row)) ?? usualHeight(row), {
-    top,
-    // At first only what shows at once, and the rest as soon as that is on the screen.
-    bottom: isBegun ? bottom : firstShare * window.innerHeight,
-  })
+  // The rest follows as soon as what is in sight is on the screen.
+  const end =
+    settled === searched
+      ? bottom
+      : settled === undefined
+        ? firstShare * window.innerHeight
+        : Math.min(bottom, top + sightAhead * window.innerHeight)
+  const drawn = drawnRows(parts, (row) => heights.of(keyOf(row)) ?? usualHeight(row), { top, bottom: end })
   return (
     <div ref={list}>
       {drawn.map(({ part, from, to, before, after }) => (

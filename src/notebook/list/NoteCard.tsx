@@ -68,7 +68,7 @@ export function NoteCard({ desk, note, compact = false, query = '', showInboxBad
       dragged={compact && page ? note.id : undefined}
     >
       {compact ? (
-        <span className={styles.leaf}>
+        <span className={styles.leaf} data-short={!excerpt || undefined}>
           <Icon name={page ? (page.pinned ? 'pin' : 'file') : 'lock'} size={18} full />
           <span className={styles.texts}>
             <span className={styles.line}>

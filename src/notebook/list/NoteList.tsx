@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import { useLocale } from '#i18n/locale.ts'
+import { fillPlaceholders, useLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -105,6 +105,7 @@ function Results({ desk, scroller, query }: ListProps & { query: string }) {
       {results.length > 0 ? (
         <LongCards
           parts={[{ key: 'results', rows: results }]}
+          searched={query}
           keyOf={idOf}
           scroller={scroller}
           usualHeight={cardHeight}
@@ -121,7 +122,7 @@ function Results({ desk, scroller, query }: ListProps & { query: string }) {
       ) : (
         <NothingHere
           title={
-            inbox ? `${tr('「', 'No notes in ')}${inbox.label}${tr('」暂无笔记', '')}` : tr('暂无相关笔记')
+            inbox ? fillPlaceholders(tr('「{name}」暂无笔记'), { name: inbox.label }) : tr('暂无相关笔记')
           }
           text={
             inbox

@@ -1,5 +1,5 @@
 import type { PluginListenerHandle } from '@capacitor/core'
-import { nativePlugin } from '../native.ts'
+import { isNativeApp, nativePlugin } from '../native.ts'
 
 export type ScreenOrientationName = 'portrait' | 'landscape'
 
@@ -53,4 +53,13 @@ let handle: MiniAppScreenPlugin | undefined
 export function nativeMiniAppScreenPlugin() {
   handle ??= nativePlugin<MiniAppScreenPlugin>('MiniAppScreen')
   return handle
+}
+
+/** A foreign page that hangs takes the app along, unless the phone runs such frames apart. Browsers do. */
+export async function runsFramesApart() {
+  if (!isNativeApp) return true
+  const state = await nativeMiniAppScreenPlugin()
+    ?.getState()
+    .catch(() => undefined)
+  return state?.framesIsolated === true
 }

@@ -14,9 +14,6 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
   drive: new FetchedScreen<RoomProps<'drive'>>(
     async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
   ),
-  interpreter: new FetchedScreen<RoomProps<'interpreter'>>(
-    async () => (await import('#miniapps/interpreter/InterpreterRoom.tsx')).InterpreterRoom,
-  ),
   notebook: new FetchedScreen<RoomProps<'notebook'>>(
     async () => (await import('#notebook/screen/NotebookRoom.tsx')).NotebookRoom,
   ),
@@ -41,4 +38,5 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
   ),
 }
 
-furnish(Object.keys(roomScreens) as RoomName[])
+// The small apps are drawn by their own host.
+furnish([...(Object.keys(roomScreens) as RoomName[]), 'miniapps'])

@@ -2,7 +2,7 @@ import type { AiColleague } from '#people/roster/colleague.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
-import { openRoom } from '#ui/rooms.ts'
+import { clearRoomAbove, openRoom } from '#ui/rooms.ts'
 import { hasTab } from '../tabs/mainTabs.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { readNotificationRoute } from './places.ts'
@@ -28,7 +28,8 @@ interface Surroundings {
 
 /** Shows the place that a notification names; one that the app doesn't have changes nothing. */
 export async function openRoute(route: string, { ctl, navigator, colleagueOf }: Surroundings) {
-  if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
+  if (openAttendanceFromPush(route)) return
+  if (openAttentionRoute(route)) return clearRoomAbove()
   const place = readNotificationRoute(route)
   if (!place) return
   if (place.tab === 'oa') {

@@ -8,6 +8,7 @@ import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useNewerRelease } from '#me/update/appUpdateFor.ts'
+import { MiniAppHost } from '#miniapps/host/MiniAppHost.tsx'
 import { officeViews } from '#oa/hub/officeViews.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -138,98 +139,100 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   return (
     <AttentionProvider ctl={ctl} clouds={clouds} navigator={navigator}>
       {officeViews.att && <AttendanceBanner ctl={ctl} />}
-      <Rooms ctl={ctl}>
-        <div
-          className={styles.shell}
-          data-wide={wide || undefined}
-          data-rail={rail}
-          style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
-        >
-          {!rail && (
-            <AiNoteProbe>
-              <AiContentNote />
-            </AiNoteProbe>
-          )}
-          <div className={styles.panes}>
-            {visited('code') && (
-              <TabPane active={nav.tab === 'code'} motion={motion}>
-                <CodeTab
-                  ctl={ctl}
-                  clouds={clouds}
-                  navigator={navigator}
-                  nav={nav}
-                  wide={wide}
-                  split={split}
-                />
-              </TabPane>
+      <MiniAppHost ctl={ctl}>
+        <Rooms ctl={ctl}>
+          <div
+            className={styles.shell}
+            data-wide={wide || undefined}
+            data-rail={rail}
+            style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
+          >
+            {!rail && (
+              <AiNoteProbe>
+                <AiContentNote />
+              </AiNoteProbe>
             )}
-            {visited('workspace') && (
-              <TabPane
-                active={nav.tab === 'workspace'}
-                motion={motion}
-                below={isBarUnderComposer && barOf('workspace')}
-              >
-                <AssistantTab
-                  ctl={ctl}
-                  clouds={clouds}
-                  navigator={navigator}
-                  nav={nav}
-                  wide={wide}
-                  split={split}
-                  bottom={isBarUnderComposer && barOf('workspace')}
-                />
-              </TabPane>
-            )}
-            {visited('colleagues') && (
-              <TabPane active={nav.tab === 'colleagues'} motion={motion}>
-                <ColleaguesTab
-                  ctl={ctl}
-                  clouds={clouds}
-                  navigator={navigator}
-                  nav={nav}
-                  wide={wide}
-                  split={split}
-                />
-              </TabPane>
-            )}
-            {visited('im') && (
-              <TabPane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
-                <Fetched
-                  screen={mobileIm}
-                  waiting={
-                    <>
-                      <PageHeader large title={tr('聊天')} />
-                      <ConversationSkeleton />
-                    </>
-                  }
-                  ctl={ctl}
-                  wide={wide}
-                />
-              </TabPane>
-            )}
-            {visited('me') && (
-              <TabPane active={nav.tab === 'me'} motion={motion}>
-                <Fetched
-                  screen={meTab}
-                  waiting={<MeSkeleton />}
-                  ctl={ctl}
-                  onSignOut={() => void askToSignOut(ctl)}
-                  onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
-                />
-              </TabPane>
-            )}
-            <div className={styles.floating}>
-              <TabFade hidden={!isBarOverList} />
-              {!rail && barOf(nav.tab, isBarOverList)}
+            <div className={styles.panes}>
+              {visited('code') && (
+                <TabPane active={nav.tab === 'code'} motion={motion}>
+                  <CodeTab
+                    ctl={ctl}
+                    clouds={clouds}
+                    navigator={navigator}
+                    nav={nav}
+                    wide={wide}
+                    split={split}
+                  />
+                </TabPane>
+              )}
+              {visited('workspace') && (
+                <TabPane
+                  active={nav.tab === 'workspace'}
+                  motion={motion}
+                  below={isBarUnderComposer && barOf('workspace')}
+                >
+                  <AssistantTab
+                    ctl={ctl}
+                    clouds={clouds}
+                    navigator={navigator}
+                    nav={nav}
+                    wide={wide}
+                    split={split}
+                    bottom={isBarUnderComposer && barOf('workspace')}
+                  />
+                </TabPane>
+              )}
+              {visited('colleagues') && (
+                <TabPane active={nav.tab === 'colleagues'} motion={motion}>
+                  <ColleaguesTab
+                    ctl={ctl}
+                    clouds={clouds}
+                    navigator={navigator}
+                    nav={nav}
+                    wide={wide}
+                    split={split}
+                  />
+                </TabPane>
+              )}
+              {visited('im') && (
+                <TabPane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
+                  <Fetched
+                    screen={mobileIm}
+                    waiting={
+                      <>
+                        <PageHeader large title={tr('聊天')} />
+                        <ConversationSkeleton />
+                      </>
+                    }
+                    ctl={ctl}
+                    wide={wide}
+                  />
+                </TabPane>
+              )}
+              {visited('me') && (
+                <TabPane active={nav.tab === 'me'} motion={motion}>
+                  <Fetched
+                    screen={meTab}
+                    waiting={<MeSkeleton />}
+                    ctl={ctl}
+                    onSignOut={() => void askToSignOut(ctl)}
+                    onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
+                  />
+                </TabPane>
+              )}
+              <div className={styles.floating}>
+                <TabFade hidden={!isBarOverList} />
+                {!rail && barOf(nav.tab, isBarOverList)}
+              </div>
             </div>
+            {rail && !native && (
+              <DuoRail side={rail} onBack={() => navigator.goBack()}>
+                {buttons(nav.tab)}
+              </DuoRail>
+            )}
           </div>
-          {rail && !native && (
-            <DuoRail side={rail} onBack={() => navigator.goBack()}>
-              {buttons(nav.tab)}
-            </DuoRail>
-          )}
-        </div>
-      </Rooms>
+        </Rooms>
+      </MiniAppHost>
       <PetAccountGate ctl={ctl} navigator={navigator} tab={nav.tab} />
     </AttentionProvider>
   )

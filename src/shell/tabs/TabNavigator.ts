@@ -5,7 +5,7 @@ import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import type { LeaveQuestion } from '#ui/panes/OpenPages.ts'
-import { openRooms } from '#ui/rooms.ts'
+import { leaveRooms } from '#ui/rooms.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
 import { lastTabKey, type MainTabId, parseStoredTab } from './mainTabs.ts'
 import {
@@ -108,7 +108,7 @@ export class TabNavigator {
 
   /** Leads to a place in the tabs, whichever room lies over them. */
   #show(step: Step) {
-    openRooms.closeAll()
+    leaveRooms()
     this.#go(step)
   }
 

@@ -1,3 +1,4 @@
+import { miniAppsScreen } from '#miniapps/host/MiniAppHost.tsx'
 import { fetchAhead } from '#platform/builtModules.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -48,6 +49,7 @@ export async function prepareScreens() {
     colleagueDirectory,
     meTab,
     cloudLastChat,
+    miniAppsScreen,
   ])
     await screen.prepareAhead()
 }

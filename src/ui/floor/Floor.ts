@@ -67,6 +67,7 @@ export class Floor extends Store<FloorView> {
   readonly restOnEdge = (element: HTMLElement | null) => {
     if (!element) return
     this.#resting = element
+    this.#restingPx = 0
     const sizes = new ResizeObserver(() => this.#measureRest())
     sizes.observe(element)
     return () => {

@@ -58,6 +58,7 @@ export function ToolCallCard(props: ToolCallProps) {
   }
   if (details?.kind === 'file' && !isError && isSound(details.path))
     return <cards.sound path={details.path} />
+  if (details?.kind === 'miniapp' && !isError) return <cards.miniApp details={details} />
   if (details?.kind === 'delegation') return <DelegationCard details={details} />
   if (details?.kind === 'colleague-message' && !isError) return <SentToColleagueMark details={details} />
   if (phoneToolNames.has(name)) {

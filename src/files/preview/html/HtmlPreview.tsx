@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { isNativeApp } from '#platform/native.ts'
-import { nativeMiniAppScreenPlugin } from '#platform/plugins/miniAppScreen.ts'
+import { runsFramesApart } from '#platform/plugins/miniAppScreen.ts'
 import { htmlPreviewMaxBytes } from '#shared/files/filePreview.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
@@ -22,18 +21,9 @@ interface Props {
 
 type Page = { html: string } | { error: 'size' | 'isolation' | 'load' }
 
-/** A foreign page that hangs takes the app along, unless the phone runs such frames apart. */
-async function runsApart() {
-  if (!isNativeApp) return true
-  const state = await nativeMiniAppScreenPlugin()
-    ?.getState()
-    .catch(() => undefined)
-  return state?.framesIsolated === true
-}
-
 async function findPage(load: LoadFile, size: number, signal: AbortSignal): Promise<Page> {
   if (size > htmlPreviewMaxBytes) return { error: 'size' }
-  if (!(await runsApart())) return { error: 'isolation' }
+  if (!(await runsFramesApart())) return { error: 'isolation' }
   const file = await load(signal)
   if (!file) return { error: 'load' }
   if (file.size > htmlPreviewMaxBytes) return { error: 'size' }

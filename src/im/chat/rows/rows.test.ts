@@ -67,8 +67,8 @@ test.each<[string, Partial<ImMessage>, string, boolean]>([
   ['code', { type: 'code', body: '{"code":"a"}' }, 'code', false],
   ['Markdown', { type: 'code', body: '{"code":"a","lang":"MD"}' }, 'markdown', true],
   ['a record', { type: 'record', body: '{"record":{"items":[null]}}' }, 'record', false],
-  ['a small app alone', { body: '[订餐](pemberlo://miniapp/a)' }, 'text', false],
-  ['a small app with words', { body: '看\n[订餐](pemberlo://miniapp/a)' }, 'text', true],
+  ['a small app alone', { body: '[订餐](pemberlo://miniapp/lunch-at-noon)' }, 'text', false],
+  ['a small app with words', { body: '看\n[订餐](pemberlo://miniapp/lunch-at-noon)' }, 'text', true],
   ['a broken record', { type: 'record', body: 'null' }, 'text', true],
   ['a text that passes for a record', { body: '{"record":{"items":[{"sender":"boss"}]}}' }, 'text', true],
 ])('%s is drawn as what it is', (_, changes, kind, hasFrame) => {
@@ -98,14 +98,13 @@ test('what is broken in a record costs only itself, and nothing in it outlives t
 })
 
 test.each([
-  ['看\n[订\\[餐](pemberlo://miniapp/a?v=1)\n好', ['看', '订[餐', '好']],
-  ['pemberlo://miniapp/a', [undefined]],
-  ['在 pemberlo://miniapp/a 里', ['在 pemberlo://miniapp/a 里']],
-  ['```\npemberlo://miniapp/a\n```', ['```\npemberlo://miniapp/a\n```']],
+  ['看\n[订\\[餐](pemberlo://miniapp/lunch-at-noon)\n好', ['看', '订[餐', '好']],
+  ['pemberlo://miniapp/lunch-at-noon', [undefined]],
+  ['在 pemberlo://miniapp/lunch-at-noon 里', ['在 pemberlo://miniapp/lunch-at-noon 里']],
 ])('small apps stand alone in their line: %j', (text, parts) =>
   expect(
     textParts(text).map((part) =>
-      part.kind === 'text' ? part.text.trim() : part.kind === 'miniApp' && part.title,
+      part.kind === 'text' ? part.text.trim() : part.kind === 'miniApp' && part.share.title,
     ),
   ).toEqual(parts),
 )

@@ -1,3 +1,5 @@
+import type { MiniAppShare } from '#shared/miniapps/share.ts'
+import { type MiniAppSegment, splitMiniAppLinks } from '#shared/miniapps/shareLinks.ts'
 import { splitResultShares } from '#shared/results/resultCards.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
 import { type MapLocation, parseLocationSegments } from '#shared/text/locationBlocks.ts'
@@ -6,42 +8,23 @@ export type TextPart =
   | { kind: 'text'; text: string }
   | { kind: 'place'; place: MapLocation }
   | { kind: 'result'; share: ResultShare }
-  | { kind: 'miniApp'; title: string | undefined }
-
-/** Alone in its line, if wanted with a title. */
-const miniAppLine =
-  /^(?:\[((?:\\.|[^\]\\\n]){1,240})\]\(pemberlo:\/\/miniapp\/[^\s()]+\)|pemberlo:\/\/miniapp\/[^\s()]+)[ \t]*$/m
+  | { kind: 'miniApp'; share: MiniAppShare }
 
 /** A text cut at what stands in it as a card. */
 export function textParts(text: string): TextPart[] {
   const parts = splitResultShares(text).flatMap((part): TextPart[] =>
     part.type === 'result'
       ? [{ kind: 'result', share: part.share }]
-      : aroundMiniApps(part.text).flatMap(aroundPlaces),
+      : splitMiniAppLinks(part.text).flatMap(aroundPlaces),
   )
   return parts.length > 1 ? parts.filter((part) => part.kind !== 'text' || part.text.trim()) : parts
 }
 
-const mostCards = 8
-
-function aroundMiniApps(text: string, cards = 0): TextPart[] {
-  // In code a link is an example.
-  const link =
-    cards < mostCards &&
-    text.includes('pemberlo://miniapp/') &&
-    !/```|~~~/.test(text) &&
-    miniAppLine.exec(text)
-  if (!link) return [{ kind: 'text', text }]
-  const title = link[1]?.replace(/\\(.)/g, '$1')
-  return [
-    { kind: 'text', text: text.slice(0, link.index) },
-    { kind: 'miniApp', title },
-    ...aroundMiniApps(text.slice(link.index + link[0].length), cards + 1),
-  ]
-}
-
-function aroundPlaces(part: TextPart): TextPart[] {
-  if (part.kind !== 'text') return [part]
+function aroundPlaces(part: MiniAppSegment): TextPart[] {
+  if (part.type === 'miniapp') {
+    const { type: _, ...share } = part
+    return [{ kind: 'miniApp', share }]
+  }
   return parseLocationSegments(part.text).map((segment) =>
     segment.type === 'text'
       ? { kind: 'text', text: segment.text }
@@ -55,7 +38,7 @@ export function wordsToFold(text: string) {
   const wordsIn = (part: TextPart) => {
     if (part.kind === 'text') return part.text
     if (part.kind === 'place') return part.place.name
-    return part.kind === 'result' ? part.share.title : part.title
+    return part.share.title
   }
   return textParts(text).map(wordsIn).join('\n')
 }

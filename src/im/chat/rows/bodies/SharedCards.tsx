@@ -6,7 +6,6 @@ import { useStore } from '#ui/useStore.ts'
 import { ResultShareCard } from '#workbench/results/sharing/ResultShareCard.tsx'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
-import styles from './bodies.module.css'
 
 /** A result of some group's workbench that was passed on. Members go there; others see what the message tells. */
 export function ResultCard({ share }: { share: ResultShare }) {
@@ -31,22 +30,3 @@ export function ResultCard({ share }: { share: ResultShare }) {
     />
   )
 }
-
-export function MiniAppCard({ title }: { title: string | undefined }) {
-  const tr = useTr()
-  return <SharedCard kind={tr('小程序')} title={title} lines={[]} />
-}
-
-interface Props {
-  kind: string
-  title: string | undefined
-  lines: readonly (string | undefined)[]
-}
-
-const SharedCard = ({ kind, title = kind, lines }: Props) => (
-  <div className={styles.card}>
-    {title !== kind && <span className={styles.dim}>{kind}</span>}
-    <b dir="auto">{title}</b>
-    {lines.map((line) => line && line !== title && <span key={line}>{line}</span>)}
-  </div>
-)

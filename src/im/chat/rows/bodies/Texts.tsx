@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { ChatMarkdown } from '#markdown/ChatMarkdown.tsx'
 import { CodeBlockOrDiagram } from '#markdown/code/CodeBlockOrDiagram.tsx'
 import { mentionSegments } from '#markdown/mentions/mentionSegments.ts'
+import { MiniAppShareCard } from '#miniapps/host/MiniAppShareCard.tsx'
 import { extractUrls, isBareUrlMessage } from '#shared/text/links.ts'
 import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { ReferenceList } from '#ui/links/ReferenceList.tsx'
@@ -13,7 +14,7 @@ import { textParts, wordsToFold } from '../textParts.ts'
 import styles from './bodies.module.css'
 import { PlaceBubble } from './Cards.tsx'
 import type { BodyProps } from './MessageBody.tsx'
-import { MiniAppCard, ResultCard } from './SharedCards.tsx'
+import { ResultCard } from './SharedCards.tsx'
 
 /** So long a text is folded with all that belongs to it: nobody can fill the thread with it, or stop the app. */
 const foldFrom = 8000
@@ -129,7 +130,7 @@ function MessageTextWithLocations({ text, draw }: Parts) {
       {part.kind === 'text' && draw(part.text.trim())}
       {part.kind === 'place' && <PlaceBubble place={part.place} />}
       {part.kind === 'result' && <ResultCard share={part.share} />}
-      {part.kind === 'miniApp' && <MiniAppCard title={part.title} />}
+      {part.kind === 'miniApp' && <MiniAppShareCard share={part.share} />}
     </div>
   ))
 }

@@ -1,0 +1,56 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { MiniAppFloors } from '#ui/floor/MiniAppFloors.tsx'
+import { useMiniAppFloor } from '#ui/floor/useMiniAppFloor.ts'
+import { OverPage } from '#ui/layers/OverPage.tsx'
+import { onDemand } from '#ui/onDemand.tsx'
+import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useMiniAppText } from '../miniAppText.ts'
+import { MiniApps } from './MiniApps.ts'
+
+export const miniAppsScreen = new FetchedScreen(
+  async () => (await import('./MiniAppsScreen.tsx')).MiniAppsScreen,
+)
+
+const ForwardSheet = onDemand(async () => (await import('#forward/content/ForwardSheet.tsx')).ForwardSheet)
+
+interface Props {
+  ctl: MultiNodeController
+  /** The app's pages. */
+  children: ReactNode
+}
+
+/** The app's pages, with the small apps of one account above them. */
+export function MiniAppHost({ ctl, children }: Props) {
+  const tr = useMiniAppText()
+  const floor = useMiniAppFloor()
+  const [apps] = useState(() => new MiniApps(ctl, floor))
+  useEffect(() => apps.start(), [apps])
+  const { app, link, offer } = useStore(apps)
+  const isOpen = useStore(floor, ({ open }) => open)
+  return (
+    <>
+      <MiniAppFloors
+        floor={floor}
+        label={tr('小程序')}
+        isCentre={!app}
+        canDrag={!app && !link}
+        onBack={apps.back}
+        onClosed={apps.closed}
+        content={<Fetched screen={miniAppsScreen} apps={apps} isPreview={!isOpen} />}
+      >
+        {children}
+      </MiniAppFloors>
+      {offer && (
+        <OverPage>
+          <ForwardSheet
+            ctl={ctl}
+            payload={{ origin: '', text: offer.text, plain: true }}
+            onClose={apps.endSharing}
+          />
+        </OverPage>
+      )}
+    </>
+  )
+}

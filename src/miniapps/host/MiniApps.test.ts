@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { openRoom } from '#ui/rooms.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { MiniApps } from './MiniApps.ts'
+
+const relay = testPhone(startSandbox)
+
+async function openApps() {
+  const floor = { open: vi.fn(), close: vi.fn(), reset: vi.fn() }
+  const clock = new ManualClock()
+  const apps = new MiniApps(await relay.signIn(), floor, clock)
+  const end = apps.start()
+  const shown = () => {
+    const { app, link } = apps.snapshot()
+    return app ? [app.listing.id, app.params] : link && [link.share.appId, link.error]
+  }
+  return { apps, clock, end, floor, shown }
+}
+
+test('of two shared apps only the second opens, with what its card says, and closing it leads back to the card', async () => {
+  const { apps, end, floor, shown } = await openApps()
+  openRoom({ room: 'miniapps', share: { appId: 'slow-breath' } })
+  openRoom({ room: 'miniapps', share: { appId: 'four-in-a-row', params: { code: 'A1' } } })
+  expect(shown()).toEqual(['four-in-a-row', undefined])
+  await vi.waitFor(() => expect(shown()).toEqual(['four-in-a-row', { code: 'A1' }]))
+  const { run } = apps.snapshot().app!
+  expect(floor.reset).not.toHaveBeenCalled()
+  apps.leaveApp()
+  expect(floor.reset).toHaveBeenCalledOnce()
+
+  apps.open(apps.snapshot().app!.listing)
+  expect(apps.snapshot().app).toMatchObject({ run: run + 1, params: undefined })
+  apps.leaveApp()
+  expect(apps.snapshot().app).toBeUndefined()
+  expect(floor.reset).toHaveBeenCalledOnce()
+  end()
+})
+
+test.each([
+  ['lucky-wheel', '该小程序因违规已被封禁，禁止访问。'],
+  ['not-an-app', '小程序当前不可用'],
+])('why %s doesn’t open stands over the centre', async (appId, text) => {
+  const { end, shown } = await openApps()
+  openRoom({ room: 'miniapps', share: { appId } })
+  await vi.waitFor(() => expect(shown()).toEqual([appId, text]))
+  end()
+})
+
+test('whoever is led elsewhere finds no floor in the way, and after a sign-out nothing opens any more', async () => {
+  const { apps, clock, end, floor, shown } = await openApps()
+  openRoom({ room: 'notebook' })
+  expect(floor.close).toHaveBeenCalledOnce()
+  openRoom({ room: 'miniapps', share: { appId: 'slow-breath' } })
+  end()
+  await clock.advance(10_000)
+  await expect(apps.services.client.get('slow-breath')).rejects.toThrow('Account changed')
+  expect(shown()).toEqual(['slow-breath', undefined])
+})

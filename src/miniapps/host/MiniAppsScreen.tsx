@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { webMiniAppScreen } from '#ui/screen/screenState.ts'
+import { useStore } from '#ui/useStore.ts'
+import { createInterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
+import { MiniAppCenter } from '../centre/MiniAppCenter.tsx'
+import { startInterpreterMic } from '../interpreter/startInterpreterMic.ts'
+import { useMiniAppText } from '../miniAppText.ts'
+import { MiniAppRuntimeView } from '../run/MiniAppRuntimeView.tsx'
+import { screenNote } from './holdScreen.ts'
+import type { MiniApps, MiniAppsView } from './MiniApps.ts'
+import styles from './MiniAppsScreen.module.css'
+
+interface Props {
+  apps: MiniApps
+  /** It is being pulled into sight, and can't be used yet. */
+  isPreview: boolean
+}
+
+/** What lies on the floor: the centre, or one app. */
+export function MiniAppsScreen({ apps, isPreview }: Props) {
+  const { app, link } = useStore(apps)
+  const [interpreter] = useState(() => createInterpreterClient(apps.ctl, startInterpreterMic))
+  if (app) return <RunningApp key={app.run} apps={apps} app={app} />
+  return (
+    <>
+      {link && <LinkNotice apps={apps} link={link} />}
+      <MiniAppCenter
+        centre={apps.centre}
+        interpreter={interpreter}
+        preview={isPreview}
+        onOpen={apps.open}
+        onClose={apps.close}
+      />
+    </>
+  )
+}
+
+function RunningApp({ apps, app }: { apps: MiniApps; app: NonNullable<MiniAppsView['app']> }) {
+  const tr = useMiniAppText()
+  const screen = useStore(apps, (view) => view.screen)
+  const note = screen && screenNote(screen.state, screen.wanted)
+  return (
+    <MiniAppRuntimeView
+      client={apps.services.client}
+      ctl={apps.ctl}
+      app={app.listing}
+      launchParams={app.params}
+      orientation={(screen?.state ?? webMiniAppScreen()).orientation}
+      insets={screen?.state.supported ? screen.state.insets : undefined}
+      note={note && tr(note)}
+      prepare={apps.prepare}
+      onShare={apps.shareApp}
+      onClose={apps.leaveApp}
+    />
+  )
+}
+
+/** Tells of an app that somebody has shared. */
+function LinkNotice({ apps, link }: { apps: MiniApps; link: NonNullable<MiniAppsView['link']> }) {
+  const tr = useMiniAppText()
+  const { error, share } = link
+  return (
+    <div className={styles.notice}>
+      <Notice tone={error ? 'danger' : 'info'}>
+        <span>{tr(error ?? '正在打开小程序…')}</span>
+        {error && (
+          <Button size="small" onClick={() => void apps.openShared(share)}>
+            {tr('重试')}
+          </Button>
+        )}
+      </Notice>
+    </div>
+  )
+}
