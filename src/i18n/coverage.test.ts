@@ -72,6 +72,10 @@ const withoutEnglish = {
     'shared/names/',
     'voice/speech/speakableText.ts',
   ],
+  'people find things by these words, in both languages': [
+    'miniapps/centre/officialTools.tsx',
+    'notebook/editor/menus/offers.ts',
+  ],
   'the file has English of its own, or puts the text together first': [
     'drive/lists/cloudRelativeTime.ts',
     'me/guide/',

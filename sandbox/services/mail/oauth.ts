@@ -32,9 +32,11 @@ export const mailSignInsOf = stateOf((_: World): SignIns => ({ sessions: new Map
 
 const sessionMs = 10 * 60_000
 
-function sessionOf(world: World, id: string) {
+/** A sign-in that was begun, for those who come from the relay only by the account that began it. */
+function sessionOf(world: World, id: string, account?: Account) {
   const session = mailSignInsOf(world).sessions.get(id)
-  if (!session) throw new Decline(404, 'There is no such sign-in', 'mail_oauth_not_found')
+  if (!session || (account && session.account !== account))
+    throw new Decline(404, 'There is no such sign-in', 'mail_oauth_not_found')
   if (!session.ack && session.expiresAt < world.clock.now())
     throw new Decline(410, 'The sign-in has expired', 'mail_oauth_expired')
   return session
@@ -84,7 +86,7 @@ export const oauthEndpoints: Endpoints = {
   ),
 
   'GET /mail/oauth/status': signedIn({ query: object({ id: text }) }, ({ world, account, query }) => {
-    const { agreed, refused, ack, expiresAt, accountId } = sessionOf(world, query.id)
+    const { agreed, refused, ack, expiresAt, accountId } = sessionOf(world, query.id, account)
     if (ack) throw new Decline(409, 'The sign-in is complete already', 'mail_oauth_consumed')
     if (refused) return { status: 'error', code: 'mail_oauth_denied', error: 'The user refused access' }
     if (!agreed) return { status: 'pending', expiresAt }
@@ -94,7 +96,7 @@ export const oauthEndpoints: Endpoints = {
   'POST /mail/oauth/complete': signedIn(
     { body: object({ sessionId: text, baseVersion: count, mutationId: uuid }) },
     ({ world, account, body }) => {
-      const session = sessionOf(world, body.sessionId)
+      const session = sessionOf(world, body.sessionId, account)
       if (session.ack) return session.ack
       const { agreed, accountId, provider } = session
       if (!agreed) throw new Decline(409, 'The user has not agreed yet', 'mail_oauth_pending')

@@ -158,6 +158,22 @@ test('what the relay has not taken is shown, outlives the page, and goes when th
   expect(relay.storage.keys()).toEqual([])
 })
 
+test('what was written without a line undoes nothing that others wrote until the next start', async () => {
+  const relay = new TestRelay()
+  relay.blocks.set('a', '周五开会')
+  const first = relay.open()
+  await relay.clock.advance(0)
+  relay.isDown = true
+  type(first.item, 'a', '周五开会，带电脑')
+  await relay.clock.advance(0)
+  first.leave()
+  relay.isDown = false
+  relay.blocks.set('a', '下周四开会')
+  const second = relay.open()
+  await relay.clock.advance(10)
+  expect([second.texts()?.[0], relay.blocks.get('a')]).toEqual(Array(2).fill('下周四开会，带电脑'))
+})
+
 test.each(['lost answer', 'no line'] as const)('after %s a paragraph is there once', async (trouble) => {
   const relay = new TestRelay()
   const { item } = relay.open()

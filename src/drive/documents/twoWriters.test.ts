@@ -89,8 +89,11 @@ test.each([1, 2, 3, 20, 38, 124, 253, 1065])(
       }
       editing.openList(block('list'))
       const { text } = editing.snapshot().list!
-      editing.typeList(isFirst ? `${letters}\n${text}` : `${text}\n${letters}`)
-      await relay.pause()
+      for (let end = 1; end <= letters.length; end++) {
+        const line = letters.slice(0, end)
+        editing.typeList(isFirst ? `${line}\n${text}` : `${text}\n${line}`)
+        await relay.pause()
+      }
       editing.closeList()
     }
     void write(phones[0], '大家注意周五晚上', true)

@@ -167,10 +167,15 @@ test('what a browser asks for twice, since its line broke, is there once', async
 
 test('the own drive deletes without a question, since its trash gives things back', async () => {
   const { open } = await driveOwner(relay)
-  const { actions, confirm, desk, file, folder, listing, names } = open()
+  const { actions, confirm, desk, file, folder, listing, names, said } = open()
   await listing.loadDriveListing()
+  const leave = desk.subscribe(() => {})
   await actions.deleteDriveFile(file('宝石山.png'))
   expect(desk.snapshot().notice).toBe('已移入回收站(7 天内可恢复)')
+  expect(said).not.toHaveBeenCalled()
+  leave()
+  await actions.deleteDriveFile(file('销售额.xlsx'))
+  expect(said).toHaveBeenCalledExactlyOnceWith('已移入回收站(7 天内可恢复)')
   expect(confirm).not.toHaveBeenCalled()
 
   listing.openTab('trash')
@@ -181,7 +186,7 @@ test('the own drive deletes without a question, since its trash gives things bac
   await actions.deleteDriveFile(file('四月草稿.md'))
   expect(names()).toContain('四月草稿.md')
   await actions.deleteDriveFile(file('四月草稿.md'))
-  expect(names()).toEqual(['旧灯箱设计.png', '废片 01.mov'])
+  expect(names().sort()).toEqual(['废片 01.mov', '旧灯箱设计.png', '销售额.xlsx'].sort())
   expect(confirm.mock.lastCall?.[0]).toMatchObject({ title: '彻底删除「四月草稿.md」?', danger: true })
 
   listing.openTab('files')

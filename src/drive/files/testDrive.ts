@@ -36,7 +36,8 @@ export async function driveOwner(relay: Relay) {
     const clock = new ManualClock()
     const listing = new DriveListing(signIn, { conv: ofGroup, store, clock })
     const selection = new DriveSelection()
-    const desk = new DriveDesk(clock, () => {})
+    const said = vi.fn<(text: string) => void>()
+    const desk = new DriveDesk(clock, said)
     const confirm = vi.fn(async (_: ConfirmOptions) => true)
     const downloads = new DriveDownloads(signIn, clock)
     const loadGroups = async () => [{ id: conv, title: '周末徒步' }]
@@ -56,7 +57,7 @@ export async function driveOwner(relay: Relay) {
     ]
     const file = (name: string) => listing.files.snapshot().rows.find((row) => row.name === name)!
     const folder = (name: string) => listing.snapshot().folders.find((row) => row.name === name)!
-    return { actions, clock, confirm, desk, file, folder, listing, names, selection }
+    return { actions, clock, confirm, desk, file, folder, listing, names, said, selection }
   }
 
   /** The next request of this kind gets this answer, however often it is done. */

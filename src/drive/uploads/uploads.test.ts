@@ -168,22 +168,37 @@ test('an answer that got lost doesn’t bring the file twice', async () => {
   order('hinder', { request: 'POST /app/drive/upload/init', times: 0 })
 })
 
-test('nothing is stored in the drive of whoever signs in next', async () => {
+test('an upload that the relay knows no more, since a browser has ended it twice, is done', async () => {
+  const { files, signIn, until, uploads } = await uploader()
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementation(async (method, path, question) => {
+    const answer = await ask(method, path, question)
+    return path.endsWith('/complete') ? { error: '上传已失效', status: 404 } : answer
+  })
+  uploads.add([fileOf('a.txt', 10)], {})
+  await until('done')
+  expect(await files()).toEqual(['a.txt 10'])
+})
+
+test('nothing goes to the drive of whoever signs in next', async () => {
   const { ctl, transport, uploads } = await uploader()
   const other = relay.newAccount()
+  const { token } = ctl.httpAuth()!
   let release = () => {}
-  transport.mockImplementationOnce(async (request) => {
-    await new Promise<void>((resolve) => {
-      release = resolve
-    })
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  transport.mockImplementation(async (request) => {
+    await released
     return send(request)
   })
-  uploads.add([fileOf('mine.mp4', 900)], {})
-  await vi.waitFor(() => expect(transport).toHaveBeenCalled())
+  uploads.add([fileOf('mine.mp4', 5 * pieceBytes)], {})
+  await vi.waitFor(() => expect(transport).toHaveBeenCalledTimes(3))
   endGeneration()
   await relay.enter(ctl, other)
   release()
   await vi.waitFor(() => expect(uploads.snapshot().uploads).toEqual([]))
+  expect(new Set(transport.mock.calls.map(([{ auth }]) => auth.token))).toEqual(new Set([token]))
   expect((await signedInTo(ctl).ask('GET', '/app/drive'))?.ok?.files).toEqual([])
 })
 

@@ -15,10 +15,10 @@ import {
 } from '#shared/mail/oauthRecords.ts'
 import { isUuid, normalizeEmail } from '#shared/mail/syncChecks.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import type { AccountSecret, SignInSecret } from './AccountSecrets.ts'
+import type { AccountSecret } from './AccountSecrets.ts'
 import type { AccountWrites } from './AccountWrites.ts'
 import { sealAccountCredential } from './credentialSeal.ts'
-import { codeOf, MailAccountSyncClientError } from './errors.ts'
+import { codeOf, isRelayAway, MailAccountSyncClientError } from './errors.ts'
 import type { LiveRecord, MailAccountRecords } from './MailAccountRecords.ts'
 import type { MailAccountSyncClient } from './MailAccountSyncClient.ts'
 import type { MailOAuthClient } from './MailOAuthClient.ts'
@@ -77,9 +77,6 @@ const invalidRequest = (message: string) =>
 const noSignIn = (message: string, status?: number) =>
   new MailAccountSyncClientError('mail_oauth_credential_invalid', message, status)
 
-/** After these nobody knows whether a new account was made. */
-const unclear = ['mail_account_sync_unavailable', 'mail_account_invalid_response']
-
 /** Servers with passwords are sealed in an envelope of their own. */
 function rejectManualMailFields(request: object) {
   if (['manual', 'imapPassword', 'smtpPassword'].some((key) => key in request))
@@ -128,9 +125,9 @@ export class MailAccountDirectory {
   authMethod = async (id: string) => (await this.authInfo(id)).authMethod
 
   async credentialEntry(id: string): Promise<MailCredentialEntry> {
-    const { record, secret, bundle } = await this.readCredential(id)
+    const { secret, bundle } = await this.readCredential(id)
     if (!bundle) return { secret, authMethod: 'password' }
-    const accessToken = await this.parts.signIns.oauthCredential(record, { secret, bundle })
+    const accessToken = await this.parts.signIns.oauthCredential(id, bundle)
     const { secret: current } = await this.readCredential(id)
     return { secret: current, authMethod: 'oauth2', provider: bundle.provider, accessToken }
   }
@@ -165,7 +162,9 @@ export class MailAccountDirectory {
     try {
       await writes.write(id, former?.version ?? 0, changed(former?.config, { ...given, email }), sealed)
     } catch (error) {
-      if (unclear.includes(codeOf(error) ?? '')) this.#pendingIds.set(email, id)
+      // The account may be there all the same: the next try has to mean the same one.
+      const isUnclear = isRelayAway(error) || codeOf(error) === 'mail_account_invalid_response'
+      if (isUnclear) this.#pendingIds.set(email, id)
       else this.#pendingIds.delete(email)
       throw error
     }
@@ -224,7 +223,7 @@ export class MailAccountDirectory {
   async revokeOAuth(id: string): Promise<MailOAuthRevokeResult> {
     const { record, secret, bundle } = await this.readCredential(id)
     if (!bundle) throw noSignIn('该账号不是 OAuth 邮箱', 400)
-    return this.parts.signIns.revoke(record, { secret, bundle } satisfies SignInSecret)
+    return this.parts.signIns.revoke(record, secret)
   }
 
   async readManualProfileSnapshot(id: string): Promise<ManualProfileSnapshot> {

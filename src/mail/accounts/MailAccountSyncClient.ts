@@ -10,7 +10,7 @@ import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
 import { type ManualProfileEntry, parseManualProfileEntry } from '#shared/mail/manualProfile.ts'
 import { isCount, isUuid, MailAccountSyncProtocolError } from '#shared/mail/syncChecks.ts'
 import { isRecord } from '#shared/records.ts'
-import { isNoReply, MailAccountSyncClientError } from './errors.ts'
+import { isNoReply, MailAccountSyncClientError, noReply } from './errors.ts'
 import {
   addressProblem,
   type Line,
@@ -118,10 +118,7 @@ export class MailAccountSyncClient {
       })
     } catch {
       this.#signedIn(true)
-      throw new MailAccountSyncClientError(
-        'mail_account_sync_unavailable',
-        '邮件账号同步暂时不可用，稍后会在本机保留现场并重试',
-      )
+      throw noReply()
     }
     this.#signedIn(true)
     const value = parseJson(reply.text)

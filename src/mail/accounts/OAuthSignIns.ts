@@ -12,7 +12,7 @@ import {
 } from './AccountSecrets.ts'
 import type { AccountWrites } from './AccountWrites.ts'
 import { sealAccountCredential } from './credentialSeal.ts'
-import { codeOf, MailAccountSyncClientError } from './errors.ts'
+import { codeOf, isRelayAway, MailAccountSyncClientError, noReply } from './errors.ts'
 import type { LiveRecord, MailAccountRecords } from './MailAccountRecords.ts'
 import type { MailOAuthClient } from './MailOAuthClient.ts'
 import { type RenewedSignIn, type RenewedSignIns, renewedSignIns } from './renewedSignIns.ts'
@@ -71,17 +71,22 @@ export class OAuthSignIns {
   #isFresh = ({ expiresAt }: MailOAuthCredential) => expiresAt - this.clock.now() > reserveMs
 
   /** A usable access token. */
-  async oauthCredential(record: LiveRecord, { secret, bundle }: SignInSecret): Promise<string> {
-    this.#store(record.id)
+  async oauthCredential(id: string, bundle: MailOAuthCredential): Promise<string> {
+    this.#store(id)
     if (this.#isFresh(bundle)) return bundle.accessToken
-    const running = this.#refreshes.get(record.id)
+    const running = this.#refreshes.get(id)
     if (running) return running
-    const refresh = this.#renew(record, secret).finally(() => this.#refreshes.delete(record.id))
-    this.#refreshes.set(record.id, refresh)
+    const refresh = this.#renew(id).finally(() => this.#refreshes.delete(id))
+    this.#refreshes.set(id, refresh)
     return refresh
   }
 
-  async #renew({ id, config, credentialEnvelope: former }: LiveRecord, secret: string): Promise<string> {
+  async #renew(id: string): Promise<string> {
+    // One that is on its way to the relay would arrive there as the newer of the two.
+    await this.#storing.get(id)
+    const record = this.records.find(id)
+    const { config, credentialEnvelope: former } = record
+    const { secret } = await this.read(record)
     try {
       const given = await oauthEnvelope(this.cipher, id, config.email, secret)
       const { credentialEnvelope } = await this.client.refresh(given)
@@ -95,7 +100,7 @@ export class OAuthSignIns {
     } catch (error) {
       const other = await this.#renewedElsewhere(id, former).catch(() => undefined)
       if (other) return other
-      throw error
+      throw isRelayAway(error) ? noReply() : error
     }
   }
 
@@ -156,12 +161,7 @@ export class OAuthSignIns {
       return completed.id
     } catch (error) {
       // The answer got lost, or another one came first: what counts is whether the account is there.
-      const isUnclear = [
-        'mail_oauth_consumed',
-        'mail_oauth_network',
-        'mail_account_sync_unavailable',
-      ].includes(codeOf(error) ?? '')
-      if (!isUnclear) throw error
+      if (codeOf(error) !== 'mail_oauth_consumed' && !isRelayAway(error)) throw error
       await this.records.refresh()
       const stored = this.records.live().find((one) => one.id === id)
       if ((await this.#signInOf(stored))?.refreshToken === refreshToken) return id
@@ -198,6 +198,6 @@ export class OAuthSignIns {
     return (await opened?.catch(() => undefined))?.bundle
   }
 
-  revoke = async ({ id, config }: LiveRecord, { secret }: SignInSecret) =>
+  revoke = async ({ id, config }: LiveRecord, secret: string) =>
     this.client.revoke(await oauthEnvelope(this.cipher, id, config.email, secret))
 }

@@ -26,11 +26,24 @@ export class MailOAuthClientError extends Error {
   }
 }
 
-/** Nobody knows whether the relay has acted. */
+export const noReply = () =>
+  new MailAccountSyncClientError(
+    'mail_account_sync_unavailable',
+    '邮件账号同步暂时不可用，稍后会在本机保留现场并重试',
+  )
+
+/** The relay was silent, be it for want of a network. */
 export const isNoReply = (error: unknown) =>
   error instanceof MailAccountSyncClientError &&
   error.code === 'mail_account_sync_unavailable' &&
   error.status === undefined
+
+/** The same, or it said that it can't at the moment: nobody knows whether it has acted. */
+export function isRelayAway(error: unknown) {
+  const { code, status, httpStatus } = error as { code?: unknown; status?: number; httpStatus?: number }
+  const isSilent = code === 'mail_account_sync_unavailable' || code === 'mail_oauth_network'
+  return isSilent || (status ?? httpStatus ?? 0) >= 500
+}
 
 export const codeOf = (error: unknown) =>
   error instanceof MailAccountSyncClientError || error instanceof MailOAuthClientError

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { systemClock } from '#platform/clock.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testPhone } from '#relay/testPhone.ts'
@@ -26,6 +27,22 @@ const failure = (promise: Promise<unknown>) =>
     () => 'done',
     (error) => error.code,
   )
+
+/** A phone whose first request to a path meets with something on its way. */
+function directoryBehind(
+  ctl: MultiNodeController,
+  path: string,
+  trouble: (ask: () => Promise<Response>) => Promise<Response>,
+) {
+  let isMet = false
+  const request: typeof fetch = async (input, init) => {
+    const ask = () => fetch(input, init)
+    if (isMet || init?.method === 'GET' || !String(input).includes(path)) return ask()
+    isMet = true
+    return trouble(ask)
+  }
+  return createMailAccountDirectory(ctl.mailAccess!, { fetch: request, clock: systemClock })
+}
 
 const ann = { email: ' Ann@163.com ', label: ' Work ', providerHint: '163', credential: 'sandboxmailcode1' }
 const servers = {
@@ -76,6 +93,17 @@ describe('the mail accounts', () => {
     expect((await there.list()).map((account) => account.id)).toEqual([id])
   })
 
+  test('hold it once, too, when a gateway answered in place of the relay', async () => {
+    const { ctl, there } = await twoPhones()
+    const here = directoryBehind(ctl, '/account/mail-accounts/', async (ask) => {
+      await ask()
+      return new Response('Bad gateway', { status: 502 })
+    })
+    expect(await failure(here.upsert(ann))).toBe('mail_account_sync_failed')
+    const { id } = await here.upsert(ann)
+    expect((await there.list()).map((account) => account.id)).toEqual([id])
+  })
+
   test('take a new password where the old one can’t be opened any more', async () => {
     const { here, name } = await twoPhones()
     const { id } = await here.upsert(ann)
@@ -97,6 +125,41 @@ describe('the mail accounts', () => {
     ctl.close()
     expect(mailDirectoryOf(ctl)).toBeUndefined()
     expect(await failure(here.refresh())).toBe('unauthorized')
+  })
+
+  test.each([
+    ['http://relay.example.org', 'mail_account_insecure_transport'],
+    ['https://ann:secret@relay.example.org', 'mail_account_sync_unavailable'],
+    ['nowhere', 'mail_account_sync_unavailable'],
+  ])('are asked for only where nobody listens, not at %s', async (base, code) => {
+    const request = vi.fn<typeof fetch>()
+    const access = { httpAuth: () => ({ base, token: 't' }), key: () => undefined }
+    const directory = createMailAccountDirectory(access, { fetch: request, clock: systemClock })
+    expect(await failure(directory.list())).toBe(code)
+    expect(await failure(directory.oauthStart('gmail'))).toBe('mail_oauth_invalid_base')
+    expect(request).not.toHaveBeenCalled()
+  })
+
+  test('don’t go back to an older list', async () => {
+    const config = { email: 'ann@b.cn' }
+    const credentialEnvelope = { v: 1, alg: 'A256GCM', iv: 'A'.repeat(16), ciphertext: 'A'.repeat(24) }
+    const id = '0b7c1d52-6a0e-4c3b-9f7e-2f1f5f0c9a11'
+    const account = { id, version: 1, revision: 3, config, credentialEnvelope, deleted: false }
+    const lists = [
+      { revision: 3, accounts: [account], reset: true },
+      { revision: 2, accounts: [], reset: false },
+      { revision: 4, accounts: [{ ...account, config: { email: 'eve@b.cn' } }], reset: false },
+    ]
+    const access = {
+      httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+      key: () => undefined,
+    }
+    const request: typeof fetch = async () => Response.json(lists.shift())
+    const directory = createMailAccountDirectory(access, { fetch: request, clock: systemClock })
+    expect(await directory.list()).toEqual([{ id, ...config }])
+    expect(await failure(directory.refresh())).toBe('mail_account_invalid_response')
+    expect(await failure(directory.refresh())).toBe('mail_account_invalid_response')
+    expect(await directory.list()).toEqual([{ id, ...config }])
   })
 
   test('give up a relay that doesn’t answer', async () => {
@@ -194,6 +257,23 @@ describe('a sign-in with a provider', () => {
       expect(one).not.toBe(former.accessToken)
       await vi.waitFor(async () => expect((await stored(there, id))?.accessToken).toBe(one))
       expect(await here.credential(id)).toBe(one)
+    })
+
+    test('waits for a relay that is away, which is no trouble of the sign-in', async () => {
+      const { ctl, id, former } = await endingSignIn()
+      const directory = directoryBehind(ctl, '/mail/oauth/refresh', () => Promise.reject(new TypeError()))
+      expect(await failure(directory.credential(id))).toBe('mail_account_sync_unavailable')
+      expect(await directory.credential(id)).not.toBe(former.accessToken)
+    })
+
+    test('is renewed again only when the relay has the one before', async () => {
+      const { here, there, id, name } = await endingSignIn()
+      order('mailSignIns', { tokenMs: 59_000 })
+      order('hinder', { account: name, request: 'PUT /account/mail-accounts/:id', ms: 10_000 })
+      await here.credential(id)
+      const latest = await here.credential(id)
+      await vi.waitFor(async () => expect((await stored(there, id))?.accessToken).toBe(latest))
+      expect(await failure(here.credential(id))).toBe('done')
     })
 
     test('is kept until the relay takes it', async () => {

@@ -20,6 +20,7 @@ test.each<[AnswerKind, Partial<MailMessage>, string, string]>([
   ['reply', { replyTo: [] }, 'ann@b.cn', 'Re: Re: Lunch'],
   ['replyAll', {}, 'list@b.cn, cat@b.cn, dan@b.cn', 'Re: Re: Lunch'],
   ['forward', {}, '', 'Fwd: Re: Lunch'],
+  ['reply', { subject: `Tea\r\n ${'x'.repeat(4000)}` }, 'list@b.cn', `Re: Tea ${'x'.repeat(990)}`],
 ])('a %s begins with its recipients and what it answers', (kind, more, to, subject) =>
   expect(startReply({ ...received, ...more }, kind, 'me@b.cn')).toEqual({
     ...{ to, cc: '', subject, body: '\n\n> At one?\n> Ann' },

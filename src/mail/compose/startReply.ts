@@ -1,3 +1,5 @@
+import { oneLine } from '#shared/text/whitespace.ts'
+import { draftLimits } from '../engine/MailDrafts.ts'
 import type { MailDraftText, MailMessage } from '../engine/mailRecords.ts'
 
 export type AnswerKind = 'reply' | 'replyAll' | 'forward'
@@ -13,7 +15,8 @@ export function startReply(message: MailMessage, kind: AnswerKind, ownEmail: str
   return {
     to: [...new Set(recipients)].join(', '),
     cc: '',
-    subject: `${kind === 'forward' ? 'Fwd' : 'Re'}: ${subject}`,
+    // Others may write long ones, in several lines; nobody could send that back.
+    subject: oneLine(`${kind === 'forward' ? 'Fwd' : 'Re'}: ${subject}`).slice(0, draftLimits.subject),
     body: `\n\n${cited.join('\n')}`,
   }
 }

@@ -3,7 +3,7 @@ import { newGrantToken } from './HandOffs.ts'
 import { MailDirectError } from './MailDirectError.ts'
 import type { MailDraft, MailDraftText, MailSendResult } from './mailRecords.ts'
 
-const limits = { to: 4096, cc: 4096, subject: 998, body: 1_048_576 }
+export const draftLimits = { to: 4096, cc: 4096, subject: 998, body: 1_048_576 }
 
 interface Kept {
   draft: MailDraft
@@ -45,7 +45,7 @@ export class MailDrafts {
   save(accountId: string, { id, to, cc, subject, body }: MailDraftText & { id?: string }): MailDraft {
     const draft = { id: id || crypto.randomUUID(), to, cc, subject, body, updatedAt: this.clock.now() }
     if (this.#find(accountId, draft.id)?.attempt) throw mayHaveLeft()
-    for (const [name, limit] of Object.entries(limits) as [keyof typeof limits, number][])
+    for (const [name, limit] of Object.entries(draftLimits) as [keyof typeof draftLimits, number][])
       if (draft[name].length > limit)
         throw new MailDirectError('INVALID_INPUT', 'Mail draft exceeds its size limit')
     const drafts = this.#accounts.get(accountId) ?? new Map<string, Kept>()

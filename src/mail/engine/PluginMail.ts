@@ -1,5 +1,6 @@
 import type { MailDirectEvents, MailDirectPlugin } from '#platform/plugins/mailDirect.ts'
 import type { HandOffs } from './HandOffs.ts'
+import { staleError } from './MailDirectError.ts'
 import type { MailRequest, MailRoute, RemoteMethod } from './MailRoute.ts'
 import { readPluginAnswer } from './readPluginAnswers.ts'
 
@@ -25,6 +26,8 @@ export class PluginMail implements MailRoute {
     const plugin = this.plugin()
     const scope = this.scope()
     await this.#listen()
+    // The plug-in can't cancel what it hasn't heard of.
+    if (!isCurrent()) throw staleError('Mail account changed; stale request discarded')
     const receiver = { scope, accountId: account.id, isCurrent }
     const answer = await this.handOffs.withProfileHandoff(secret, receiver, (importTicket) =>
       plugin.execute({

@@ -12,8 +12,7 @@ export async function releaseAllMailBackends() {
   await endMailBackend()
   for (const key of keyValue.keys()) if (key.startsWith(directoryCopyPrefix)) keyValue.remove(key)
   if (!isNativeApp) return
-  await graphIndexFolder().removeAll()
-  await mailDirectPlugin()?.release({ clear: true })
+  await Promise.all([graphIndexFolder().removeAll(), mailDirectPlugin()?.release({ clear: true })])
 }
 
 /** Servers that were entered without a network wait for the account's return, unless it was deleted. */

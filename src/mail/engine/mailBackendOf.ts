@@ -60,7 +60,7 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
   const directory = () => {
     const found = given.directory()
     if (found) return found
-    throw new MailDirectError('MAIL_DIRECTORY_UNAVAILABLE', 'Mail account directory is unavailable')
+    throw new MailDirectError('MAIL_DIRECTORY_UNAVAILABLE', '邮箱账号目录暂不可用')
   }
   const device = new DeviceAccounts(plugin, scope)
   const servers = new SharedServers(directory)

@@ -1,9 +1,11 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { settled } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { MailAccountSyncClientError } from '../accounts/errors.ts'
 import type { MailAccountDirectory } from '../accounts/MailAccountDirectory.ts'
 import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
+import { HandOffs } from './HandOffs.ts'
 import { MailDirectError } from './MailDirectError.ts'
 import type { MailDraftText } from './mailRecords.ts'
 import { testMail } from './testMail.ts'
@@ -95,13 +97,14 @@ describe('a mail', () => {
   })
 
   test('whose sending takes too long may have left; one that a screen gave up tells what became of it', async () => {
-    const { backend, begin, command, phone, plugin } = await somebodysMail()
+    const { backend, begin, calls, cancelled, command, phone, plugin } = await somebodysMail()
     const slow = await begin()
     plugin.answer = () => new Promise(() => {})
     const late = command('mail.send', slow, 300_000)
     await vi.waitFor(() => expect(phone.clock.pending).toBeGreaterThan(1))
     await phone.clock.advance(300_000)
     expect(await late).toMatchObject({ outcome: 'unknown' })
+    expect(cancelled).toEqual([calls[0]!.requestId])
     const left = await begin()
     const answer = held(plugin)
     const sent = command('mail.send', left)
@@ -110,6 +113,21 @@ describe('a mail', () => {
     answer({ outcome: 'sent' })
     expect(await sent).toMatchObject({ outcome: 'sent' })
   })
+})
+
+test('what was given up before the phone’s mail plug-in heard of it is never begun', async () => {
+  const { accountId, backend, calls, command, plugin } = await somebodysMail()
+  let wakeUp = () => {}
+  const awake = new Promise<void>((resolve) => {
+    wakeUp = resolve
+  })
+  const wake = vi.spyOn(plugin, 'wake').mockReturnValue(awake)
+  const syncing = failure(command('mail.sync', { accountId }))
+  await vi.waitFor(() => expect(wake).toHaveBeenCalled())
+  backend.cancel()
+  wakeUp()
+  expect(await syncing).toBe('MAIL_DIRECT_STALE')
+  expect(calls).toEqual([])
 })
 
 test('a secret is fetched with a ticket, once, for the account that it opens', async () => {
@@ -124,6 +142,17 @@ test('a secret is fetched with a ticket, once, for the account that it opens', a
   expect(taken).toEqual([{ credential: secret }, null, null, null])
   expect(JSON.stringify(calls)).not.toContain(secret)
   expect(calls.map(({ params }) => params)).toEqual([{}, { mailboxes: ['Sent'], older: true }])
+})
+
+test('a ticket is good for a moment only', async () => {
+  const clock = new ManualClock()
+  const handOffs = new HandOffs(clock)
+  const receiver = { scope: 's', accountId: 'a', isCurrent: () => true }
+  const late = await handOffs.withProfileHandoff({ credential: secret }, receiver, async (ticket) => {
+    await clock.advance(20_000)
+    return handOffs.take(ticket!, 's', 'a')
+  })
+  expect(late).toBeNull()
 })
 
 test('what was asked for before something was given up is outdated, its events too', async () => {
@@ -176,6 +205,18 @@ describe('the list of accounts', () => {
     expect((await reading()).message.text).toBe('Read before')
     next.plugin.answer = refusal('AUTH_FAILED')
     expect(await failure(reading())).toBe('mail_account_sync_unavailable')
+  })
+
+  test('is forgotten once the relay refuses the account', async () => {
+    const { command, phone } = await somebodysMail()
+    await command('mail.accounts', {})
+    const refuse = async () => {
+      throw new MailAccountSyncClientError('unauthorized', '请先登录 Pemberlo 账号', 401)
+    }
+    const refused = { refresh: refuse } as unknown as MailAccountDirectory
+    const { backend } = testMail(() => refused, phone)
+    expect((await backend.command('mail.accounts', {})).accounts).toEqual([])
+    expect(phone.store.get(phone.store.keys()[0]!)).not.toContain('ann@163.com')
   })
 
   test('says when servers of this phone stand in for an account', async () => {

@@ -44,7 +44,10 @@ export function testMail(
   const handOffs = new HandOffs(phone.clock)
   const listeners = new Map<string, Heard>()
   const calls: Execute[] = []
+  const cancelled: string[] = []
   const plugin = {
+    /** Before it tells of anything. */
+    wake: async () => {},
     answer: (_: Execute): unknown => ({}),
     manualAccounts: async () => ({ supported: true, accounts: [] as unknown[] }),
     configureManual: async (_: Parameters<MailDirectPlugin['configureManual']>[0]) => ({ cancelled: true }),
@@ -60,13 +63,14 @@ export function testMail(
         calls.push(request)
         return plugin.answer(request)
       },
-      cancel: async () => {},
+      cancel: async ({ requestId }) => cancelled.push(requestId),
       release: async () => {},
       manualAccounts: () => plugin.manualAccounts(),
       configureManual: (request) => plugin.configureManual(request),
       restoreDiscovery: async () => {},
       remoteImage: async () => ({ dataUrl: '' }),
       async addListener(event, listener) {
+        await plugin.wake()
         listeners.set(event, listener as Heard)
         return { remove: async () => void listeners.delete(event) }
       },
@@ -74,5 +78,5 @@ export function testMail(
   })
   const emit = <Name extends keyof MailDirectEvents>(event: Name, data: MailDirectEvents[Name]) =>
     listeners.get(event)?.(data as never)
-  return { backend, calls, emit, handOffs, phone, plugin }
+  return { backend, calls, cancelled, emit, handOffs, phone, plugin }
 }

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { webMiniAppScreen } from '#ui/screen/screenState.ts'
 import { useStore } from '#ui/useStore.ts'
 import { createInterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
 import { MiniAppCenter } from '../centre/MiniAppCenter.tsx'
@@ -11,6 +10,7 @@ import { MiniAppRuntimeView } from '../run/MiniAppRuntimeView.tsx'
 import { screenNote } from './holdScreen.ts'
 import type { MiniApps, MiniAppsView } from './MiniApps.ts'
 import styles from './MiniAppsScreen.module.css'
+import { useHeldOrientation } from './useHeldOrientation.ts'
 
 interface Props {
   apps: MiniApps
@@ -26,13 +26,15 @@ export function MiniAppsScreen({ apps, isPreview }: Props) {
   return (
     <>
       {link && <LinkNotice apps={apps} link={link} />}
-      <MiniAppCenter
-        centre={apps.centre}
-        interpreter={interpreter}
-        preview={isPreview}
-        onOpen={apps.open}
-        onClose={apps.close}
-      />
+      <div className={styles.centre} data-below={link !== undefined}>
+        <MiniAppCenter
+          centre={apps.centre}
+          interpreter={interpreter}
+          preview={isPreview}
+          onOpen={apps.open}
+          onClose={apps.close}
+        />
+      </div>
     </>
   )
 }
@@ -40,14 +42,16 @@ export function MiniAppsScreen({ apps, isPreview }: Props) {
 function RunningApp({ apps, app }: { apps: MiniApps; app: NonNullable<MiniAppsView['app']> }) {
   const tr = useMiniAppText()
   const screen = useStore(apps, (view) => view.screen)
-  const note = screen && screenNote(screen.state, screen.wanted)
+  const orientation = useHeldOrientation(screen?.state)
+  const fits = !screen || screen.wanted === 'auto' || screen.wanted === orientation
+  const note = fits ? undefined : screenNote(screen.state)
   return (
     <MiniAppRuntimeView
       client={apps.services.client}
       ctl={apps.ctl}
       app={app.listing}
       launchParams={app.params}
-      orientation={(screen?.state ?? webMiniAppScreen()).orientation}
+      orientation={orientation}
       insets={screen?.state.supported ? screen.state.insets : undefined}
       note={note && tr(note)}
       prepare={apps.prepare}

@@ -9,11 +9,9 @@ import { createMiniAppScreenAdapter } from '#ui/screen/screenLease.ts'
 import { applyStatusBarColor } from '#ui/theme/statusBar.ts'
 import { pageBackgroundColor } from '#ui/theme/themes.ts'
 
-type Orientation = ScreenLeaseRequest['orientation']
-
 /** Has the phone's screen as a small app wants it; the answer gives it back. Fails where the app could do harm. */
 export async function holdScreen(
-  orientation: Orientation,
+  orientation: ScreenLeaseRequest['orientation'],
   runId: string,
   changed: (state: ScreenLeaseState) => void,
 ) {
@@ -33,8 +31,7 @@ export async function holdScreen(
 }
 
 /** What the user is told whose phone doesn't turn to the app by itself. */
-export function screenNote({ supported, orientation, reason }: ScreenLeaseState, wanted: Orientation) {
-  if (wanted === 'auto' || wanted === orientation) return undefined
+export function screenNote({ supported, reason }: ScreenLeaseState) {
   if (!supported) return '当前环境由系统控制屏幕方向，可转动设备查看'
   return reason === 'orientation-system-managed' ? '当前窗口由系统控制屏幕方向' : undefined
 }

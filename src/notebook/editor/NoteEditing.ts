@@ -13,7 +13,7 @@ import { addLastLine, insertBlock, inTurn } from './document/commands.ts'
 import { formatsAt } from './document/formats.ts'
 import { itemLines } from './document/itemLines.ts'
 import { keys } from './document/keys.ts'
-import { nodes, opensSafely } from './document/schema.ts'
+import { drawOpened, nodes, opensSafely } from './document/schema.ts'
 import { typingRules } from './document/typingRules.ts'
 import { WrittenNote } from './document/WrittenNote.ts'
 import type { NotebookEditorProps, StoredPicture } from './editorProps.ts'
@@ -66,8 +66,24 @@ export class NoteEditing extends Store<EditingView> {
 
   /** Shows the text in an element; the answer ends it. */
   mount(place: HTMLElement) {
-    const view = new EditorView(place, {
-      state: this.#opened(),
+    const state = this.#opened()
+    const view = drawOpened(state.doc, () => this.#draw(place, state))
+    this.#view = view
+    this.#refresh()
+    const ended = new AbortController()
+    for (const event of ['pointerdown', 'keydown', 'focusout', 'pagehide', 'visibilitychange'])
+      window.addEventListener(event, this.#tell, { capture: true, signal: ended.signal })
+    return () => {
+      ended.abort()
+      this.#tell()
+      this.#view = undefined
+      view.destroy()
+    }
+  }
+
+  #draw = (place: HTMLElement, state: EditorState) =>
+    new EditorView(place, {
+      state,
       editable: () => !this.#given.disabled,
       attributes: () => ({
         role: 'textbox',
@@ -101,29 +117,19 @@ export class NoteEditing extends Store<EditingView> {
         click: (view, event) => this.#linkTapped(view, event),
       },
     })
-    this.#view = view
-    this.#refresh()
-    const ended = new AbortController()
-    for (const event of ['pointerdown', 'keydown', 'focusout', 'pagehide', 'visibilitychange'])
-      window.addEventListener(event, this.#tell, { capture: true, signal: ended.signal })
-    return () => {
-      ended.abort()
-      this.#tell()
-      this.#view = undefined
-      view.destroy()
-    }
-  }
 
   /** Takes in what the screen says now. The text is read again only for another note or version. */
   use(given: Given) {
     const { noteKey, externalVersion, disabled } = this.#given
     if (noteKey !== given.noteKey) this.#tell()
     this.#given = given
-    if (!this.#view) return
+    const view = this.#view
+    if (!view) return
     if (noteKey !== given.noteKey || externalVersion !== given.externalVersion) {
-      this.#view.updateState(this.#opened())
+      const state = this.#opened()
+      drawOpened(state.doc, () => view.updateState(state))
       this.#refresh()
-    } else if (disabled !== given.disabled) this.#view.setProps({})
+    } else if (disabled !== given.disabled) view.setProps({})
   }
 
   /** Every text begins with a history of its own: nobody brings back the words of another note. */

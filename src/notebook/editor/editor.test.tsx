@@ -30,30 +30,30 @@ function Page(given: Given) {
   )
 }
 
-async function openNote(markdown = '', given: Partial<Given> = {}) {
+async function openNote(markdown = '', load = async () => pixel) {
   const ref: Ref<EditorHandle> = { current: null }
-  const usual = {
+  const heard = {
+    onChange: vi.fn<Given['onChange']>(),
+    onVisitLink: vi.fn<Given['onVisitLink']>(),
+    onHistoryChange: vi.fn<Given['onHistoryChange']>(),
+  }
+  const store = vi.fn<Given['pictures']['store']>()
+  const usual: Given = {
     ref,
     noteKey: 'a',
     externalVersion: 0,
     markdown,
     linkTitles: () => titles,
-    pictures: {
-      pick: async () => undefined,
-      store: vi.fn<Given['pictures']['store']>(),
-      load: async () => pixel,
-    },
-    onChange: vi.fn<(markdown: string) => void>(),
-    onVisitLink: vi.fn<(title: string) => void>(),
-    onHistoryChange: vi.fn<Given['onHistoryChange']>(),
-    ...given,
+    pictures: { pick: async () => undefined, store, load },
+    ...heard,
   }
   const screen = await render(<Page {...usual} />)
   const text = page.getByRole('textbox', { name: '笔记正文' })
   return {
-    ...usual,
+    ...heard,
+    store,
     text,
-    written: () => usual.onChange.mock.lastCall?.[0] ?? markdown,
+    written: () => heard.onChange.mock.lastCall?.[0] ?? markdown,
     change: (changes: Partial<Given>) => screen.rerender(<Page {...usual} {...changes} />),
     close: screen.unmount,
     handle: () => ref.current!,
@@ -178,7 +178,7 @@ test.each([
     'ab[\\[1\\]](https://x.example/y_(z%29)',
   ],
   ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
-])('what was copied elsewhere: %s', async (_, copied, result) => {
+])('what was copied elsewhere: %s', async (_, copied: { text?: string; html?: string }, result) => {
   const note = await openNote('a')
   await note.write(copied.html?.startsWith('<ul') ? '↵' : '⎋')
   paste(carried(copied))
@@ -195,7 +195,7 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   await new Promise((resolve) => setTimeout(resolve, 50))
   paste(carried({ file, text: 'left out' }))
   await userEvent.keyboard('{Control>}{End}{/Control}d')
-  const [stored, insert] = note.pictures.store.mock.lastCall!
+  const [stored, insert] = note.store.mock.lastCall!
   expect(stored.name).toBe('a.png')
   expect(insert({ id: 'p1', name: 'a.png' })).toBe(true)
   await userEvent.keyboard('e')
@@ -207,15 +207,15 @@ test('a picture lands where it was chosen, and only in that note', async () => {
 
   paste(carried({ file }))
   await note.change({ noteKey: 'b', markdown: 'other' })
-  expect(note.pictures.store.mock.lastCall![1]({ id: 'p2', name: '' })).toBe(false)
+  expect(note.store.mock.lastCall![1]({ id: 'p2', name: '' })).toBe(false)
   paste(carried({ file }))
   await note.close()
-  expect(note.pictures.store.mock.lastCall![1]({ id: 'p3', name: '' })).toBe(false)
+  expect(note.store.mock.lastCall![1]({ id: 'p3', name: '' })).toBe(false)
 })
 
 test('a picture that can’t be had says so and comes when there is a network again', async () => {
   const load = vi.fn(async () => pixel).mockRejectedValueOnce(new Error())
-  await openNote('![a](nb-att://p)', { pictures: { pick: async () => undefined, store: () => {}, load } })
+  await openNote('![a](nb-att://p)', load)
   await expect.element(page.getByText('图片暂无法加载')).toBeVisible()
   window.dispatchEvent(new Event('online'))
   await expect.element(page.getByRole('img', { name: 'a' })).toBeVisible()
@@ -248,6 +248,15 @@ test('the Enter that ends a Chinese composition chooses nothing', async () => {
   await expect.poll(note.written, soon).toBe('[[排')
   await page.getByRole('option', { name: '周末排班' }).click()
   await expect.poll(note.written, soon).toBe('[[周末排班]] ')
+})
+
+test('a row can be tapped while the keyboard still composes', async () => {
+  const note = await openNote()
+  await note.write('[[')
+  await cdp().send('Input.imeSetComposition', { text: 'pai', selectionStart: 3, selectionEnd: 3 })
+  await page.getByRole('option', { name: 'pai' }).click()
+  await type('a')
+  await expect.poll(note.written, soon).toBe('[[pai]] a')
 })
 
 test('headings are found by their number in the outline', async () => {

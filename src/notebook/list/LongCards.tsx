@@ -22,6 +22,8 @@ interface Props<Row> {
 const firstShare = 0.75
 /** The stretch begins up to so many screens before the end of what is in sight. */
 const sightAhead = 2
+/** So long after a change of the search somebody may still be typing. */
+const typingMs = 400
 
 /** How high each row was when it was last drawn. */
 class RowHeights {
@@ -44,7 +46,12 @@ export function LongCards<Row extends object>(props: Props<Row>) {
   const [heights] = useState(() => new RowHeights())
   const { top, bottom } = useVisibleStretch(scroller, list)
   const [settled, setSettled] = useState<string>()
-  useEffect(() => betweenKeys(() => setSettled(searched)), [searched])
+  useEffect(() => {
+    const settle = () => setSettled(searched)
+    if (settled === undefined) return betweenKeys(settle)
+    const timer = setTimeout(settle, typingMs)
+    return () => clearTimeout(timer)
+  }, [searched])
   useEffect(() => {
     const element = list.current!
     const sizes = new ResizeObserver(() => heights.read(element))

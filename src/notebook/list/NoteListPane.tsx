@@ -45,7 +45,9 @@ export function NoteListPane({ desk, onBack }: NoteListPaneProps) {
         }
       />
       <div className={styles.content}>
-        <NoteSearch desk={desk} />
+        <div className={styles.search}>
+          <NoteSearch desk={desk} />
+        </div>
         <InboxStrip desk={desk} />
         <ListTabs desk={desk} />
         <NoteList desk={desk} scroller={scroller} isBusy={isBusy} />

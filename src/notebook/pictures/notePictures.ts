@@ -3,9 +3,10 @@ import { pictureTypeOf } from '#media/capture/imagePayload.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
-import { base64ToBytes } from '#shared/text/base64.ts'
+import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { notebookTr } from '../notebookTr.ts'
+import { keptPictures } from './keptPictures.ts'
 
 /** A request to the notebook's part of the relay; it fails with a text for the user. */
 export type NotebookRequest = (
@@ -58,19 +59,27 @@ export async function uploadNoteImage(request: NotebookRequest, file: File) {
   const { id } = await request('POST', path, { name, type, data })
   if (!isId(id)) throw new Error(notebookTr('图片上传失败'))
   seenThrough(request).set(id, addressOf(type, data))
+  await keep(id, base64ToBytes(data))
   return { id, name }
 }
 
-/** An address that shows a picture of a note. */
+/** An address that shows a picture of a note. What was seen once is there without a network, too. */
 export async function loadNoteAttachment(request: NotebookRequest, id: string) {
   const known = seenThrough(request).get(id)
   if (known) return known
-  const { data } = await request('GET', `${path}/${id}`)
-  const type = typeof data === 'string' && pictureTypeOf(base64ToBytes(data))
+  const kept = await keptPictures.get(`/${id}`)
+  const data = kept ? await blobToBase64(await kept.blob()) : (await request('GET', `${path}/${id}`)).data
+  const bytes = typeof data === 'string' && base64ToBytes(data)
+  const type = bytes && pictureTypeOf(bytes)
   if (!type) throw new Error(notebookTr('图片暂无法加载'))
-  const address = addressOf(type, data)
+  if (!kept) await keep(id, bytes)
+  const address = addressOf(type, data as string)
   seenThrough(request).set(id, address)
   return address
 }
 
 const addressOf = (type: string, data: string) => `data:${type};base64,${data}`
+
+/** Without room on the phone it is fetched again the next time. */
+const keep = (id: string, bytes: Uint8Array<ArrayBuffer>) =>
+  keptPictures.put(`/${id}`, new Blob([bytes]), {}).catch(() => {})

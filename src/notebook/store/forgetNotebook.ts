@@ -2,6 +2,7 @@ import { keyValue } from '#platform/keyValue.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { parseJson } from '#shared/json.ts'
+import { keptPictures } from '../pictures/keptPictures.ts'
 import { forgetDeviceUnlocks } from './deviceUnlock.ts'
 import { dropDraft } from './keptDraft.ts'
 import { deleteNotebooks } from './NotebookTable.ts'
@@ -17,4 +18,5 @@ export async function forgetNotebook(former: { account: string; username: string
   forgetDeviceUnlocks(scopes)
   for (const scope of scopes) dropDraft(scope)
   keyValue.remove(unsentNotebooksKey(name))
+  await keptPictures.clear()
 }

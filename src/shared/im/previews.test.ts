@@ -37,6 +37,13 @@ test.each([
   ['a text of a person is left alone', '**hi** '.repeat(50), false, 120, '**hi** '.repeat(50)],
   ['a text of an assistant is cut', 'a'.repeat(300), true, 120, 'a'.repeat(120)],
   ['a place between sentences', `八点见\n${place}\n别迟到`, false, 0, '八点见 [位置] 断桥 别迟到'],
+  [
+    'a small app between sentences',
+    `来一局？\n[四子棋](pemberlo://miniapp/four-in-a-row)\n等你`,
+    false,
+    0,
+    '来一局？ [小程序] 四子棋 等你',
+  ],
   ['a forwarded record', '{"record":{"title":" 群聊 ","items":[]}}', false, 0, '[聊天记录] 群聊'],
   ['a record without a title', '{"record":{"items":[]}}', false, 0, '[聊天记录]'],
 ])('%s', (_, body, isMarkdown, max, shown) => {

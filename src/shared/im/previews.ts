@@ -1,4 +1,5 @@
 import { parseJson } from '../json.ts'
+import { miniAppShareSummary, splitMiniAppLinks } from '../miniapps/shareLinks.ts'
 import { isRecord } from '../records.ts'
 import { resultShareSummary, splitResultShares } from '../results/resultCards.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
@@ -46,14 +47,17 @@ function plainMessagePreview(text: string, isMarkdown: boolean, maxChars: number
 
 /** The text of a message in one line. That of a person without cards in it stays as it is. */
 export function messagePreviewText(body: string, isMarkdown: boolean, tr: Translate, maxChars = 0): string {
-  const parts = splitResultShares(body)
-  if (parts.some(({ type }) => type === 'result')) {
+  const parts = splitResultShares(body).flatMap((part) =>
+    part.type === 'result' ? part : splitMiniAppLinks(part.text),
+  )
+  if (parts.some(({ type }) => type !== 'text')) {
     const isEnglish = tr('成果') !== '成果'
-    const texts = parts.map((part) =>
-      part.type === 'result'
+    const texts = parts.map((part) => {
+      if (part.type === 'text') return messagePreviewText(part.text, isMarkdown, tr)
+      return part.type === 'result'
         ? resultShareSummary(part.share, isEnglish)
-        : messagePreviewText(part.text, isMarkdown, tr),
-    )
+        : miniAppShareSummary(part, isEnglish)
+    })
     return cut(oneLine(texts.join(' ')), maxChars)
   }
   const segments = parseLocationSegments(body)

@@ -103,6 +103,35 @@ describe('mail at Microsoft', () => {
     expect(await failure(command('mail.attachment', { ...place, index: 7 }))).toBe('MESSAGE_NOT_FOUND')
   })
 
+  test('brings no attachment that the phone can’t hold', async () => {
+    const asked: string[] = []
+    const { accountId, all, command } = await mailAtMicrosoft(12, async (input, init) => {
+      const reply = await playedService(input, init)
+      if (!String(input).includes('/attachments')) return reply
+      asked.push(String(input))
+      const { value } = await reply.json()
+      return Response.json({ value: value.map((file: object) => ({ ...file, size: 8_388_609 })) })
+    })
+    await command('mail.sync', { accountId })
+    const place = (await all()).find(({ subject }) => subject.startsWith('Budget'))!
+    expect(await failure(command('mail.attachment', { accountId, ...place, index: 0 }))).toBe(
+      'ATTACHMENT_TOO_LARGE',
+    )
+    expect(asked).toHaveLength(1)
+  })
+
+  test.each(['lin', 'Lin <lin@qq.com>', '', 'a@b.cn;'.repeat(51)])('isn’t sent to %j', async (to) => {
+    const { accountId, command } = await mailAtMicrosoft(0)
+    const { draft } = await command('mail.draftSave', {
+      accountId,
+      draft: { to, cc: '', subject: 'Tea?', body: '' },
+    })
+    const place = { accountId, draftId: draft.id }
+    const { token: directToken } = await command('mail.grant', place)
+    expect(await failure(command('mail.send', { ...place, directToken }))).toBe('INVALID_INPUT')
+    expect(await failure(command('mail.grant', place))).toBe('done')
+  })
+
   test.each([
     ['arrives', {}, 'sent', 1],
     ['is refused', { code: '400', command: 'send' }, 'failed', 0],
@@ -120,6 +149,40 @@ describe('mail at Microsoft', () => {
       { subject: 'Tea?', state: outcome },
     ])
     expect((order('mailsIn', { email: 'lin@qq.com' }) as { mails: object[] }).mails).toHaveLength(arrived)
+  })
+
+  test('may have arrived when the app ended while it was sent, and isn’t sent again', async () => {
+    let sent = 0
+    const { accountId, again, command } = await mailAtMicrosoft(0, async (input, init) => {
+      if (init?.method !== 'POST') return playedService(input, init)
+      sent++
+      return new Promise(() => {})
+    })
+    const text = { to: 'lin@qq.com', cc: '', subject: 'Tea?', body: 'At four.' }
+    const { draft } = await command('mail.draftSave', { accountId, draft: text })
+    const place = { accountId, draftId: draft.id }
+    const { token: directToken } = await command('mail.grant', place)
+    void command('mail.send', { ...place, directToken })
+    await vi.waitFor(() => expect(sent).toBe(1))
+    const { outbox } = await again().backend.command('mail.outbox', { accountId })
+    expect(outbox).toMatchObject([{ subject: 'Tea?', state: 'unknown' }])
+    expect(sent).toBe(1)
+  })
+
+  test('leaves nothing on the phone when somebody signs out while it is fetched', async () => {
+    const { accountId, backend, command, phone } = await mailAtMicrosoft(60, async (input, init) => {
+      if (String(input).includes('skip='))
+        await new Promise((_, reject) => init!.signal!.addEventListener('abort', reject))
+      return playedService(input, init)
+    })
+    await command('mail.sync', { accountId, mailboxes: ['Sent'] })
+    expect(phone.files.size).toBe(1)
+    const syncing = failure(command('mail.sync', { accountId }))
+    await new Promise<void>((resolve) => backend.onSyncProgress(() => resolve()))
+    await backend.end(undefined, true)
+    expect(await syncing).toBe('MAIL_DIRECT_CANCELLED')
+    await phone.clock.advance(60_000)
+    expect(phone.files.size).toBe(0)
   })
 
   test('can be fetched again at once after somebody gave up', async () => {

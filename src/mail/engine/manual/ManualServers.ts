@@ -3,13 +3,14 @@ import { definedFields } from '#shared/definedFields.ts'
 import type { ManualMailServers } from '#shared/mail/manualProfile.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
+import { isRelayAway } from '../../accounts/errors.ts'
 import type { MailAccountDirectory, MailAccountView } from '../../accounts/MailAccountDirectory.ts'
 import type { HandOffs } from '../HandOffs.ts'
 import type { DeviceAccounts } from '../lookup/DeviceAccounts.ts'
 import { isSameMailbox } from '../lookup/mailboxAccounts.ts'
 import type { SharedServers } from '../lookup/SharedServers.ts'
 import type { ManualServersAnswer, ManualServersRequest } from '../MailBackend.ts'
-import { MailDirectError, mailCodeOf, staleError } from '../MailDirectError.ts'
+import { MailDirectError, staleError } from '../MailDirectError.ts'
 import type { FormLook } from './formLook.ts'
 import { type ManualOutbox, type ManualOutboxEdit, openOutboxEdit } from './manualOutbox.ts'
 
@@ -33,11 +34,6 @@ export interface ManualParts {
 }
 
 const conflict = () => new MailDirectError('mail_account_conflict', '手动邮箱设置已更新，请重新打开后再保存')
-
-/** The relay said nothing, or that it can't at the moment. */
-export const isRelayAway = (error: unknown) =>
-  mailCodeOf(error) === 'mail_account_sync_unavailable' ||
-  Number((error as { status?: number }).status) >= 500
 
 /** Servers that the user enters in the phone's own form. */
 export class ManualServers {
@@ -105,13 +101,13 @@ export class ManualServers {
     const { id, metadata } = edit
     try {
       await directory().writeManualProfile(id, entered, edit.version)
+      servers.forget()
       if (metadata && !isOver()) await directory().edit(id, metadata)
     } catch (error) {
       if (!isRelayAway(error) || isOver()) throw error
       await outbox.swap(edit.scope, id, waiting?.sealed, edit)
       return { id, pending: true }
     }
-    servers.forget()
     if (waiting) await outbox.swap(edit.scope, id, waiting.sealed)
     return { id }
   }

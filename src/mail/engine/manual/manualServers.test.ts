@@ -116,6 +116,27 @@ describe('servers entered by hand', () => {
     expect(phone.edits.size).toBe(0)
   })
 
+  test('give way to those that the phone finds by itself', async () => {
+    const { backend, calls, configure, directory, enter, id, list, phone, plugin, trouble } =
+      await accountWithForm()
+    const own = { supported: true, accounts: [{ id, email, localOnly: false }] }
+    plugin.manualAccounts = async () => own
+    expect((await list()).accounts).toMatchObject([{ manual: true }])
+    enter(serversWith('one'))
+    await configure(0)
+    trouble('away')
+    enter(serversWith('other'))
+    expect(await configure(1)).toEqual({ id, pending: true })
+    await expect(backend.restoreDiscovery(id, 0)).rejects.toMatchObject({ code: 'mail_account_conflict' })
+    expect(phone.edits.size).toBe(1)
+    await backend.restoreDiscovery(id, 1)
+    expect([phone.edits.size, await directory.readManualProfile(id)]).toEqual([0, null])
+    // What this phone had before the servers were shared doesn't come back.
+    expect((await list()).accounts[0]).not.toHaveProperty('manual')
+    await backend.command('mail.sync', { accountId: id })
+    expect(calls[0]!.account).not.toHaveProperty('deviceProfile')
+  })
+
   test('are asked for only where they can be kept', async () => {
     const { backend, configure, id, plugin } = await accountWithForm()
     expect(await configure(0)).toEqual({ cancelled: true })

@@ -116,7 +116,7 @@ export const toggleQuote: Command = (state, dispatch) => {
   const depth = depthOf($from, (node) => node.type === nodes.blockquote)
   const tr = state.tr.replaceWith($from.before(depth), $from.after(depth), $from.node(depth).content)
   const { anchor, head } = state.selection
-  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, anchor - 1, head - 1)).scrollIntoView())
+  dispatch?.(tr.setSelection(between(tr.doc, anchor - 1, head - 1)).scrollIntoView())
   return true
 }
 
@@ -131,6 +131,10 @@ export const toggleList =
     return true
   }
 
+/** The selection between two places, whatever had been selected there. */
+const between = (doc: Node, anchor: number, head: number) =>
+  TextSelection.between(doc.resolve(anchor), doc.resolve(head))
+
 /** Makes the list at a place one of another kind; everything in it stays where it is. */
 export function makeList(tr: Transaction, pos: number, type: NodeType, attrs = {}) {
   const list = tr.doc.nodeAt(pos)!
@@ -138,15 +142,16 @@ export function makeList(tr: Transaction, pos: number, type: NodeType, attrs = {
   const items = list.children.map((item) => itemType.create(attrs, item.content))
   const { anchor, head } = tr.selection
   tr.replaceWith(pos, pos + list.nodeSize, type.create(null, items))
-  return tr.setSelection(TextSelection.create(tr.doc, anchor, head))
+  return tr.setSelection(between(tr.doc, anchor, head))
 }
 
 /** Puts a block where the caret is and goes on behind it. */
 export function addBlock(tr: Transaction, block: Node) {
-  const { to } = tr.selection
-  const done = tr.steps.length
   tr.replaceSelectionWith(block)
-  const behind = tr.mapping.slice(done).map(to)
+  let behind = 0
+  tr.mapping.maps.at(-1)!.forEach((_from, _to, _newFrom, newTo) => {
+    behind = newTo
+  })
   const next = Selection.findFrom(tr.doc.resolve(behind), 1, true)
   return (next ? tr.setSelection(next) : addLastLine(tr)).scrollIntoView()
 }

@@ -1,11 +1,32 @@
-import { type DOMOutputSpec, Schema } from 'prosemirror-model'
+import { type DOMOutputSpec, type Node, Schema } from 'prosemirror-model'
 
 const textOf = (element: HTMLElement, name: string) => element.getAttribute(name) ?? ''
 
 /** Only these lead anywhere when they are tapped. */
 export const opensSafely = (href: string) => /^(?:https?:|mailto:|tel:)/i.test(href)
 
+/** So many blocks are laid out quickly. */
+const shortNote = 60
+
+let isOpening = false
+
+/**
+ * Draws a note that is opened. The blocks of a long one may stay without a layout until they come into sight; one that
+ * begins under the caret later on may not, for the browser types into it at once.
+ */
+export function drawOpened<Result>(doc: Node, draw: () => Result): Result {
+  isOpening = doc.childCount > shortNote
+  try {
+    return draw()
+  } finally {
+    isOpening = false
+  }
+}
+
+const settled = () => (isOpening ? { 'data-settled': '' } : {})
+
 const tagged = (tag: string) => (): DOMOutputSpec => [tag, 0]
+const blockTagged = (tag: string) => (): DOMOutputSpec => [tag, settled(), 0]
 
 /**
  * What a note is made of: exactly what its markdown can say. The items of a list therefore hold one line of text and
@@ -14,14 +35,14 @@ const tagged = (tag: string) => (): DOMOutputSpec => [tag, 0]
 export const schema = new Schema({
   nodes: {
     doc: { content: 'block+' },
-    paragraph: { group: 'block', content: 'inline*', parseDOM: [{ tag: 'p' }], toDOM: tagged('p') },
+    paragraph: { group: 'block', content: 'inline*', parseDOM: [{ tag: 'p' }], toDOM: blockTagged('p') },
     heading: {
       group: 'block',
       content: '(text | wikiLink)*',
       attrs: { level: { default: 1 } },
       defining: true,
       parseDOM: [1, 2, 3, 4, 5, 6].map((level) => ({ tag: `h${level}`, attrs: { level } })),
-      toDOM: ({ attrs }) => [`h${attrs.level}`, 0],
+      toDOM: ({ attrs }) => [`h${attrs.level}`, settled(), 0],
     },
     codeBlock: {
       group: 'block',
@@ -31,7 +52,7 @@ export const schema = new Schema({
       code: true,
       defining: true,
       parseDOM: [{ tag: 'pre', preserveWhitespace: 'full' }],
-      toDOM: () => ['pre', { spellcheck: 'false' }, ['code', 0]],
+      toDOM: () => ['pre', { spellcheck: 'false', ...settled() }, ['code', 0]],
     },
     horizontalRule: { group: 'block', parseDOM: [{ tag: 'hr' }], toDOM: () => ['hr'] },
     noteImage: {
@@ -54,26 +75,26 @@ export const schema = new Schema({
       content: 'block+',
       defining: true,
       parseDOM: [{ tag: 'blockquote' }],
-      toDOM: tagged('blockquote'),
+      toDOM: blockTagged('blockquote'),
     },
     taskList: {
       group: 'block list',
       content: 'taskItem+',
       parseDOM: [{ tag: 'ul[data-tasks]', priority: 60 }],
-      toDOM: () => ['ul', { 'data-tasks': '' }, 0],
+      toDOM: () => ['ul', { 'data-tasks': '', ...settled() }, 0],
     },
     bulletList: {
       group: 'block list',
       content: 'listItem+',
       parseDOM: [{ tag: 'ul' }],
-      toDOM: tagged('ul'),
+      toDOM: blockTagged('ul'),
     },
     orderedList: {
       group: 'block list',
       content: 'listItem+',
       attrs: { start: { default: 1 } },
       parseDOM: [{ tag: 'ol', getAttrs: (list) => ({ start: (list as HTMLOListElement).start ?? 1 }) }],
-      toDOM: ({ attrs }) => ['ol', attrs.start === 1 ? {} : { start: attrs.start }, 0],
+      toDOM: ({ attrs }) => ['ol', { ...(attrs.start !== 1 && { start: attrs.start }), ...settled() }, 0],
     },
     listItem: {
       content: 'paragraph list*',

@@ -1,0 +1,64 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './fixture.ts'
+import { Messenger } from './Messenger.ts'
+
+const game = '四子棋'
+
+/** The page of the running app, in the frame that keeps it from everything else. */
+const board = (page: Page) => page.frameLocator(`iframe[title="${game}"]`).frameLocator('iframe')
+
+async function allow(page: Page) {
+  await page.getByRole('dialog', { name: game }).getByRole('button', { name: '允许并打开' }).click()
+}
+
+test('a small app is found, sent to a friend and played together; the way back leads to the chat', async ({
+  signedIn: page,
+  account,
+  onAnotherPhone,
+  sandbox,
+}) => {
+  test.slow()
+  sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '来一局？' })
+  const mine = new Messenger(page)
+  await mine.tab('我的').click()
+  await page.getByRole('button', { name: /^小程序/ }).click()
+  const centre = page.getByRole('dialog', { name: '小程序' })
+  await centre.getByRole('searchbox').fill('四子')
+  await centre.getByRole('searchbox').press('Enter')
+  await centre.getByRole('button', { name: game }).first().click()
+  await allow(page)
+  await board(page).getByRole('button', { name: '新房间' }).click()
+  const invitation = board(page).getByRole('textbox', { name: '邀请链接' })
+  await expect(invitation).toHaveValue(/pemberlo:/)
+  const card = await invitation.inputValue()
+  await page.getByRole('dialog', { name: game }).getByRole('button', { name: '关闭' }).click()
+  await expect(centre.getByRole('searchbox')).toHaveValue('四子')
+  await centre.getByRole('button', { name: '关闭' }).click()
+
+  await mine.open(/^林夏/)
+  await mine.say(card)
+  await page.getByRole('button', { name: '打开小程序' }).click()
+  await allow(page)
+  const lin = await onAnotherPhone({ username: 'lin', password: 'sandbox-lin' })
+  const his = new Messenger(lin)
+  await his.open(new RegExp(account.username, 'i'))
+  await lin.getByRole('button', { name: '打开小程序' }).click()
+  await allow(lin)
+  await board(page).getByText('轮到你了').waitFor()
+  await board(page).getByRole('button', { name: '第4列' }).last().click()
+  await expect(board(lin).getByText('轮到你了')).toBeVisible()
+
+  sandbox.control({
+    action: 'miniApp',
+    account: account.username,
+    app: 'four-in-a-row',
+    becomes: 'withdrawn',
+  })
+  await expect(page.getByRole('dialog', { name: game })).toContainText('小程序已下架')
+  await page.getByRole('dialog', { name: game }).getByRole('button', { name: '关闭' }).first().click()
+  await expect(mine.field).toBeVisible()
+  await lin.goBack()
+  await expect(board(lin).getByText('轮到你了')).toBeHidden()
+  await his.say('下次继续')
+  await expect(mine.message('下次继续')).toBeVisible()
+})

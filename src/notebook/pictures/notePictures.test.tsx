@@ -1,0 +1,44 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { keptPictures } from './keptPictures.ts'
+import { loadNoteAttachment, type NotebookRequest, uploadNoteImage } from './notePictures.ts'
+
+afterEach(() => keptPictures.clear())
+
+function drawing(width: number, height: number) {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  canvas.getContext('2d')!.fillRect(0, 0, width / 2, height)
+  return new Promise<File>((resolve) =>
+    canvas.toBlob((blob) => resolve(new File([blob!], '海\n边.png', { type: 'image/png' }))),
+  )
+}
+
+const sizeOf = async (src: string) => {
+  const image = Object.assign(new Image(), { src })
+  await image.decode()
+  return [image.naturalWidth, image.naturalHeight]
+}
+
+test('a picture is made smaller, kept at the relay, and seen without a network from then on', async () => {
+  const stored = new Map<string, object>()
+  const relay = vi.fn<NotebookRequest>(async (method, path, body) => {
+    if (method === 'GET') return { ...stored.get(path.split('/').at(-1)!) }
+    stored.set('p-1', body!)
+    return { id: 'p-1' }
+  })
+  expect(await uploadNoteImage(relay, await drawing(4000, 2000))).toEqual({ id: 'p-1', name: '海 边.png' })
+  expect(relay.mock.lastCall).toMatchObject(['POST', '/app/notebook/attachments', { name: '海 边.png' }])
+  const offline: NotebookRequest = () => Promise.reject(new Error('offline'))
+  expect(await sizeOf(await loadNoteAttachment(offline, 'p-1'))).toEqual([1568, 784])
+
+  await keptPictures.clear()
+  const another: NotebookRequest = (...request) => relay(...request)
+  expect(await sizeOf(await loadNoteAttachment(another, 'p-1'))).toEqual([1568, 784])
+  await expect(loadNoteAttachment(offline, 'p-2')).rejects.toThrow('offline')
+})
+
+test('what is no picture is neither sent nor shown', async () => {
+  const page: NotebookRequest = vi.fn(async () => ({ id: 'x', type: 'image/png', data: btoa('<script>') }))
+  await expect(uploadNoteImage(page, new File(['text'], 'a.png'))).rejects.toThrow()
+  expect(page).not.toHaveBeenCalled()
+  await expect(loadNoteAttachment(page, 'x')).rejects.toThrow()
+})
