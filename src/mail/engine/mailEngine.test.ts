@@ -207,6 +207,20 @@ describe('the list of accounts', () => {
     expect(await failure(reading())).toBe('mail_account_sync_unavailable')
   })
 
+  test('leads to mail that the phone has also when the relay has just gone', async () => {
+    const { accountId, command, directory, plugin } = await somebodysMail()
+    await command('mail.accounts', {})
+    vi.spyOn(directory, 'readManualProfileSnapshot').mockImplementation(async () =>
+      refusal('mail_account_sync_unavailable')(),
+    )
+    plugin.answer = () => ({ messages: [{ uid: 1, uidValidity: 2, mailbox: 'INBOX' }] })
+    const { messages } = await command('mail.messages', { accountId, mailbox: 'INBOX' })
+    plugin.answer = () => ({ message: { ...messages[0], text: 'Read before' } })
+    const { message } = await command('mail.message', { accountId, ...messages[0]! })
+    expect(message.text).toBe('Read before')
+    expect(await failure(command('mail.sync', { accountId }))).toBe('mail_account_sync_unavailable')
+  })
+
   test('is forgotten once the relay refuses the account', async () => {
     const { command, phone } = await somebodysMail()
     await command('mail.accounts', {})

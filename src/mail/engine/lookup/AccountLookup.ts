@@ -1,4 +1,5 @@
 import { isManualProfileOnlyId, type ManualMailServers } from '#shared/mail/manualProfile.ts'
+import { isRelayAway } from '../../accounts/errors.ts'
 import type {
   MailAccountDirectory,
   MailAccountView,
@@ -49,14 +50,23 @@ export class AccountLookup {
     if (!id) throw new MailDirectError('INVALID_INPUT', 'Missing mail account')
     const row = this.device.get(id)
     if (row?.localOnly) return onThisPhone(row)
-    const copied = this.isOffline && !needsSecret && this.copy.accounts.find((account) => account.id === id)
-    if (copied) {
-      const isGraph = this.copy.isGraph(id)
-      return { account: { ...copied, ...(isGraph && { authMethod: 'oauth2', oauthProvider: 'outlook' }) } }
+    const copied = needsSecret ? undefined : this.#copied(id)
+    if (copied && this.isOffline) return copied
+    try {
+      const found = await this.#findShared(id, row, needsSecret)
+      if (!this.isOffline) this.copy.keepRoute(id, isGraphAccount(found))
+      return found
+    } catch (error) {
+      if (copied && isRelayAway(error)) return copied
+      throw error
     }
-    const found = await this.#findShared(id, row, needsSecret)
-    if (!this.isOffline) this.copy.keepRoute(id, isGraphAccount(found))
-    return found
+  }
+
+  /** Enough for mail that the phone has. */
+  #copied(id: string): FoundAccount | undefined {
+    const account = this.copy.accounts.find((one) => one.id === id)
+    if (!account || !this.copy.isGraph(id)) return account && { account }
+    return { account: { ...account, authMethod: 'oauth2', oauthProvider: 'outlook' } }
   }
 
   async #findShared(id: string, row: DeviceAccount | undefined, needsSecret: boolean): Promise<FoundAccount> {
@@ -70,18 +80,10 @@ export class AccountLookup {
     const info = await directory.authInfo(id)
     if (row && version === 0 && isSameMailbox(row, account) && info.authMethod === 'password')
       return onThisPhone(row)
-    if (info.authMethod === 'oauth2')
-      return {
-        account: {
-          ...account,
-          authMethod: 'oauth2',
-          oauthProvider: info.provider,
-          providerHint: info.provider,
-        },
-        ...(needsSecret && { secret: await this.#credentialOf(id) }),
-      }
+    const { authMethod } = info
+    const provider = authMethod === 'oauth2' && { oauthProvider: info.provider, providerHint: info.provider }
     return {
-      account: { ...account, authMethod: 'password' },
+      account: { ...account, authMethod, ...provider },
       ...(needsSecret && { secret: await this.#credentialOf(id) }),
     }
   }
