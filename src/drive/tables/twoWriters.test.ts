@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest'
+import { sleep } from '#platform/clock.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { SharedItem } from '../shared/SharedItem.ts'
+import type { SharedCtl } from '../shared/sharedKind.ts'
+import type { CloudTableOp } from './cloudTable.ts'
+import { TableEditing } from './TableEditing.ts'
+import { tableKind } from './tableKind.ts'
+
+interface RawRow {
+  id: string
+  ord: number
+  cells: Record<string, unknown>
+  styles: Record<string, object>
+}
+
+/** A table on a slow relay, where each request and each push takes a time of its own, and some get lost. */
+class SlowRelay {
+  readonly clock = new ManualClock()
+  isBad = true
+  changes = 0
+  readonly table = {
+    role: 'editor',
+    columns: ['mine', 'yours', 'ours', 'tick'].map((id, at) => ({
+      id,
+      name: id,
+      type: id === 'tick' ? 'checkbox' : 'text',
+      ord: at + 1,
+    })),
+    rows: ['r1', 'r2'].map((id, ord): RawRow => ({ id, ord, cells: {}, styles: {} })),
+  }
+  readonly #pushes = new Listeners<[{ event: string; table: string }]>()
+
+  constructor(private seed: number) {}
+
+  /** The same for the same seed. */
+  random(below: number) {
+    this.seed = (this.seed * 48271) % 2147483647
+    return this.seed % below
+  }
+
+  pause = () => sleep(this.random(400), this.clock)
+
+  /** A phone, which finds in `storage` what it hadn't sent before it was started anew. */
+  open(storage = memoryKeyValue()) {
+    let isOff = false
+    const ask = async (method: string, path: string, { body }: { body?: object } = {}) => {
+      const fate = this.isBad ? this.random(8) : 7
+      await this.pause()
+      if (isOff) return
+      if (fate === 0) return { error: '网络错误' }
+      const refusal = path.endsWith('/ops') && this.#change((body as { ops: CloudTableOp[] }).ops)
+      const reply = method === 'GET' ? structuredClone(this.table) : {}
+      await this.pause()
+      if (isOff) return
+      if (fate === 1) return { error: '网络错误' }
+      if (fate === 2) return { error: '服务器错误', status: 502 }
+      return refusal ? { error: refusal, status: 404 } : { ok: reply }
+    }
+    const ctl = { onTables: this.#pushes.add, onLinkRestored: () => () => {}, onPrimaryChanged: () => () => {} }
+    const kept = new KeptDrafts<{ ops: readonly unknown[] }>({
+      storage,
+      key: 'k',
+      read: (value) => value as { ops: readonly unknown[] },
+      clean: (draft) => draft,
+    })
+    const signIn = { ask, ctl: ctl as unknown as SharedCtl, me: 'me' }
+    const network = { isDown: () => false, onChange: () => () => {} }
+    const item = new SharedItem({ signIn, kind: tableKind, kept, clock: this.clock, network }, 't')
+    const leave = item.subscribe(() => {})
+    const restart = () => {
+      leave()
+      isOff = true
+      return this.open(storage)
+    }
+    return { item, editing: new TableEditing(item), restart }
+  }
+
+  #change(ops: readonly CloudTableOp[]) {
+    this.changes++
+    void this.pause().then(() => this.#pushes.tell({ event: 'ops', table: 't' }))
+    for (const op of ops) if (!this.#carryOut(op)) return '没有这一列'
+    return ''
+  }
+
+  #carryOut(op: CloudTableOp) {
+    const { columns, rows } = this.table
+    const column = 'col' in op && columns.find(({ id }) => id === op.col)
+    if ('col' in op && !column) return false
+    if (op.t === 'cell.set') rows.find(({ id }) => id === op.row)!.cells[op.col] = op.value
+    if (op.t === 'cell.style') rows.find(({ id }) => id === op.row)!.styles[op.col] = op.style
+    if (op.t === 'col.move' && column) column.ord = op.ord
+    if (op.t === 'col.move') columns.sort((one, other) => one.ord - other.ord)
+    if (op.t === 'col.add')
+      columns.push({ id: `c${this.changes}`, name: op.name, type: op.type, ord: columns.at(-1)!.ord + 1 })
+    if (op.t === 'col.del') columns.splice(columns.indexOf(column as (typeof columns)[0]), 1)
+    if (op.t === 'row.add') rows.push({ id: `n${this.changes}`, ord: rows.length, cells: {}, styles: {} })
+    return true
+  }
+}
+
+test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
+  'two people write in one table over a bad line, and what each wrote last is there: %i',
+  async (seed) => {
+    const relay = new SlowRelay(seed)
+    const { clock } = relay
+    const work = async (own: 'mine' | 'yours') => {
+      let phone = relay.open()
+      const last: Record<string, unknown> = {}
+      await sleep(3000, clock)
+      for (let step = 0; step < 14; step++) {
+        const row = `r${relay.random(2) + 1}`
+        const kind = relay.random(7)
+        if (kind < 3) {
+          const text = relay.random(3) ? `${own} ${step}` : ''
+          phone.editing.beginCellEdit({ row, col: own })
+          phone.editing.type(text)
+          phone.editing.leave()
+          if (phone.item.snapshot().item) last[row] = text
+        } else if (kind === 3) {
+          phone.editing.beginCellEdit({ row, col: 'ours' })
+          phone.editing.type(`${own} ${step}`)
+          phone.editing.leave()
+        } else if (kind === 4) phone.editing.style({ row, col: own }, (style) => ({ ...style, bold: true }))
+        else if (kind === 5 && own === 'mine') phone.editing.beginCellEdit({ row, col: 'tick' })
+        else if (kind === 6 && relay.random(3) === 0) phone = phone.restart()
+        await sleep(relay.random(3) ? 100 : 1500, clock)
+      }
+      return { phone, last }
+    }
+    const both = [work('mine'), work('yours')] as const
+    await clock.advance(40_000)
+    relay.isBad = false
+    await clock.advance(200_000)
+    const [one, other] = await Promise.all(both)
+    const cells = relay.table.rows.map(({ cells }) => cells)
+    const seen = ({ phone }: typeof one) =>
+      phone.item.snapshot().item?.rows.map((row) => row.cells.get('ours') ?? '')
+    expect(seen(one)).toEqual(cells.map(({ ours }) => ours ?? ''))
+    expect(seen(other)).toEqual(seen(one))
+    for (const [at, id] of ['r1', 'r2'].entries()) {
+      expect(cells[at]!.mine ?? '').toBe(one.last[id] ?? '')
+      expect(cells[at]!.yours ?? '').toBe(other.last[id] ?? '')
+    }
+    expect([one, other].map(({ phone }) => phone.item.snapshot().error)).toEqual(['', ''])
+    const { changes } = relay
+    await clock.advance(100_000)
+    expect(relay.changes).toBe(changes)
+  },
+)
