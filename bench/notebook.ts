@@ -67,18 +67,19 @@ async function measureManyNotes(browser: Browser) {
   for (let at = 0; at < notes; at++) order('write-note', { title: `笔记 ${at}`, markdown, folder: '工作' })
   const phone = await Phone.open(browser, places, account, seed)
   await phone.settle()
-  const openings: number[] = []
+  const openings: { shown: number; whole: number }[] = []
   const savings: { ms: number; longest: number }[] = []
   for (let round = 0; round < 5; round++) {
     await phone.reload()
     await phone.signIn(false)
     await phone.slow(4)
-    openings.push((await phone.ask<{ ms: number }>('opening')).ms)
+    openings.push(await phone.ask('opening'))
     savings.push(await phone.ask('saving'))
     await phone.slow(1)
     await phone.settle()
   }
-  report('until a thousand notes are there, ms', median(openings), 300)
+  report('until a thousand notes are listed, ms', median(openings.map(({ shown }) => shown)), 300)
+  report('until each can be opened, ms', median(openings.map(({ whole }) => whole)), 1000)
   report('until a note is stored among them, ms', median(savings.map(({ ms }) => ms)), 100)
   report('the page stood still for it, ms', median(savings.map(({ longest }) => longest)), 50)
   await phone.close()

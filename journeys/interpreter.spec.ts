@@ -18,7 +18,6 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 
 async function open(page: Page) {
   await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
-  await button(page, '小程序').click()
   await button(page, /^小程序/).click()
   await button(page, /^同声传译/).click()
 }

@@ -7,6 +7,9 @@ const game = '四子棋'
 /** The page of the running app, in the frame that keeps it from everything else. */
 const board = (page: Page) => page.frameLocator(`iframe[title="${game}"]`).frameLocator('iframe')
 
+/** By the keyboard: a frame lies elsewhere than its own page believes. */
+const press = (page: Page, name: string) => board(page).getByRole('button', { name }).last().press('Enter')
+
 async function allow(page: Page) {
   await page.getByRole('dialog', { name: game }).getByRole('button', { name: '允许并打开' }).click()
 }
@@ -27,7 +30,7 @@ test('a small app is found, sent to a friend and played together; the way back l
   await centre.getByRole('searchbox').press('Enter')
   await centre.getByRole('button', { name: game }).first().click()
   await allow(page)
-  await board(page).getByRole('button', { name: '新房间' }).click()
+  await press(page, '新房间')
   const invitation = board(page).getByRole('textbox', { name: '邀请链接' })
   await expect(invitation).toHaveValue(/pemberlo:/)
   const card = await invitation.inputValue()
@@ -45,7 +48,7 @@ test('a small app is found, sent to a friend and played together; the way back l
   await lin.getByRole('button', { name: '打开小程序' }).click()
   await allow(lin)
   await board(page).getByText('轮到你了').waitFor()
-  await board(page).getByRole('button', { name: '第4列' }).last().click()
+  await press(page, '第4列')
   await expect(board(lin).getByText('轮到你了')).toBeVisible()
 
   sandbox.control({
@@ -57,7 +60,7 @@ test('a small app is found, sent to a friend and played together; the way back l
   await expect(page.getByRole('dialog', { name: game })).toContainText('小程序已下架')
   await page.getByRole('dialog', { name: game }).getByRole('button', { name: '关闭' }).first().click()
   await expect(mine.field).toBeVisible()
-  await lin.goBack()
+  await lin.evaluate(() => history.back())
   await expect(board(lin).getByText('轮到你了')).toBeHidden()
   await his.say('下次继续')
   await expect(mine.message('下次继续')).toBeVisible()

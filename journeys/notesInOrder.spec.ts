@@ -26,14 +26,10 @@ async function swipeOpen(page: Page, title: string) {
   await touch('touchEnd')
 }
 
-test('notes are put in order, found, brought back as they were, and left step by step', async ({
-  app: page,
-  account,
-  sandbox,
-}) => {
+test('notes are put in order, and found again', async ({ app: page, account, sandbox }) => {
   const order = (action: string, more: object) =>
     sandbox.control({ action, account: account.username, ...more })
-  order('write-note', { title: '周会', markdown: '见 [[新品]] 和 [[不存在]]', tags: ['计划'] })
+  order('write-note', { title: '周会', markdown: '见 [[新品]]', tags: ['计划'] })
   order('write-note', { title: '新品', markdown: '一版', folder: '工作' })
   order('write-note', { title: '攒下的回答', markdown: '门店', tags: ['来自于AI'] })
   order('write-note', { title: '锁着的', markdown: '新品' })
@@ -90,6 +86,40 @@ test('notes are put in order, found, brought back as they were, and left step by
     await expect(search).toHaveValue('')
   })
 
+  await test.step('a note that is deleted is gone everywhere', async () => {
+    await swipeOpen(page, '周会')
+    await button(page, '删除').click()
+    await page.getByRole('alertdialog').getByRole('button', { name: '删除笔记' }).click()
+    await expect(page.getByText('已删除笔记')).toBeVisible()
+    await expect.poll(() => JSON.stringify(order('notes', {}))).not.toContain('见 [[新品]]')
+  })
+
+  await test.step('where there is room, a mouse drags notes into folders and out of them', async () => {
+    await page.setViewportSize({ width: 1024, height: 768 })
+    await button(page, '新建文件夹').click()
+    await page.getByRole('textbox', { name: '文件夹名称' }).fill('家')
+    await page.keyboard.press('Enter')
+    await card(page, '新品').dragTo(folder(page, '家', 0))
+    await expect(folder(page, '家', 1)).toBeVisible()
+    await card(page, '新品').dragTo(page.getByRole('region', { name: '个人笔记目录' }), {
+      targetPosition: { x: 6, y: 600 },
+    })
+    await expect(folder(page, '家', 0)).toBeVisible()
+  })
+})
+
+test('notes lead to each other, come back as they were, and are left step by step', async ({
+  app: page,
+  account,
+  sandbox,
+}) => {
+  const order = (action: string, more: object) =>
+    sandbox.control({ action, account: account.username, ...more })
+  order('write-note', { title: '周会', markdown: '见 [[新品]] 和 [[不存在]]' })
+  order('write-note', { title: '新品', markdown: '一版' })
+  await signIn(page, account)
+  await openNotebook(page)
+
   await test.step('links lead on, also to a note that is still to be written', async () => {
     await card(page, '周会').click()
     await button(page, '更多操作').click()
@@ -143,14 +173,5 @@ test('notes are put in order, found, brought back as they were, and left step by
     await expect(page.getByRole('searchbox')).toHaveValue('')
     await page.goBack()
     await expect(button(page, '个人笔记')).toBeVisible()
-  })
-
-  await test.step('a note that is deleted is gone everywhere', async () => {
-    await button(page, '个人笔记').click()
-    await swipeOpen(page, '周会')
-    await button(page, '删除').click()
-    await page.getByRole('alertdialog').getByRole('button', { name: '删除笔记' }).click()
-    await expect(page.getByText('已删除笔记')).toBeVisible()
-    await expect.poll(() => JSON.stringify(order('notes', {}))).not.toContain('见 [[新品]]')
   })
 })

@@ -15,6 +15,7 @@ interface Places {
 export class Phone {
   readonly stored = new Set<string>()
   readonly removed = new Set<string>()
+  readonly #typed = new Set<string>()
   #until = { cut: 0, deaf: 0 }
   #isGone = false
   #page!: Page
@@ -63,6 +64,7 @@ export class Phone {
     this.calm()
     await this.#page.reload()
     await this.#page.waitForFunction('window.user')
+    for (const word of this.#typed) this.stored.add(word)
     this.#isGone = false
   }
 
@@ -70,6 +72,7 @@ export class Phone {
     this.#isGone = true
     this.calm()
     await this.#page.close()
+    this.#typed.clear()
     await this.#start()
     this.#isGone = false
   }
@@ -97,8 +100,9 @@ export class Phone {
   }
 
   async #listen() {
-    await this.context.exposeFunction('witness', (kind: 'removing' | 'stored', words: string[]) => {
-      for (const word of words) (kind === 'stored' ? this.stored : this.removed).add(word)
+    const sets = { typed: this.#typed, stored: this.stored, removing: this.removed }
+    await this.context.exposeFunction('witness', (kind: keyof typeof sets, words: string[]) => {
+      for (const word of words) sets[kind].add(word)
     })
     await this.context.route(`${this.places.relay}/**`, async (route) => {
       if (Date.now() < this.#until.cut) return route.abort()

@@ -1,50 +1,49 @@
-import {
-  boundId,
-  type NotebookNote,
-  type NotebookPage,
-  type NoteDocument,
-  newNotebookPage,
-} from '#notebook/notes/note.ts'
-import { encryptNoteText, openSealed } from '#notebook/store/cipher.ts'
+import { boundId, type NotebookNote, type NoteDocument } from '#notebook/notes/note.ts'
+import { NotebookDesk } from '#notebook/open/NotebookDesk.ts'
+import { openSealed } from '#notebook/store/cipher.ts'
 import type { Notebook } from '#notebook/store/Notebook.ts'
+import { Typist, type Witness, wordsOf } from './Typist.ts'
 
 const password = 'secret'
 const folders = ['工作', '工作/例会', '家', '旅行']
 
-/** Tells the other side, which outlives this page, what is about to be removed and what was stored. */
-export interface Witness {
-  removing(words: readonly string[]): Promise<void>
-  stored(words: readonly string[]): Promise<void>
-}
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** Every text that is written is one word, which stands nowhere else. */
-export const wordsOf = (page: NotebookPage | undefined) => page?.markdown.match(/w\d+/g) ?? []
-
-/** Somebody who writes, moves, locks and deletes notes as chance has it. */
+/** Somebody who writes, moves, locks and deletes notes as chance has it, by what the notebook's screen offers. */
 export class Scribe {
+  readonly #desk: NotebookDesk
+  #typist: Typist | undefined
+
   constructor(
     private readonly notebook: Notebook,
     private readonly random: () => number,
     private readonly witness: Witness,
-  ) {}
+  ) {
+    this.#desk = new NotebookDesk(notebook, { say: () => {} })
+    this.#desk.coversList = true
+    this.#desk.attend()
+  }
 
   /** Does one thing; the word is written if it is about writing. */
   async act(word: string) {
     const note = this.#oneOf(this.notebook.snapshot().notes)
     const chance = this.random()
     if (!note || chance < 0.08) return this.#write(undefined, word)
-    if (chance < 0.8) return this.#write(note, word)
-    if (chance < 0.84) return this.#write(note, word, true)
-    if (chance < 0.89) return this.#remove(note)
-    if (chance < 0.94)
-      return this.notebook.changePage(note.id, (page) => ({
-        ...page,
-        folder: this.#folder(),
-        pinned: !page.pinned,
-      }))
-    if (chance < 0.96) return this.notebook.createFolder(this.#folder())
-    if (chance < 0.98) return this.notebook.renameFolder(this.#folder(), this.#folder())
-    return this.notebook.removeFolder(this.#folder())
+    if (chance < 0.78) return this.#write(note, word)
+    if (chance < 0.82) return this.#lock(note)
+    if (chance < 0.87) return this.#remove(note)
+    if (chance < 0.9) return this.#desk.move(note, this.#folder())
+    if (chance < 0.93) return this.#desk.togglePin(note)
+    if (chance < 0.95) return this.#desk.createFolder(this.#folder())
+    if (chance < 0.97) return this.#desk.renameFolder(this.#folder(), this.#folder())
+    if (chance < 0.98) return this.#desk.removeFolder(this.#folder())
+    return this.#desk.showList()
+  }
+
+  /** Goes back to the list; answers whether nothing is being written any more. */
+  leave() {
+    this.#desk.showList()
+    return this.#top() === undefined
   }
 
   /** All that there is to read, of locked notes too. */
@@ -52,42 +51,55 @@ export class Scribe {
     const { notes } = this.notebook.snapshot()
     const rows = await Promise.all(
       notes.map(async (note) => {
-        const document = await this.#read(note)
-        return { id: note.id, version: note.version, page: document.page }
+        const { page } = await this.#read(note)
+        return { id: note.id, version: note.version, page }
       }),
     )
     return rows.sort((a, b) => (a.id < b.id ? -1 : 1))
   }
 
-  /** Writes for a while on what stood there at the beginning, storing it now and then. */
-  async #write(opened: NotebookNote | undefined, word: string, locks = false) {
-    let [base, id] = [opened, opened?.id ?? crypto.randomUUID()]
-    let { page, history } = opened ? await this.#read(opened) : newDocument(this.#folder())
-    const isLocked = locks || Boolean(opened?.content.cipher)
-    const rounds = isLocked ? 1 : 1 + Math.floor(this.random() * 3)
+  /** Writes for a while; what isn't stored by then is, once another note is opened. */
+  async #write(note: NotebookNote | undefined, word: string) {
+    const typist = await this.#open(note)
+    if (!typist) return
+    const rounds = 1 + Math.floor(this.random() * 3)
     for (let round = 0; round < rounds; round++) {
-      await new Promise((resolve) => setTimeout(resolve, this.random() * 150))
-      const removed = this.random() < 0.3 ? wordsOf(page).slice(0, 1) : []
-      const written = `${word}${round}`
-      await this.witness.removing(removed)
-      const kept = page.markdown.split('\n').filter((line) => !removed.includes(line))
-      page = { ...page, markdown: [...kept, written].join('\n') }
-      const document: NoteDocument = { page, history }
-      const content = isLocked
-        ? { cipher: await encryptNoteText(JSON.stringify(document), password, boundId(base ?? { id })) }
-        : { document }
-      const { note } = await this.notebook.save({ id, base, content })
-      await this.witness.stored([written])
-      ;[base, id] = [note, note.id]
+      await typist.type(`${word}${round}`, this.random() < 0.3)
+      await pause(this.random() * (this.random() < 0.2 ? 1000 : 150))
     }
   }
 
-  async #remove(note: NotebookNote) {
-    const seen = wordsOf((await this.#read(note)).page)
-    if (this.notebook.stored(note.id) !== note) return
-    await this.witness.removing(seen)
-    await this.notebook.remove(note.id)
+  async #lock(note: NotebookNote) {
+    const typist = await this.#open(note)
+    if (typist?.note.snapshot().isUnlocked) await typist.note.lock()
+    else await typist?.note.lockWith(password)
   }
+
+  /** The one that is open, or another. */
+  async #remove(note: NotebookNote) {
+    const open = this.#top()
+    const isOpen = open?.id === note.id
+    const seen = wordsOf(isOpen ? open.snapshot().draft : (await this.#read(note)).page)
+    await this.witness.removing(seen)
+    const now = isOpen ? wordsOf(open.snapshot().draft) : []
+    if (this.notebook.stored(note.id) !== note || now.some((word) => !seen.includes(word))) return
+    await this.#desk.remove(note)
+  }
+
+  /** Opens a note to write in; there is none when it was closed or locked at that moment. */
+  async #open(note: NotebookNote | undefined) {
+    const former = this.#top()
+    if (note) this.#desk.openNote(note)
+    else this.#desk.newNote({ folder: this.#folder() })
+    while (note?.id !== former?.id && former && this.#top() === former) await pause(10)
+    const open = this.#top()
+    if (!open) return undefined
+    if (open !== this.#typist?.note) this.#typist = new Typist(open, this.witness)
+    if (!open.snapshot().draft) await open.unlock(password)
+    return this.#typist
+  }
+
+  #top = () => this.#desk.pages.snapshot().open.at(-1)
 
   async #read({ content, ...note }: NotebookNote): Promise<NoteDocument> {
     return content.document ?? (await openSealed(content.cipher, password, boundId(note)))
@@ -97,5 +109,3 @@ export class Scribe {
 
   #folder = () => this.#oneOf(folders)!
 }
-
-const newDocument = (folder: string): NoteDocument => ({ page: newNotebookPage('', folder), history: [] })

@@ -4,7 +4,8 @@ import type { Notebook } from '#notebook/store/Notebook.ts'
 import { notebookOf } from '#notebook/store/notebooks.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
-import { Scribe, type Witness } from './Scribe.ts'
+import { Scribe } from './Scribe.ts'
+import type { Witness } from './Typist.ts'
 
 declare global {
   /** Answered by whoever watches the page. */
@@ -23,8 +24,9 @@ const user = {
     await ctl.connect(url, token, username, password, 'm-bench')
     notebook = notebookOf(ctl)!
     scribe = new Scribe(notebook, seededRandom(seed), {
-      removing: (words) => witness('removing', words),
+      typed: (words) => witness('typed', words),
       stored: (words) => witness('stored', words),
+      removing: (words) => witness('removing', words),
     })
   },
 
@@ -38,15 +40,19 @@ const user = {
 
   async settled() {
     await notebook.retry()
-    return notebook.snapshot().sync.status === 'synced'
+    return scribe.leave() && notebook.snapshot().sync.status === 'synced'
   },
 
-  /** How long it takes until all notes are there. */
+  /** How long it takes until the notes can be looked through, and until each can be opened. */
   async opening() {
     const begin = performance.now()
+    const when = async (isSo: () => boolean) => {
+      while (!isSo()) await new Promise((resolve) => setTimeout(resolve))
+      return performance.now() - begin
+    }
     user.open()
-    while (!notebook.snapshot().loaded) await new Promise((resolve) => setTimeout(resolve))
-    return { ms: performance.now() - begin, notes: notebook.snapshot().notes.length }
+    const shown = await when(() => notebook.snapshot().notes.length > 0)
+    return { shown, whole: await when(() => notebook.snapshot().loaded) }
   },
 
   /** How long a note takes to be stored, and how long the page stands still for it. */

@@ -29,6 +29,7 @@ export function EarlyGuestFrame({
 }: Omit<Props, 'html'> & { html: string | undefined }) {
   const frame = useRef<HTMLIFrameElement>(null)
   const loads = useRef(0)
+  const isWritten = useRef(false)
   const [isThere, setThere] = useState(false)
   const [hasLeft, setHasLeft] = useState(false)
   const leave = () => {
@@ -48,7 +49,8 @@ export function EarlyGuestFrame({
 
   const left = useEffectEvent(leave)
   useEffect(() => {
-    if (!isThere || html === undefined) return
+    if (!isThere || html === undefined || isWritten.current) return
+    isWritten.current = true
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = () => left()
     frame.current?.contentWindow?.postMessage(html, '*', [port2])

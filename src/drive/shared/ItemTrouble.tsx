@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { copyAndToast } from '#ui/layers/toast.ts'
 import styles from './ItemTrouble.module.css'
 import type { SharedView } from './SharedItem.ts'
 
 interface Props {
-  view: Pick<SharedView<unknown, unknown>, 'error' | 'gone' | 'refused'>
+  view: Pick<SharedView<unknown, unknown>, 'error' | 'gone' | 'refused'> & { adrift?: string }
   item: { dropRefused: () => void; reload: () => Promise<unknown> }
 }
 
@@ -21,7 +22,15 @@ export function ItemTrouble({ item, view }: Props) {
   }
   return (
     <div role="alert" className={styles.trouble}>
-      <span className={styles.text}>{view.error}</span>
+      <span className={styles.text}>
+        {view.error}
+        {view.adrift && <q className={styles.words}>{view.adrift}</q>}
+      </span>
+      {view.adrift && (
+        <Button kind="text" size="small" onClick={() => void copyAndToast(view.adrift)}>
+          {tr('复制')}
+        </Button>
+      )}
       {view.refused > 0 && (
         <Button kind="text" size="small" onClick={item.dropRefused}>
           {tr('放弃修改')}

@@ -6,7 +6,9 @@ import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { onLineBack } from './onLineBack.ts'
 import { isPassing, Retry } from './Retry.ts'
@@ -22,6 +24,8 @@ export interface SharedView<Item, Place> {
   gone: boolean
   /** How many written changes the relay has refused. They stay in the item, and on the phone. */
   refused: number
+  /** The words among them whose place somebody has deleted. */
+  adrift: string
   others: readonly Present<Place>[]
 }
 
@@ -50,15 +54,20 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   readonly #retry: Retry
   #loaded: Item | undefined
   #loadError = ''
-  #changeError = ''
+  /** Why something that happens once didn't. */
+  #failure: Answer | undefined
+  /** Why what is written isn't there yet. */
+  #sendError = ''
   #refusal = ''
   #isRemoved = false
   #place: Place | undefined
   #isHeard = false
   /** Somebody is in the middle of a word that isn't to be sent yet. */
   #isHeld = false
-  /** What was sent last may have arrived or not; only the item itself can tell. */
-  #isUnsure: boolean
+  /** What was sent last may have arrived or not; only the item itself can tell, if it is read after that. */
+  #doubt: object | undefined
+  /** What was asked for once without an answer, and the item before. */
+  #unanswered: { op: Op; before: Item | undefined } | undefined
   /** Somebody is typing. */
   #isPausing = false
   #endTimer = () => {}
@@ -67,12 +76,12 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     parts: Surroundings<Item, Op, Place>,
     readonly id: string,
   ) {
-    super({ item: undefined, error: '', gone: false, refused: 0, others: [] })
+    super({ item: undefined, error: '', gone: false, refused: 0, adrift: '', others: [] })
     this.#parts = { clock: systemClock, network, ...parts }
     const { kept, kind } = parts
     this.path = `${kind.path}/${encodeURIComponent(id)}`
     const ops = (kept.get(this.path)?.ops ?? []).flatMap((op) => kind.readOp(op) ?? [])
-    this.#isUnsure = ops.length > 0
+    this.#doubt = ops.length > 0 ? {} : undefined
     const keep = (unsent: readonly Op[]) =>
       unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path)
     this.#written = new WrittenOps(ops, kind, keep, this.#parts.clock.now)
@@ -81,19 +90,39 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
 
   /** Reads the item anew, and tries once more what the relay has refused. */
   reload = async () => {
-    this.#changeError = ''
+    this.#failure = undefined
     this.#written.again()
     await Promise.all([this.#loads.refresh(), this.send()])
   }
 
   /** What happens once or fails: true when the relay has done it and the item shows it. Changes keep their order. */
-  operate = async (ops: readonly Op[]): Promise<boolean> => {
+  operate = async (op: Op): Promise<boolean> => {
     const isDone = await this.#inTurn(async () => {
       await this.#sendWritten()
-      return this.#told(await this.#post(ops))
+      return this.#once(op)
     })
     if (isDone) await this.#loads.refresh()
     return isDone
+  }
+
+  /** Asks for something that mustn't happen twice. Without an answer the item tells whether it has happened. */
+  async #once(op: Op) {
+    const hasHappened = async (before: Item | undefined) => {
+      await this.#loads.refresh()
+      const { hasHappened } = this.#parts.kind
+      return Boolean(before && this.#loaded && hasHappened?.(op, this.#loaded, before))
+    }
+    const earlier = this.#unanswered
+    this.#unanswered = undefined
+    if (earlier && sameJson(earlier.op, op) && (await hasHappened(earlier.before)))
+      return this.#told({ ok: {} })
+    const before = this.#loaded
+    const answer = await this.#post([op])
+    if (!answer || !isUncertain(answer)) return this.#told(answer)
+    if (await hasHappened(before)) return this.#told({ ok: {} })
+    // The item couldn't be read either.
+    if (this.#loaded === before) this.#unanswered = { op, before }
+    return this.#told(answer)
   }
 
   /**
@@ -120,7 +149,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   /** Gives up what the relay has refused. */
   dropRefused = () => {
     this.#written.drop(this.#written.refused())
-    this.#changeError = ''
+    this.#failure = undefined
     this.#show()
   }
 
@@ -147,7 +176,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     void this.reload()
     const stops = [
       kind.hear(signIn.ctl, this.#hear),
-      this.#onLineBack(this.#again),
+      this.#onLineBack(this.#lineIsBack),
       signIn.ctl.onPrimaryChanged(() => void this.#loads.restart()),
       clock.every(lookMs, this.#forgetAbsent),
       renewMs ? clock.every(renewMs, () => this.here(this.#place)) : () => {},
@@ -194,6 +223,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   async #load({ signal }: LoadTurn) {
     const { kind } = this.#parts
     const taken = this.#written.taken()
+    const doubt = this.#doubt
     const reply = await this.#ask('GET', '', undefined, signal)
     if (!reply || signal.aborted) return
     const item = reply.ok && kind.readItem(reply.ok, this.#loaded)
@@ -201,9 +231,10 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
       this.#written.arrived(item, taken)
       this.#loaded = item
       this.#loadError = ''
+      if (this.#doubt === doubt) this.#doubt = undefined
       this.change({ gone: false })
       this.#show()
-      this.#settle()
+      if (!this.#written.isUnsent()) this.#retry.succeeded()
       if (!this.#isHeld && !this.#isPausing) void this.#inTurn(() => this.#sendWritten())
       return
     }
@@ -214,33 +245,26 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     if (isWanted && reply.error && isPassing(reply)) this.#retry.failed()
   }
 
-  /** It had arrived after all: then there is nothing more to tell or to send. */
-  #settle() {
-    const wasUnsure = this.#isUnsure
-    this.#isUnsure = false
-    if (!wasUnsure || this.#written.isWaiting()) return
-    this.#retry.succeeded()
-    this.#changeError = ''
-    this.#show()
-  }
-
   async #sendWritten() {
-    if (this.#isUnsure && this.#written.isWaiting()) await this.#loads.refresh()
-    if (this.#isUnsure) return
+    if (this.#doubt && this.#written.isWaiting()) await this.#loads.refresh()
+    if (this.#doubt) return
     let only: 'first' | undefined
     while (this.#written.isWaiting()) {
       const ops = this.#written.begin(only)
       const answer = await this.#post(ops)
       if (!answer) return this.#written.end('waiting')
-      const isDone = this.#told(answer)
-      if (isDone) {
+      if (answer.ok) {
         this.#written.end('taken')
+        this.#sendError = ''
+        this.#told(answer)
         this.#retry.succeeded()
         void this.#loads.refresh()
         if (!only) return
       } else if (isPassing(answer)) {
         this.#written.end('waiting')
-        this.#isUnsure = true
+        this.#doubt = {}
+        this.#sendError = answer.error ?? ''
+        this.#show()
         return this.#retry.failed()
       } else if (ops.length > 1) {
         // One of them is wrong: each goes alone, after a look at which have arrived.
@@ -258,6 +282,11 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   readonly #onLineBack = (listener: () => void) =>
     onLineBack(this.#parts.signIn.ctl, listener, this.#parts.network)
 
+  readonly #lineIsBack = () => {
+    if (this.#failure && isPassing(this.#failure)) this.#failure = undefined
+    this.#again()
+  }
+
   readonly #again = () => {
     if (this.#isHeard) void this.#loads.refresh()
     if (!this.#isHeld) void this.#inTurn(() => this.#sendWritten())
@@ -273,22 +302,30 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
 
   /** Whether the relay has done it; if not, people are told why. */
   #told(answer: Answer | undefined) {
-    this.#changeError = answer?.error ?? ''
+    this.#failure = answer?.error ? answer : undefined
     this.#show()
     return Boolean(answer?.ok)
   }
 
   #end(how: 'deleted' | 'missing') {
     this.#loadError = tr(this.#parts.kind.texts[how])
-    this.#changeError = ''
+    this.#failure = undefined
     this.change({ gone: true })
     this.#show()
   }
 
   #show() {
-    const item = this.#loaded && this.#written.over(this.#loaded)
-    const refused = this.#written.refused().length
-    const error = this.#changeError || this.#loadError || (refused > 0 ? this.#refusal : '')
-    this.change({ item, refused, error })
+    const { kind } = this.#parts
+    const item = this.#loaded && this.#written.over(this.#loaded, !this.#doubt)
+    const refused = this.#written.refused()
+    const adrift = item ? refused.flatMap((op) => kind.adrift?.(op, item) || []).join('\n') : ''
+    const reasons = [
+      this.#failure?.error,
+      this.#written.isUnsent() && this.#sendError,
+      this.#loadError,
+      adrift && tr('你写的位置已被删除，内容还留着'),
+      refused.length > 0 && this.#refusal,
+    ]
+    this.change({ item, refused: refused.length, adrift, error: reasons.find(Boolean) || '' })
   }
 }

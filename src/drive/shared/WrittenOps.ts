@@ -1,7 +1,10 @@
 interface Row<Op> {
   op: Op
-  /** One that the relay's item shows is remembered for a while, for somebody may not have seen it yet. */
-  state: 'refused' | 'shown' | 'taken' | 'underWay' | 'waiting'
+  /**
+   * One that the relay's item shows is remembered for a while, for somebody may not have seen it yet. One is adrift
+   * whose place was deleted.
+   */
+  state: 'adrift' | 'refused' | 'shown' | 'taken' | 'underWay' | 'waiting'
   until?: number
 }
 
@@ -9,7 +12,8 @@ interface Row<Op> {
 const overlapMs = 5_000
 
 const isSent = ({ state }: Row<unknown>) => state === 'taken' || state === 'underWay'
-const isHere = ({ state }: Row<unknown>) => state === 'refused' || state === 'waiting'
+const isStuck = ({ state }: Row<unknown>) => state === 'adrift' || state === 'refused'
+const isHere = (row: Row<unknown>) => row.state === 'waiting' || isStuck(row)
 
 /** What a table or a document does with changes. */
 export interface OpRules<Item, Op> {
@@ -22,6 +26,8 @@ export interface OpRules<Item, Op> {
    * people have seen it last.
    */
   remaining: (op: Op, item: Item, shown: Item) => Op | undefined
+  /** The words of a change that has no place in the item any more. */
+  adrift?: (op: Op, item: Item) => string
   /**
    * The same for a change that the relay has taken, but that somebody may have written over without having seen it;
    * with those that were written here after it. `wasShown` says that the item has been with it.
@@ -47,9 +53,12 @@ export class WrittenOps<Item, Op> {
   /** Those that the relay has taken, but that its item doesn't show yet. */
   taken = () => this.#rows.filter(({ state }) => state === 'taken').map(({ op }) => op)
 
-  refused = () => this.#rows.filter(({ state }) => state === 'refused').map(({ op }) => op)
+  /** Those that the relay doesn't take, or that have no place there any more. */
+  refused = () => this.#rows.filter(isStuck).map(({ op }) => op)
 
   isWaiting = () => this.#rows.some(({ state }) => state === 'waiting')
+
+  isUnsent = () => this.#rows.some(({ state }) => state === 'underWay' || state === 'waiting')
 
   add(op: Op) {
     this.#set(this.#joined(this.#rows, { op, state: 'waiting' }))
@@ -71,7 +80,7 @@ export class WrittenOps<Item, Op> {
 
   /** Those that were refused may be tried again. */
   again() {
-    this.#rows = this.#rows.map((row) => (row.state === 'refused' ? { ...row, state: 'waiting' } : row))
+    this.#rows = this.#rows.map((row) => (isStuck(row) ? { ...row, state: 'waiting' } : row))
   }
 
   drop(ops: readonly Op[]) {
@@ -103,16 +112,23 @@ export class WrittenOps<Item, Op> {
     this.#set(rows)
   }
 
-  /** The relay's item with all that was written. What it shows already is let go. */
-  over(loaded: Item): Item {
-    const { apply, remaining } = this.rules
+  /**
+   * The relay's item with all that was written. What it shows already is let go, if it is sure to be the newest: a
+   * change that got no answer may have come after it.
+   */
+  over(loaded: Item, isSure: boolean): Item {
+    const { adrift, apply, remaining } = this.rules
     let item = loaded
-    const rows = this.#rows.flatMap((row) => {
+    const rows = this.#rows.flatMap((row): Row<Op>[] => {
       if (row.state === 'shown') return [row]
-      const op = isSent(row) ? row.op : remaining(row.op, item, this.#shown ?? loaded)
+      if (isHere(row) && adrift?.(row.op, item))
+        return [row.state === 'adrift' ? row : { ...row, state: 'adrift' }]
+      const state = row.state === 'adrift' ? 'waiting' : row.state
+      const left = isSent(row) ? row.op : remaining(row.op, item, this.#shown ?? loaded)
+      const op = left ?? (isSure ? undefined : row.op)
       if (!op) return []
       item = apply(item, op)
-      return [op === row.op ? row : { ...row, op }]
+      return [op === row.op && state === row.state ? row : { ...row, op, state }]
     })
     this.#set(rows)
     this.#shown = item

@@ -24,7 +24,7 @@ export function BusySheet({ editing, error, item, table, until }: Props) {
   const { busy } = useStore(editing)
   const close = editing.drop
   if (busy?.kind === 'newColumn') {
-    const add = (column: Parameters<typeof item.operate>[0][number]) => item.operate([column])
+    const add = (column: Parameters<typeof item.operate>[0]) => item.operate(column)
     return <NewColumnSheet onAdd={add} error={error} onClose={close} />
   }
   if (busy?.kind === 'column') {
@@ -38,7 +38,7 @@ export function BusySheet({ editing, error, item, table, until }: Props) {
         danger: true,
         until,
         act: async () =>
-          (await item.operate([{ t: 'col.del', col: column.id }])) ? undefined : item.snapshot().error,
+          (await item.operate({ t: 'col.del', col: column.id })) ? undefined : item.snapshot().error,
       })
     return (
       <ColumnSheet

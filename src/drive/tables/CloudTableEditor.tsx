@@ -41,6 +41,14 @@ function OpenTable({ ctl, id, onBack }: Props) {
   const view = useStore(item)
   const isBusy = useStore(editing, ({ busy }) => busy !== undefined)
   const table = view.item
+  const isPlaceGone = useStore(
+    editing,
+    ({ busy }) => table !== undefined && busy !== undefined && 'cell' in busy && !findCell(table, busy.cell),
+  )
+  // What was written there is kept, and told.
+  useEffect(() => {
+    if (isPlaceGone) editing.leave()
+  }, [editing, isPlaceGone])
 
   useEffect(() => {
     const stop = onAppActiveChange((active) => active || editing.keepText())
@@ -119,8 +127,9 @@ function ShownTable({
   table,
 }: TableProps & Pick<SharedView<unknown, CellPlace>, 'others'>) {
   const tr = useTr()
-  const { added } = useStore(editing)
-  const { isCut, rows } = shownRows(table, added)
+  const added = useStore(editing, ({ added }) => added)
+  const current = useStore(editing, ({ busy }) => (busy && 'cell' in busy ? busy.cell.row : undefined))
+  const { isCut, rows } = shownRows(table, current === undefined ? added : new Set([...added, current]))
   return (
     <TableGrid {...{ canEdit, editing, others, rows, table }}>
       {isCut && <p className={styles.cut}>{tr('已显示前 500 行(虚拟滚动在下一片)')}</p>}

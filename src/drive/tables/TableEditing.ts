@@ -94,8 +94,8 @@ export class TableEditing extends Store<View> {
     if (busy?.kind !== 'text' || busy.text === undefined || busy.text === busy.before) return
     const { cell, text } = busy
     this.change({ busy: { ...busy, before: text } })
-    const column = this.#find(cell)?.column
-    const value = column && writtenValue(column, text)
+    const column = this.#table?.columns.find(({ id }) => id === cell.col)
+    const value = column ? writtenValue(column, text) : text
     if (value !== undefined) this.#setCell(cell, value)
   }
 
@@ -124,16 +124,16 @@ export class TableEditing extends Store<View> {
     if (column && trimmed !== column.name) this.item.write({ t: 'col.update', col: column.id, name: trimmed })
   }
 
-  moveColumn = async (col: string, direction: -1 | 1) => {
+  moveColumn = (col: string, direction: -1 | 1) => {
     this.drop()
     const ord = placePast(this.#table?.columns ?? [], col, direction)
-    if (ord !== undefined) await this.item.operate([{ t: 'col.move', col, ord }])
+    if (ord !== undefined) this.item.write({ t: 'col.move', col, ord })
   }
 
   addRow = async () => {
     this.leave()
     const before = new Set(this.#table?.rows.map(({ id }) => id))
-    if (!(await this.item.operate([{ t: 'row.add' }]))) return
+    if (!(await this.item.operate({ t: 'row.add' }))) return
     const come = this.#table?.rows.filter(({ id }) => !before.has(id)) ?? []
     this.change({ added: new Set([...this.snapshot().added, ...come.map(({ id }) => id)]) })
   }

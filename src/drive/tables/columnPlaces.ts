@@ -9,3 +9,13 @@ export function placePast(columns: readonly CloudTableColumn[], id: string, dire
   const next = columns[target + direction]?.ord
   return next === undefined ? past + direction : (past + next) / 2
 }
+
+/** The columns once one of them has its new place. */
+export function withMoved(columns: readonly CloudTableColumn[], id: string, ord: number) {
+  const moved = columns.find((column) => column.id === id)
+  if (!moved) return columns
+  const others = columns.filter((column) => column !== moved)
+  const next = others.findIndex((column) => (column.ord ?? columns.indexOf(column) + 1) > ord)
+  const place = next < 0 ? others.length : next
+  return [...others.slice(0, place), { ...moved, ord }, ...others.slice(place)]
+}

@@ -1,4 +1,4 @@
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { sharedItems } from '../shared/sharedItems.ts'
 import type { SharedKind } from '../shared/sharedKind.ts'
@@ -10,6 +10,7 @@ import {
   readCellStyle,
   readCloudTable,
 } from './cloudTable.ts'
+import { withMoved } from './columnPlaces.ts'
 
 export interface CellPlace {
   row: string
@@ -41,6 +42,9 @@ export const tableKind: SharedKind<CloudTable, CloudTableOp, CellPlace> = {
   apply,
   merge,
   remaining: (op, item) => (isMissing(op, item) || isDone(op, item) ? undefined : op),
+  adrift: (op, item) =>
+    op.t === 'cell.set' && typeof op.value !== 'boolean' && isMissing(op, item) ? String(op.value ?? '') : '',
+  hasHappened,
   readOp,
 }
 
@@ -63,6 +67,8 @@ function apply(table: CloudTable, op: CloudTableOp): CloudTable {
           column.id === op.col ? { ...column, name: op.name } : column,
         ),
       }
+    case 'col.move':
+      return { ...table, columns: withMoved(table.columns, op.col, op.ord) }
     case 'table.rename':
       return { ...table, title: op.title }
     default:
@@ -95,6 +101,7 @@ const partOf = (op: CloudTableOp) => {
     case 'cell.set':
     case 'cell.style':
       return JSON.stringify([op.t, op.row, op.col])
+    case 'col.move':
     case 'col.update':
       return JSON.stringify([op.t, op.col])
     case 'table.rename':
@@ -120,6 +127,8 @@ function isDone(op: CloudTableOp, table: CloudTable) {
       return table.rows.find(({ id }) => id === op.row)?.cells.get(op.col) === shownValue(op.value)
     case 'cell.style':
       return sameJson(table.rows.find(({ id }) => id === op.row)?.styles.get(op.col) ?? {}, op.style)
+    case 'col.move':
+      return table.columns.find(({ id }) => id === op.col)?.ord === op.ord
     case 'col.update':
       return table.columns.find(({ id }) => id === op.col)?.name === op.name
     case 'table.rename':
@@ -129,12 +138,30 @@ function isDone(op: CloudTableOp, table: CloudTable) {
   }
 }
 
+function hasHappened(op: CloudTableOp, { columns, rows }: CloudTable, before: CloudTable) {
+  const isNew = ({ id }: { id: string }, among: readonly { id: string }[]) =>
+    among.every((one) => one.id !== id)
+  switch (op.t) {
+    case 'col.add':
+      return columns.some(
+        (column) => column.name === op.name && column.type === op.type && isNew(column, before.columns),
+      )
+    case 'col.del':
+      return columns.every(({ id }) => id !== op.col)
+    case 'row.add':
+      return rows.some((row) => isNew(row, before.rows))
+    default:
+      return false
+  }
+}
+
 /** Only what was written is kept on the phone. */
 function readOp(value: unknown): CloudTableOp | undefined {
   if (!isRecord(value)) return
-  const { col, name, row, style, t, title } = value
+  const { col, name, ord, row, style, t, title } = value
   if (t === 'table.rename' && filledText(title)) return { t, title: filledText(title)! }
   if (typeof col !== 'string') return
+  if (t === 'col.move' && finiteNumber(ord) !== undefined) return { t, col, ord: finiteNumber(ord)! }
   if (t === 'col.update' && filledText(name)) return { t, col, name: filledText(name)! }
   if (typeof row !== 'string') return
   const clean = readCellStyle(style)

@@ -80,7 +80,7 @@ function openTable(cells: object, role = 'editor') {
     table = tableKind.apply(table, op)
   }
   const editing = new TableEditing({
-    snapshot: () => ({ item: table, error: '', gone: false, refused: 0, others: [] }),
+    snapshot: () => ({ item: table, error: '', gone: false, refused: 0, adrift: '', others: [] }),
     write,
     operate: async () => true,
     here: () => {},

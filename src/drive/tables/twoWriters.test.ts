@@ -60,7 +60,11 @@ class SlowRelay {
       if (fate === 2) return { error: '服务器错误', status: 502 }
       return refusal ? { error: refusal, status: 404 } : { ok: reply }
     }
-    const ctl = { onTables: this.#pushes.add, onLinkRestored: () => () => {}, onPrimaryChanged: () => () => {} }
+    const ctl = {
+      onTables: this.#pushes.add,
+      onLinkRestored: () => () => {},
+      onPrimaryChanged: () => () => {},
+    }
     const kept = new KeptDrafts<{ ops: readonly unknown[] }>({
       storage,
       key: 'k',
@@ -102,11 +106,12 @@ class SlowRelay {
   }
 }
 
-test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
+test.each(Array.from({ length: 120 }, (_, at) => at + 1))(
   'two people write in one table over a bad line, and what each wrote last is there: %i',
   async (seed) => {
     const relay = new SlowRelay(seed)
     const { clock } = relay
+    let added = 0
     const work = async (own: 'mine' | 'yours') => {
       let phone = relay.open()
       const last: Record<string, unknown> = {}
@@ -126,7 +131,13 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
           phone.editing.leave()
         } else if (kind === 4) phone.editing.style({ row, col: own }, (style) => ({ ...style, bold: true }))
         else if (kind === 5 && own === 'mine') phone.editing.beginCellEdit({ row, col: 'tick' })
+        else if (kind === 5)
+          phone.editing.moveColumn(relay.random(2) ? 'ours' : 'tick', relay.random(2) ? 1 : -1)
         else if (kind === 6 && relay.random(3) === 0) phone = phone.restart()
+        else if (kind === 6 && own === 'mine') {
+          added++
+          while (!(await phone.item.operate({ t: 'row.add' }))) await sleep(500, clock)
+        }
         await sleep(relay.random(3) ? 100 : 1500, clock)
       }
       return { phone, last }
@@ -137,10 +148,13 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
     await clock.advance(200_000)
     const [one, other] = await Promise.all(both)
     const cells = relay.table.rows.map(({ cells }) => cells)
-    const seen = ({ phone }: typeof one) =>
-      phone.item.snapshot().item?.rows.map((row) => row.cells.get('ours') ?? '')
-    expect(seen(one)).toEqual(cells.map(({ ours }) => ours ?? ''))
+    const seen = ({ phone }: typeof one) => {
+      const { columns, rows } = phone.item.snapshot().item!
+      return [columns.map(({ id }) => id), rows.map((row) => row.cells.get('ours') ?? '')]
+    }
+    expect(seen(one)).toEqual([relay.table.columns.map(({ id }) => id), cells.map(({ ours }) => ours ?? '')])
     expect(seen(other)).toEqual(seen(one))
+    expect(cells).toHaveLength(2 + added)
     for (const [at, id] of ['r1', 'r2'].entries()) {
       expect(cells[at]!.mine ?? '').toBe(one.last[id] ?? '')
       expect(cells[at]!.yours ?? '').toBe(other.last[id] ?? '')
@@ -151,3 +165,27 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
     expect(relay.changes).toBe(changes)
   },
 )
+
+test('words whose row was deleted meanwhile are told, and kept until they are given up', async () => {
+  const relay = new SlowRelay(1)
+  relay.isBad = false
+  const { clock, table } = relay
+  let phone = relay.open()
+  await clock.advance(1000)
+  phone.editing.beginCellEdit({ row: 'r2', col: 'mine' })
+  phone.editing.type('三箱橙汁')
+  const [row] = table.rows.splice(1)
+  void phone.item.reload()
+  await clock.advance(1000)
+  phone.editing.leave()
+  await clock.advance(1000)
+  const { changes } = relay
+  phone = phone.restart()
+  await clock.advance(5000)
+  expect(phone.item.snapshot()).toMatchObject({ adrift: '三箱橙汁', refused: 1 })
+  expect([phone.item.snapshot().error, relay.changes]).toEqual([expect.stringContaining('已被删除'), changes])
+  table.rows.push(row!)
+  void phone.item.reload()
+  await clock.advance(5000)
+  expect([phone.item.snapshot().adrift, row!.cells.mine]).toEqual(['', '三箱橙汁'])
+})

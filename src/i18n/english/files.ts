@@ -85,6 +85,7 @@ export default {
   '加一行': 'Add row',
   '清除': 'Clear',
   '放弃修改': 'Discard changes',
+  '你写的位置已被删除，内容还留着': 'The place you wrote in was deleted. Your text is kept here:',
   '表不存在': 'Table not found',
   '文档不存在': 'Doc not found',
   '单元格': 'Cell',

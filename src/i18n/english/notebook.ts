@@ -43,6 +43,8 @@ export default {
   '图片已插入': 'Image inserted',
   '已复制 Markdown': 'Markdown copied',
   '无法复制到剪贴板': 'Could not copy',
+  '这篇笔记没能存到手机上': 'This note could not be stored on the phone',
+  '复制全文并离开': 'Copy all and leave',
   '已导出 .md 文件': 'Exported .md file',
   '已恢复该版本': 'Revision restored',
   '标签': 'Tags',

@@ -45,8 +45,11 @@ export class MailBeingWritten extends Store<View> {
     }
   }
 
-  readonly write = (changes: Partial<MailDraftText>) =>
-    this.change({ draft: { ...this.snapshot().draft, ...changes } })
+  readonly write = (changes: Partial<MailDraftText>) => {
+    const { draft, isGood, note } = this.snapshot()
+    // What was said to be saved isn't what stands there now.
+    this.change({ draft: { ...draft, ...changes }, note: isGood ? '' : note, isGood: false })
+  }
 
   readonly save = () =>
     this.#alone('saving', async () => {

@@ -33,7 +33,7 @@ function Body({ body }: { body: MailHtmlBody }) {
       )}
       <Letter
         page={injectLoadedImages(html, remoteUrls, loaded)}
-        isColoured={/<[^>]*(?:color|background)/i.test(html)}
+        isColoured={/<[^<>]*(?:color|background)/i.test(html)}
       />
     </div>
   )

@@ -36,7 +36,7 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
       {elsewhere.length > 0 && (
         <Notice tone="warning">
           <span className={styles.warning}>
-            {tr('注意:回复会发给')} {elsewhere.join(', ')} {tr('(与发件人不同)')}
+            {tr('注意:回复会发给')} {withoutDirectionMarks(elsewhere.join(', '))} {tr('(与发件人不同)')}
           </span>
         </Notice>
       )}

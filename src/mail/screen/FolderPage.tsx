@@ -37,9 +37,9 @@ export function FolderPage({ desk, folder, written, account, accounts, onSetServ
           failed={hasSyncFailed}
           refresh={() => void folder.refresh()}
         />
+        <Progress folder={folder} />
         <DraftChips drafts={drafts} onOpen={(draft) => desk.write(account, draft)} />
       </Strip>
-      <Progress folder={folder} />
       <div className={styles.outbox}>
         <Outbox written={written} />
       </div>
@@ -48,13 +48,18 @@ export function FolderPage({ desk, folder, written, account, accounts, onSetServ
           <div className={styles.accounts}>{accounts}</div>
           <FolderTabs folder={folder} onOpen={desk.openFolder} />
         </div>
-        <MailRows folder={folder} onOpen={(row) => desk.openMail(account, row)} onSetServers={onSetServers} />
+        <MailRows
+          key={account.id}
+          folder={folder}
+          onOpen={(row) => desk.openMail(account, row)}
+          onSetServers={onSetServers}
+        />
       </div>
     </>
   )
 }
 
-/** How much of the mail has come. */
+/** How much of the mail has come. It comes and goes, so it takes no line from the mails below. */
 function Progress({ folder }: { folder: OpenFolder }) {
   const tr = useTr()
   const progress = useStore(folder, (view) => view.progress)
@@ -62,9 +67,9 @@ function Progress({ folder }: { folder: OpenFolder }) {
   const { available, loaded, total } = progress
   const latest = fillPlaceholders(tr('最近 {count} 封，邮箱共 {available} 封'), { count: total, available })
   return (
-    <p role="status" className={styles.progress}>
+    <span role="status" className={styles.progress}>
       {fillPlaceholders(tr('已获取 {loaded} / {total} 封'), { loaded, total })}
       {available > total && ` · ${latest}`}
-    </p>
+    </span>
   )
 }

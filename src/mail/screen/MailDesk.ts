@@ -13,10 +13,9 @@ import { AccountList } from './AccountList.ts'
 import { OpenFolder } from './OpenFolder.ts'
 
 /** What lies over the list of mails. Each page has an account of its own, whichever the list shows. */
-export type MailPage = { at: number } & (
+export type MailPage =
   | { mail: OpenMail; row: MailMessageSummary; written?: never }
   | { written: MailBeingWritten; mail?: never }
-)
 
 const inbox = 'INBOX'
 
@@ -29,9 +28,9 @@ interface View {
 /** The mail of one sign-in, from the opening of its screen to the closing. */
 export class MailDesk extends Store<View> {
   readonly accounts: AccountList
-  readonly pages = new OpenPages<MailPage>(({ at }) => `${at}`)
+  /** One mail is read at a time and one written, however often somebody taps. */
+  readonly pages = new OpenPages<MailPage>(({ written }) => (written ? 'written' : 'read'))
   readonly #recent = new RecentMails(systemClock)
-  #pagesOpened = 0
   #isHome = true
 
   constructor(
@@ -95,7 +94,7 @@ export class MailDesk extends Store<View> {
 
   readonly openMail = (account: MailAccountRow, row: MailMessageSummary) => {
     const mail = new OpenMail(account, row, { backend: this.backend, recent: this.#recent })
-    this.pages.open({ at: ++this.#pagesOpened, mail, row })
+    this.pages.open({ mail, row })
   }
 
   /** Begins a mail, or goes on with one. It leaves from this account only. */
@@ -104,7 +103,7 @@ export class MailDesk extends Store<View> {
     begun?: MailDraftText & { id?: string },
   ) => {
     const written = new MailBeingWritten(account, this.backend, begun)
-    this.pages.open({ at: ++this.#pagesOpened, written })
+    this.pages.open({ written })
   }
 
   /** Shows an account that was just added or changed, unless the user has gone elsewhere meanwhile. */

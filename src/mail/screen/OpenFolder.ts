@@ -40,6 +40,7 @@ export class OpenFolder extends Store<FolderView> {
   #reading: Reload | undefined
   #unlisten = () => {}
   #wanted = pageSize
+  /** The server has answered, or said why not; a sync that the user cut short goes on when they are back. */
   #hasBeenSynced = false
 
   constructor(
@@ -82,7 +83,6 @@ export class OpenFolder extends Store<FolderView> {
     backend.cancel(accountId)
     const turn = {}
     this.#turn = turn
-    this.#hasBeenSynced ||= withServer
     const isCurrent = () => this.#turn === turn
     this.#wanted = Math.max(pageSize, this.snapshot().messages.length)
     this.change({
@@ -100,6 +100,7 @@ export class OpenFolder extends Store<FolderView> {
       const first = reading.refresh()
       await (withServer ? first.catch(() => {}) : first)
       const error = withServer && isCurrent() ? await this.#sync(isCurrent) : ''
+      if (withServer && isCurrent()) this.#hasBeenSynced = true
       if (withServer && isCurrent()) await reading.refresh()
       if (!isCurrent()) return
       this.change({ error, state: error && !this.snapshot().messages.length ? 'error' : 'ready' })

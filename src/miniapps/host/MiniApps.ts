@@ -67,7 +67,10 @@ export class MiniApps extends Store<MiniAppsView> {
     const stops = [
       hangRoomAbove({
         open: ({ share }) => (share ? void this.openShared(share) : this.floor.open()),
-        close: this.close,
+        close: () => {
+          this.endSharing()
+          this.close()
+        },
       }),
       ctl.onMiniApp(({ appId, revision }) => services.gateway.revoke(appId, revision)),
       onMiniappDeepLink(this.#followDeepLink),
@@ -141,10 +144,10 @@ export class MiniApps extends Store<MiniAppsView> {
     else this.floor.close()
   }
 
-  /** The floor is gone, by whatever way. */
+  /** The floor is gone, by whatever way. Whoever is choosing a chat goes on with that. */
   closed = () => {
     this.#opening.abort()
-    this.change(nothing)
+    this.change({ ...nothing, offer: this.snapshot().offer })
     this.centre.startOver()
   }
 

@@ -72,7 +72,7 @@ function useStageSize(stage: React.RefObject<HTMLElement | null>) {
       const { clientWidth: width, clientHeight: height } = stage.current!
       setSize((last) => measuredStage(last, { width, height }, getKeyboardState().liveHeight))
     }
-    measure()
+    // It also tells the first size, and needs no layout of its own for that.
     const sizes = new ResizeObserver(measure)
     sizes.observe(stage.current!)
     const unsubscribe = subscribeKeyboardState(measure)

@@ -29,7 +29,10 @@ const heightOf = ({ kind }: TreeRow) => heights[kind]
 export function NotebookFolderTree({ desk, notes, folders, sort, collapsed, scroller }: Props) {
   const tr = useNotebookTr()
   const tree = useRef<HTMLDivElement>(null)
-  const target = useNoteDrag(tree, (id, folder) => void desk.move(desk.notebook.stored(id), folder))
+  const target = useNoteDrag(tree, (id, folder) => {
+    const note = desk.notebook.stored(id)
+    if (note) void desk.move(note, folder)
+  })
   const { pinned, rows } = folderTree(notes, folders, { sort, collapsed })
   const hasPinned = pinned.length > 0
   const parts = [

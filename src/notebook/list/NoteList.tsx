@@ -35,7 +35,7 @@ export function NoteList({ desk, scroller, isBusy }: Props) {
   const { loaded, notes, folders } = useStore(desk.notebook)
   const error = useStore(desk.notebook, ({ sync }) => sync.error)
   const { tab, sort, collapsed, source, tag, query } = useStore(desk, ({ list }) => list)
-  if (!loaded) {
+  if (!loaded && notes.length === 0) {
     if (!error) return null
     return <ErrorState scene="message" message={tr(error)} onRetry={() => void desk.notebook.retry()} />
   }

@@ -18,7 +18,7 @@ interface Props {
   actions: readonly CardAction[]
   isCurrent: boolean
   onOpen: () => void
-  /** With it the card can be dragged, and this is what it carries. */
+  /** With it a mouse can drag the card, and this is what it carries. */
   dragged?: string
   children: ReactNode
 }
@@ -70,7 +70,7 @@ export function SwipeCard({ actions, isCurrent, onOpen, dragged, children }: Pro
       data-open={isOpen || undefined}
       data-held={pull?.isHeld || undefined}
       data-note={dragged}
-      draggable={dragged !== undefined || undefined}
+      draggable={dragged !== undefined && isAttended}
       onTouchStart={start}
       onTouchMove={move}
       onTouchEnd={settle}

@@ -27,6 +27,8 @@ interface NotebookDeskView {
 interface DeskWorld extends OpenNoteWorld {
   /** Tells the user a short outcome. */
   say: (text: string) => void
+  /** Asks somebody who wants to leave a note that can't be stored; answers whether the text is safe elsewhere. */
+  saveElsewhere?: (note: OpenNote) => Promise<boolean>
 }
 
 /** What somebody does with a notebook on the screen: the note that is open, the choice in the list, the open sheet. */
@@ -37,6 +39,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   coversList = false
   #open: OpenNote | undefined
   #stopAsking = () => {}
+  #stopWaiting = () => {}
   #wasAnyOpened = false
 
   constructor(
@@ -52,12 +55,15 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     this.#follow()
     return () => {
       stop()
+      this.#stopWaiting()
       this.#leaveTo(undefined)
     }
   }
 
   openNote = (note: NotebookNote) => {
-    if (note.id !== this.#open?.id) this.#show(note)
+    if (note.id === this.#open?.id) return
+    if (this.notebook.snapshot().loaded) this.#show(note)
+    else this.#showOnceRead(note)
   }
 
   newNote = ({ title = '', folder = '' } = {}) => {
@@ -94,7 +100,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   }
 
   /** Stores what is being written, for somebody who leaves the notebook. */
-  leave = () => this.#open?.leave() ?? true
+  leave = () => (this.#open ? this.#mayLeave(this.#open) : true)
 
   choose = (changes: Partial<ListChoice>) => this.change({ list: { ...this.snapshot().list, ...changes } })
 
@@ -182,7 +188,19 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     }
   }
 
+  /** Until the notes have been read, no more of this one is known than its card shows. */
+  #showOnceRead({ id }: NotebookNote) {
+    this.#stopWaiting()
+    this.#stopWaiting = this.notebook.subscribe(() => {
+      if (!this.notebook.snapshot().loaded) return
+      const note = this.notebook.stored(id)
+      if (note) this.#show(note)
+      else this.#stopWaiting()
+    })
+  }
+
   #show(begin: NotebookNote | NotebookPage) {
+    this.#stopWaiting()
     if (this.#open?.snapshot().isBusy) return
     this.#wasAnyOpened = true
     this.pages.openFrom(undefined, new OpenNote(this.notebook, begin, this.world))
@@ -202,12 +220,15 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     this.#stopAsking = this.#askWhileUnstored(next)
   }
 
-  /** A note stays open until its text is stored. One that is at rest has nothing to say, so that it follows the finger. */
+  #mayLeave = async (note: OpenNote) =>
+    (await note.leave()) || ((await this.world.saveElsewhere?.(note)) ?? false)
+
+  /** A note stays open until its text is safe. One that is at rest has nothing to say, so that it follows the finger. */
   #askWhileUnstored(note: OpenNote) {
     let withdraw: (() => void) | undefined
     const follow = () => {
       const { isDirty, isUnlocked } = note.snapshot()
-      if (isDirty || isUnlocked) withdraw ??= this.pages.ask(note.key, note.leave)
+      if (isDirty || isUnlocked) withdraw ??= this.pages.ask(note.key, () => this.#mayLeave(note))
       else {
         withdraw?.()
         withdraw = undefined

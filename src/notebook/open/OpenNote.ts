@@ -84,6 +84,7 @@ export class OpenNote extends Store<OpenNoteView> {
   #saveError: string | undefined
   #cancelAutosave = () => {}
   #stopFollowing = () => {}
+  #stopWatching = () => {}
   #onGone = () => {}
 
   constructor(
@@ -117,12 +118,8 @@ export class OpenNote extends Store<OpenNoteView> {
   /** Begins to keep step with the notebook; `onGone` hears when the note was deleted in another window of the app. */
   open(onGone: () => void) {
     this.#onGone = onGone
-    const stopHearing = this.notebook.subscribe(this.#follow)
-    const stopWatching = storeWhenAppLeaves(this, this.#world.onAppActiveChange ?? onAppActiveChange)
-    this.#stopFollowing = () => {
-      stopHearing()
-      stopWatching()
-    }
+    this.#stopFollowing = this.notebook.subscribe(this.#follow)
+    this.#stopWatching = storeWhenAppLeaves(this, this.#world.onAppActiveChange ?? onAppActiveChange)
     this.#follow()
     if (this.snapshot().isDirty) this.#autosaveIn(autosaveMs)
   }
@@ -130,7 +127,8 @@ export class OpenNote extends Store<OpenNoteView> {
   /** The note is gone from the screen, whatever took it away: what isn't stored yet goes on being stored. */
   close() {
     this.#stopFollowing()
-    void this.leave()
+    const stopWatching = this.#stopWatching
+    void this.leave().then((isStored) => isStored && stopWatching())
   }
 
   /** Stores what there is for somebody who goes elsewhere; answers whether that worked. */
@@ -142,7 +140,7 @@ export class OpenNote extends Store<OpenNoteView> {
       }
       return true
     } catch {
-      return false
+      return !this.snapshot().isDirty
     }
   }
 
@@ -211,8 +209,8 @@ export class OpenNote extends Store<OpenNoteView> {
   remove = () =>
     this.#inTurn(async () => {
       const { stored } = this.snapshot()
-      this.#cancelAutosave()
       if (stored) await this.notebook.remove(stored.id)
+      this.#cancelAutosave()
       this.#isLeft = true
       this.#hide()
     })

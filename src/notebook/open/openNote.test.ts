@@ -5,6 +5,7 @@ import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { newNotebookPage, pageOf } from '../notes/note.ts'
 import { resumeNotes } from '../resumeNotes.ts'
+import { keptDraftKey } from '../store/keptDraft.ts'
 import { notebookOf } from '../store/notebooks.ts'
 import { NotebookDesk } from './NotebookDesk.ts'
 import { noteSnapshotIntervalMs } from './OpenNote.ts'
@@ -258,7 +259,7 @@ test('earlier pages are kept now and then, and whenever somebody asks for it', a
 })
 
 test('a locked note is read and written with its password only', async () => {
-  const { desk, write, atRelay, synced, notebook, open } = await openDesk()
+  const { desk, write, atRelay, synced, notebook, open, leaveApp } = await openDesk()
   const note = await write('Plan', 'secret')
   await note.lockWith('open')
   expect(note.snapshot()).toMatchObject({ draft: undefined, isUnlocked: false })
@@ -270,6 +271,8 @@ test('a locked note is read and written with its password only', async () => {
   expect(await note.unlock('open')).toBe(true)
   expect(note.snapshot()).toMatchObject({ draft: { markdown: 'secret' }, error: undefined })
   note.edit({ markdown: 'secret too' })
+  leaveApp()
+  expect(localStorage.getItem(keptDraftKey(notebook.scope))).toBeNull()
   desk.newNote()
   await vi.waitFor(() => expect(open()).not.toBe(note), 5000)
   await synced()
@@ -292,6 +295,26 @@ test('a note that is deleted while somebody types in it stays away', async () =>
   await clock.advance(10_000)
   await synced()
   expect([stored(), atRelay(), desk.pages.snapshot().open]).toEqual([[], [], []])
+})
+
+test('a note that is tapped before all of it has been read opens whole', async () => {
+  const { account, write } = await openDesk()
+  const markdown = 'As long as it takes. '.repeat(100)
+  const { id } = await write('Plan', markdown)
+  const notebook = notebookOf(await phone.signIn(account))!
+  const desk = new NotebookDesk(notebook, { say: () => {} })
+  const seen: number[] = []
+  const tap = () => {
+    const { loaded, notes } = notebook.snapshot()
+    if (loaded || !notes[0] || seen.length > 0) return
+    seen.push(pageOf(notes[0])!.markdown.length)
+    desk.openNote(notes[0])
+  }
+  ends.push(desk.attend(), notebook.subscribe(tap))
+  await vi.waitFor(() => expect(desk.pages.snapshot().open).toHaveLength(1))
+  expect(seen[0]).toBeLessThan(markdown.length)
+  expect(desk.pages.snapshot().open[0]).toMatchObject({ id })
+  expect(desk.pages.snapshot().open[0]!.snapshot().draft!.markdown).toBe(markdown)
 })
 
 test('a link leads to the note of that title, to all that share it, or to a new one', async () => {

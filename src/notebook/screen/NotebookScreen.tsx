@@ -10,6 +10,7 @@ import { NoteListPane } from '../list/NoteListPane.tsx'
 import { notebookTr, useNotebookTr } from '../notebookTr.ts'
 import { isFiltered, noFilters } from '../open/ListChoice.ts'
 import { NotebookDesk } from '../open/NotebookDesk.ts'
+import { copyToLeave } from '../open/noteFile.ts'
 import type { Notebook } from '../store/Notebook.ts'
 import { NoNoteOpen } from './NoNoteOpen.tsx'
 import styles from './NotebookScreen.module.css'
@@ -21,7 +22,7 @@ const say = (text: string) => void showToast(text, 2400)
 
 export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBack: () => void }) {
   const tr = useNotebookTr()
-  const [desk] = useState(() => new NotebookDesk(notebook, { say }))
+  const [desk] = useState(() => new NotebookDesk(notebook, { say, saveElsewhere: copyToLeave }))
   const screen = useRef<HTMLDivElement>(null)
   const isWide = useWideLayout()
   const hasNotes = useStore(notebook, ({ notes }) => notes.length > 0)

@@ -38,7 +38,7 @@ async function openNotebook(...titles: string[]) {
   const back = () => page.getByRole('button', { name: '返回笔记列表' }).click()
   const text = page.getByRole('textbox', { name: '笔记正文' })
   const stored = (id: string) => pageOf(notebook.stored(id)!)?.markdown
-  return { open, back, text, stored, storePicture: () => storePicture(), close: screen.unmount }
+  return { notebook, open, back, text, stored, storePicture: () => storePicture(), close: screen.unmount }
 }
 
 test('what is undone in one note never comes from another', async () => {
@@ -68,6 +68,25 @@ test('a picture that arrives when its note was left stands nowhere, and that is 
   storePicture()
   await expect.element(page.getByText('图片没有插入，请重新选择')).toBeVisible()
   expect([stored('First'), stored('Second')]).toEqual(['First', 'Second'])
+})
+
+test('whoever has no room for a text can take it along', async () => {
+  const { notebook, open, back, text, stored } = await openNotebook('First')
+  await open('First')
+  const save = vi.spyOn(notebook, 'save').mockRejectedValue(new Error('No room'))
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control} more')
+  await back()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('No room')
+  await page.getByRole('button', { name: '取消' }).click()
+  await expect.element(text).toHaveTextContent('First more')
+  await back()
+  await page.getByRole('button', { name: '复制全文并离开' }).click()
+  await expect.element(text).not.toBeInTheDocument()
+  expect(copy).toHaveBeenCalledWith('# First\n\nFirst more')
+  save.mockRestore()
+  await vi.waitFor(() => expect(stored('First')).toBe('First more'), 7000)
 })
 
 test('somebody whose screen is taken away has lost nothing', async () => {

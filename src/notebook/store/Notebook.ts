@@ -26,7 +26,7 @@ import { loadNoteRevisions, syncNotebook } from './syncNotebook.ts'
 export type SyncStatus = 'idle' | 'saving' | 'pending' | 'synced' | 'offline'
 
 export interface NotebookView {
-  /** Whether the phone's notes have been read. */
+  /** Whether the phone's notes have been read; before that, there may be no more of them than their cards show. */
   loaded: boolean
   /** All that aren't deleted. A note stays the same object until something of it changes. */
   notes: readonly NotebookNote[]
@@ -85,10 +85,12 @@ export class Notebook extends Store<NotebookView> {
     this.#clock = clock
     this.#network = network
     const table = new NotebookTable(scope, { now: clock.now, newId })
-    this.#copy = new NotebookCopy(table, () => {
+    const show = () => this.#show()
+    const take = () => {
       this.#tellUnsent()
-      this.#show()
-    })
+      show()
+    }
+    this.#copy = new NotebookCopy(table, take, show)
   }
 
   /** Calls back when a text became a note of its own, since another device had changed the one it belonged to. */
@@ -158,7 +160,7 @@ export class Notebook extends Store<NotebookView> {
     const sync = () => void this.syncNow()
     const stops = [onChanged(sync), onSeen(sync), this.#network.onChange(sync)]
     this.#isHeard = true
-    sync()
+    void this.retry()
     return () => {
       this.#isHeard = false
       for (const stop of stops) stop()
@@ -224,8 +226,8 @@ export class Notebook extends Store<NotebookView> {
   #isUnsent = () => [...this.#copy.notes.values()].some(({ mutation }) => mutation !== null)
 
   #show() {
-    const { notes, folders } = this.#copy
-    const live = [...notes.values()].filter((note) => !note.deleted)
+    const { cards, folders } = this.#copy
+    const live = cards.filter((note) => !note.deleted)
     const { notes: shown, sync } = this.snapshot()
     const isSame = live.length === shown.length && live.every((note, index) => note === shown[index])
     const error = this.#failure instanceof Error ? this.#failure.message : undefined
@@ -248,6 +250,6 @@ export class Notebook extends Store<NotebookView> {
     if (this.#writes > 0) return 'saving'
     if (isSilence(this.#failure)) return 'offline'
     if (this.#isUnsent()) return 'pending'
-    return this.#isSynced ? 'synced' : 'idle'
+    return this.#isSynced && !this.#failure ? 'synced' : 'idle'
   }
 }

@@ -5,14 +5,21 @@ import type { NotebookTable } from './NotebookTable.ts'
 /** A notebook in memory, as the database has it. A note stays the same object until something of it changes. */
 export class NotebookCopy {
   #stored: StoredNotebook = { notes: new Map(), cursor: 0, folders: [], changes: -1 }
+  #cards: readonly NotebookNote[] = []
 
   constructor(
     private readonly table: NotebookTable,
     private readonly onChange: () => void,
+    private readonly onCards: () => void,
   ) {}
 
   get notes() {
     return this.#stored.notes
+  }
+
+  /** All notes; until they have been read, with no more of their texts than their cards show. */
+  get cards() {
+    return this.#stored.changes < 0 ? this.#cards : [...this.notes.values()]
   }
 
   get folders() {
@@ -25,7 +32,11 @@ export class NotebookCopy {
 
   /** Takes over what another window of the app has changed. */
   refresh = async () => {
-    const stored = await this.table.read(this.#stored.changes)
+    const stored = await this.table.read(this.#stored.changes, (cards) => {
+      if (this.#stored.changes >= 0) return
+      this.#cards = cards
+      this.onCards()
+    })
     if (stored) this.#take(stored)
   }
 
@@ -38,6 +49,7 @@ export class NotebookCopy {
   #take(next: StoredNotebook) {
     const { notes } = this.#stored
     const rows = [...next.notes.values()].map((note) => unlessSame(notes.get(note.id), note))
+    this.#cards = []
     this.#stored = { ...next, notes: new Map(rows.map((note) => [note.id, note])) }
     this.onChange()
   }

@@ -1,8 +1,8 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
-import type { NotebookAccountState } from '../notes/note.ts'
+import type { NotebookAccountState, NotebookNote } from '../notes/note.ts'
 import { NotebookEdit, type Stamps, type StoredNotebook } from './NotebookEdit.ts'
-import { changedLists, type NoteList, notesIn } from './noteLists.ts'
+import { cardLists, changedLists, notesIn, otherLists, type StoredList } from './storedLists.ts'
 
 /** Stands under the notebook's scope; an earlier app kept the notes in it too. */
 interface Head extends NotebookAccountState {
@@ -10,7 +10,7 @@ interface Head extends NotebookAccountState {
 }
 
 interface Tables extends DBSchema {
-  accounts: { key: string | [scope: string, list: number]; value: Head | NoteList }
+  accounts: { key: string | [scope: string, list: number]; value: Head | StoredList }
 }
 
 const database = lazyDatabase<Tables>('tovra-personal-notebook', 1, (database) => {
@@ -18,6 +18,8 @@ const database = lazyDatabase<Tables>('tovra-personal-notebook', 1, (database) =
 })
 
 const listsOf = (scope: string) => IDBKeyRange.bound([scope], [scope, []])
+
+type OnCards = (notes: readonly NotebookNote[]) => void
 
 interface Readable {
   get(key: string): Promise<Tables['accounts']['value'] | undefined>
@@ -31,11 +33,14 @@ export class NotebookTable {
     private readonly stamps: Stamps,
   ) {}
 
-  /** The whole notebook, unless nothing has changed since a count of changes. */
-  async read(known: number): Promise<StoredNotebook | undefined> {
+  /**
+   * The whole notebook, unless nothing has changed since a count of changes. `onCards` gets the notes sooner, with no
+   * more of their texts than their cards show.
+   */
+  async read(known: number, onCards: OnCards): Promise<StoredNotebook | undefined> {
     const { store } = (await database()).transaction('accounts')
     const head = await this.#head(store)
-    return head.changes === known ? undefined : this.#whole(store, head)
+    return head.changes === known ? undefined : this.#whole(store, head, onCards)
   }
 
   /**
@@ -80,8 +85,16 @@ export class NotebookTable {
     return { notes, cursor, folders, changes }
   }
 
-  async #whole(store: Readable, { notes, ...head }: Required<Head>): Promise<StoredNotebook> {
-    const lists = (await store.getAll(listsOf(this.scope))) as NoteList[]
+  async #whole(
+    store: Readable,
+    { notes, ...head }: Required<Head>,
+    onCards?: OnCards,
+  ): Promise<StoredNotebook> {
+    const read = ([first, last]: readonly [number, number]) =>
+      store.getAll(IDBKeyRange.bound([this.scope, first], [this.scope, last])) as Promise<StoredList[]>
+    const lists = await read(cardLists)
+    onCards?.([...notes, ...notesIn(lists)])
+    for (const some of otherLists) lists.push(...(await read(some)))
     return { ...head, notes: new Map([...notes, ...notesIn(lists)].map((note) => [note.id, note])) }
   }
 }

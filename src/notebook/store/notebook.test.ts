@@ -181,6 +181,46 @@ test('a note that the relay refuses holds up no other, and its reason can be rea
   expect(atRelay()).toHaveLength(3)
 })
 
+test('what another device stored in the very same moment is told from the own text', async () => {
+  const changes: object[] = []
+  const notebook = new Notebook('["bob","wss://relay.example.org"]', {
+    async request(method, _path, body) {
+      if (method === 'GET') return { changes, sync_version: changes.length, hasMore: false }
+      const { id, baseRevision } = body as { id: string; baseRevision: number }
+      return { id, revision: baseRevision + 1 }
+    },
+    onChanged: () => () => {},
+    isSignedIn: () => false,
+  })
+  await write(notebook, 'Plan', 'one', 'a')
+  await notebook.syncNow()
+  const base = notebook.stored('a')!
+  const content = { title: 'Plan', body: 'theirs', attachments: [] }
+  changes.push({ id: 'a', revision: 2, updatedAt: base.updated, content })
+  await notebook.syncNow()
+  await notebook.save({ id: 'a', base, content: contentOf('Plan', 'mine') })
+  expect(shown(notebook)).toEqual([
+    ['Plan', 'mine'],
+    ['Plan', 'theirs'],
+  ])
+})
+
+test('a long text is read again as it was last written, with its earlier pages', async () => {
+  const { notebook, account } = await openNotebook()
+  const long = 'As long as it takes. '.repeat(100)
+  const { note } = await write(notebook, 'Plan', long)
+  const page = { ...newNotebookPage('Plan'), markdown: `${long}The end.` }
+  const history = [{ at: 1, page: pageOf(note)! }]
+  await notebook.save({
+    id: note.id,
+    base: notebook.stored(note.id),
+    content: { document: { page, history } },
+  })
+  await synced(notebook)
+  const again = await openNotebook(account)
+  expect(again.notebook.stored(note.id)?.content.document).toEqual({ page, history })
+})
+
 test('a note that never gets an answer holds up no other', async () => {
   const arrived: string[] = []
   const notebook = new Notebook('["ann","wss://relay.example.org"]', {

@@ -31,7 +31,7 @@ interface Settling {
 }
 
 /** Room for the cells, below what rests on the floor's edge. */
-const cellsPx = 44
+const cellsPx = 52
 const steps = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 
 const down = (px: number) => `translateY(${px}px)`

@@ -1,7 +1,7 @@
 import { useContext, useRef, useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { PaneActiveContext } from '../layers/back.ts'
+import { dispatchBack, PaneActiveContext } from '../layers/back.ts'
 import { FloorGrip } from './FloorGrip.tsx'
 import { MiniAppFloors } from './MiniAppFloors.tsx'
 import { useMiniAppFloor } from './useMiniAppFloor.ts'
@@ -120,4 +120,81 @@ test('a page that is pulled far enough brings the floor, which is pushed up agai
   expect(closed).toHaveBeenCalledOnce()
   expect(top(list)).toBe(before)
   await expect.element(screen.getByText('在用')).toBeInTheDocument()
+})
+
+test('let go early, or taken away, the page goes back and nothing is tapped', async () => {
+  tapped.mockClear()
+  closed.mockClear()
+  const screen = await render(<App />)
+  const list = screen.getByTestId('list').element()
+  const before = top(list)
+  const row = screen.getByRole('button', { name: '行' })
+  for (const end of ['lift', 'lose'] as const) {
+    const pull = finger(row.element())
+    pull.move(230)
+    pull.move(190)
+    pull[end]()
+    await expect.element(screen.getByText('内容')).not.toBeInTheDocument()
+    expect(top(list)).toBe(before)
+    // A browser that had begun to scroll sends its click all the same.
+    row.element().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
+  }
+  expect(tapped).not.toHaveBeenCalled()
+  expect(closed).not.toHaveBeenCalled()
+})
+
+test('a page is held by its finger when what that touched is gone', async () => {
+  const screen = await render(<App />)
+  const list = screen.getByTestId('list').element()
+  const before = top(list)
+  const row = screen.getByRole('button', { name: '行' }).element()
+  const pull = finger(row)
+  pull.move(100)
+  screen
+    .getByRole('button', { name: '撤下' })
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await expect.poll(() => row.isConnected).toBe(false)
+  pull.move(116)
+  expect(top(list)).toBe(before + 100)
+  pull.lift()
+  await expect.poll(() => top(list)).toBe(before)
+})
+
+test('a floor on its way is caught by whoever touches it', async () => {
+  const screen = await render(<App />)
+  const row = screen.getByRole('button', { name: '行' })
+  const pull = finger(row.element())
+  pull.move(200)
+  pull.lift()
+  const shield = document.elementFromPoint(100, 400)!
+  expect(shield.childElementCount).toBe(0)
+  const caught = finger(shield, 100, 400)
+  caught.move(250)
+  caught.lift()
+  await expect.element(screen.getByRole('dialog', { name: '上层' })).toHaveFocus()
+})
+
+test('without a grip nothing on the floor pushes it up, but Back closes it', async () => {
+  const screen = await render(<App hasGrip={false} />)
+  const pull = finger(screen.getByRole('button', { name: '行' }).element())
+  pull.move(230)
+  pull.lift()
+  const floor = screen.getByRole('dialog', { name: '上层' })
+  await expect.poll(() => top(floor.element())).toBe(0)
+  const inner = screen.getByTestId('inner').element()
+  inner.scrollTop = 2000
+  expect(finger(inner, 100, 600).move(-300)).toBe(false)
+  expect(dispatchBack()).toBe(true)
+  await expect.element(floor).not.toBeInTheDocument()
+})
+
+test('with reduced motion the floor jumps', async () => {
+  const matches = vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList)
+  onTestFinished(() => matches.mockRestore())
+  const screen = await render(<App />)
+  const pull = finger(screen.getByRole('button', { name: '行' }).element())
+  pull.move(230)
+  pull.lift()
+  expect(top(screen.getByTestId('list').element())).toBeGreaterThanOrEqual(800)
 })

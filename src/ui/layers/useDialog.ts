@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import { useBackHandlerWhen, useOverlayOpen } from './back.ts'
+import { useBackHandlerBelowPages, useOverlayOpen } from './back.ts'
 import { useModalFocus } from './modalFocus.ts'
 import { type LayerKind, useOpenLayer } from './openLayers.ts'
 
@@ -22,7 +22,7 @@ export function useDialog(
   back: () => void,
   { kind = 'page', first, onEscape = back, leavesBack = false }: Options = {},
 ) {
-  useBackHandlerWhen(!leavesBack, () => {
+  useBackHandlerBelowPages(!leavesBack, () => {
     back()
     return true
   })

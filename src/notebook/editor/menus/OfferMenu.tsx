@@ -9,6 +9,14 @@ import styles from './OfferMenu.module.css'
 const leastHeight = 166
 const gap = 8
 
+/** Where the text comes into sight below the bars of its page. */
+function topOfPage(inside: Element) {
+  let scroller: Element | null = inside
+  while (scroller && !/auto|scroll/.test(getComputedStyle(scroller).overflowY))
+    scroller = scroller.parentElement
+  return Math.max(currentView().top, scroller?.getBoundingClientRect().top ?? 0)
+}
+
 interface Props {
   menu: Menu
   editing: NoteEditing
@@ -30,7 +38,7 @@ export function OfferMenu({ menu, editing, bar }: Props) {
       const view = currentView()
       const end = bar?.getBoundingClientRect().top ?? view.top + view.height
       const below = end - caret.bottom - 2 * gap
-      const above = caret.top - view.top - view.insets.top - 2 * gap
+      const above = caret.top - topOfPage(offsetParent) - 2 * gap
       const isBelow = below >= leastHeight || below >= above
       style.maxHeight = `${Math.max(leastHeight, isBelow ? below : above)}px`
       style.top = isBelow ? `${caret.bottom - around.top + gap}px` : ''
