@@ -50,7 +50,11 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
   app: async ({ page, sandbox }, use) => {
     const refused: string[] = []
     page.on('console', (message) => {
-      if (message.text().includes('Content Security Policy')) refused.push(message.text())
+      // What a small app tries is refused by its own policies, as it should be.
+      const isGuests =
+        message.location().url.includes('/app/miniapp-runtime/') ||
+        /frame-src \S+\/app\/miniapp-runtime\//.test(message.text())
+      if (message.text().includes('Content Security Policy') && !isGuests) refused.push(message.text())
     })
     await openApp(page, sandbox)
     await use(page)

@@ -7,8 +7,12 @@ const game = '四子棋'
 /** The page of the running app, in the frame that keeps it from everything else. */
 const board = (page: Page) => page.frameLocator(`iframe[title="${game}"]`).frameLocator('iframe')
 
-/** By the keyboard: a frame lies elsewhere than its own page believes. */
-const press = (page: Page, name: string) => board(page).getByRole('button', { name }).last().press('Enter')
+/** Not every browser's driver finds a place within a frame. */
+const press = (page: Page, name: string) =>
+  board(page)
+    .getByRole('button', { name })
+    .last()
+    .evaluate((button: HTMLButtonElement) => button.click())
 
 async function allow(page: Page) {
   await page.getByRole('dialog', { name: game }).getByRole('button', { name: '允许并打开' }).click()
@@ -64,4 +68,29 @@ test('a small app is found, sent to a friend and played together; the way back l
   await expect(board(lin).getByText('轮到你了')).toBeHidden()
   await his.say('下次继续')
   await expect(mine.message('下次继续')).toBeVisible()
+})
+
+test('an app that tries everything gets nothing, and is gone as soon as it leads elsewhere', async ({
+  signedIn: page,
+}) => {
+  const rascal = '调皮鬼'
+  await new Messenger(page).tab('我的').click()
+  await page.getByRole('button', { name: /^小程序/ }).click()
+  await page.getByRole('searchbox', { name: '搜索小程序' }).fill(rascal)
+  await page.getByRole('button', { name: rascal }).first().click()
+  const app = page.frameLocator(`iframe[title="${rascal}"]`).frameLocator('iframe')
+  await app.getByRole('button', { name: '不声不响的都试一遍' }).click()
+  await expect(app.getByText('什么都没有得逞')).toBeVisible()
+
+  const screen = page.getByRole('dialog', { name: rascal })
+  await app.getByRole('button', { name: '问一百次登录' }).click()
+  await page.getByRole('button', { name: '不允许' }).click()
+  await expect(page.getByRole('button', { name: '不允许' })).toBeVisible()
+  await screen.getByRole('button', { name: '关闭' }).click()
+  await expect(screen).toBeHidden()
+
+  await page.getByRole('button', { name: rascal }).first().click()
+  await app.getByRole('button', { name: '去别处' }).click()
+  await expect(screen).toContainText('小程序暂时无法打开')
+  await expect(page.locator('iframe')).toHaveCount(0)
 })

@@ -14,6 +14,7 @@ interface Props {
 export function ItemTrouble({ item, view }: Props) {
   const tr = useTr()
   const [isBusy, setIsBusy] = useState(false)
+  const { adrift = '' } = view
   if (!view.error) return null
   const retry = async () => {
     setIsBusy(true)
@@ -24,10 +25,10 @@ export function ItemTrouble({ item, view }: Props) {
     <div role="alert" className={styles.trouble}>
       <span className={styles.text}>
         {view.error}
-        {view.adrift && <q className={styles.words}>{view.adrift}</q>}
+        {adrift && <q className={styles.words}>{adrift}</q>}
       </span>
-      {view.adrift && (
-        <Button kind="text" size="small" onClick={() => void copyAndToast(view.adrift)}>
+      {adrift && (
+        <Button kind="text" size="small" onClick={() => void copyAndToast(adrift)}>
           {tr('复制')}
         </Button>
       )}

@@ -96,33 +96,30 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   }
 
   /** What happens once or fails: true when the relay has done it and the item shows it. Changes keep their order. */
-  operate = async (op: Op): Promise<boolean> => {
-    const isDone = await this.#inTurn(async () => {
+  operate = (op: Op): Promise<boolean> =>
+    this.#inTurn(async () => {
       await this.#sendWritten()
-      return this.#once(op)
+      return this.#told(await this.#once(op))
     })
-    if (isDone) await this.#loads.refresh()
-    return isDone
-  }
 
   /** Asks for something that mustn't happen twice. Without an answer the item tells whether it has happened. */
-  async #once(op: Op) {
-    const hasHappened = async (before: Item | undefined) => {
-      await this.#loads.refresh()
-      const { hasHappened } = this.#parts.kind
-      return Boolean(before && this.#loaded && hasHappened?.(op, this.#loaded, before))
-    }
+  async #once(op: Op): Promise<Answer | undefined> {
+    if (this.#doubt || !this.#loaded) await this.#loads.refresh()
+    if (this.#doubt || !this.#loaded) return { error: this.#loadError }
+    const { hasHappened } = this.#parts.kind
+    const isNewSince = (before: Item | undefined) =>
+      before !== undefined && this.#loaded !== undefined && hasHappened?.(op, this.#loaded, before)
     const earlier = this.#unanswered
     this.#unanswered = undefined
-    if (earlier && sameJson(earlier.op, op) && (await hasHappened(earlier.before)))
-      return this.#told({ ok: {} })
+    if (earlier && sameJson(earlier.op, op) && isNewSince(earlier.before)) return { ok: {} }
     const before = this.#loaded
     const answer = await this.#post([op])
-    if (!answer || !isUncertain(answer)) return this.#told(answer)
-    if (await hasHappened(before)) return this.#told({ ok: {} })
-    // The item couldn't be read either.
-    if (this.#loaded === before) this.#unanswered = { op, before }
-    return this.#told(answer)
+    if (!answer || !(answer.ok || isUncertain(answer))) return answer
+    this.#doubt = {}
+    await this.#loads.refresh()
+    if (answer.ok) return answer
+    if (this.#doubt) this.#unanswered = { op, before }
+    return !this.#doubt && isNewSince(before) ? { ok: {} } : answer
   }
 
   /**

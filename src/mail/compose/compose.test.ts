@@ -74,6 +74,8 @@ test('a mail that isn’t confirmed stays a draft, the same one when it is saved
   mail.write({ body: 'Hi again' })
   await mail.save()
   expect(mail.snapshot()).toMatchObject({ note: '草稿已保存', busy: undefined })
+  mail.write({ subject: 'Not saved yet' })
+  expect(mail.snapshot().note).toBe('')
   expect(drafts.rows('second')).toEqual([expect.objectContaining({ body: 'Hi again' })])
   expect(sent).toEqual([])
 })

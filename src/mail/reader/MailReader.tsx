@@ -105,7 +105,8 @@ function Waiting({ row, onCancel }: { row: MailMessageSummary | undefined; onCan
         <div className={styles.preview}>
           <h2 className={styles.subject}>{withoutDirectionMarks(row.subject) || tr('(无主题)')}</h2>
           <p>
-            {withoutDirectionMarks(mailSenderName(row.from))} · {formatMailTime(row.sentAt ?? row.internalDate)}
+            {withoutDirectionMarks(mailSenderName(row.from))} ·{' '}
+            {formatMailTime(row.sentAt ?? row.internalDate)}
           </p>
           {row.snippet && <p>{row.snippet}</p>}
         </div>

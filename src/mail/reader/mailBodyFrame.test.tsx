@@ -54,3 +54,9 @@ test('nothing is fetched before the user asks; then the letter stays where it wa
   expect(fetched.mock.calls.map(([, request]) => JSON.parse(String(request?.body)).url)).toEqual(urls)
   fetched.mockRestore()
 })
+
+test('a letter full of brackets shows at once', async () => {
+  const begun = performance.now()
+  await render(<MailBodyFrame body={bodyOf(`<p title="${'<'.repeat(500_000)}">Hello</p>`)} />)
+  expect(performance.now() - begun).toBeLessThan(10_000)
+})

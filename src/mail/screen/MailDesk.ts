@@ -14,8 +14,7 @@ import { OpenFolder } from './OpenFolder.ts'
 
 /** What lies over the list of mails. Each page has an account of its own, whichever the list shows. */
 export type MailPage =
-  | { mail: OpenMail; row: MailMessageSummary; written?: never }
-  | { written: MailBeingWritten; mail?: never }
+  { mail: OpenMail; row: MailMessageSummary; written?: never } | { written: MailBeingWritten; mail?: never }
 
 const inbox = 'INBOX'
 

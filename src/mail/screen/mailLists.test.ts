@@ -175,3 +175,33 @@ test('a mail keeps the account that it was begun with, whatever happens to the l
   desk.pages.closeAll()
   await vi.waitFor(() => expect(count('mail.sync')).toBe(synced + 1))
 })
+
+test('a sync that a mail has cut short goes on afterwards; one that has ended isn’t repeated', async () => {
+  const { answers, backend, count } = testBackend({
+    'mail.accounts': () => ({ accounts: [account('ann')] }),
+    'mail.mailboxes': () => ({ mailboxes: [] }),
+    'mail.messages': () => ({ messages: [summary(1)] }),
+    'mail.drafts': () => ({ drafts: [] }),
+    'mail.outbox': () => ({ outbox: [] }),
+    'mail.sync': () => new Promise<void>(() => {}),
+  })
+  const desk = new MailDesk(backend, memoryKeyValue(), 'ann')
+  await desk.accounts.reload()
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(1))
+  const read = () => {
+    // A double tap.
+    for (const _ of [1, 2]) desk.openMail(account('ann'), summary(1))
+    expect(desk.pages.snapshot().open).toHaveLength(1)
+    desk.pages.closeAll()
+  }
+  answers['mail.sync'] = () => {}
+  read()
+  const { folder } = desk.snapshot()
+  await vi.waitFor(() => expect(folder!.snapshot()).toMatchObject({ isSyncing: false, state: 'ready' }))
+  expect(count('mail.sync')).toBe(2)
+  const readings = count('mail.messages')
+  read()
+  await vi.waitFor(() => expect(count('mail.messages')).toBeGreaterThan(readings))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(count('mail.sync')).toBe(2)
+})

@@ -52,7 +52,7 @@ function RunningApp({ apps, app }: { apps: MiniApps; app: NonNullable<MiniAppsVi
       app={app.listing}
       launchParams={app.params}
       orientation={orientation}
-      insets={screen?.state.supported ? screen.state.insets : undefined}
+      layoutInsets={screen?.state.supported ? screen.state.insets : undefined}
       note={note && tr(note)}
       prepare={apps.prepare}
       onShare={apps.shareApp}

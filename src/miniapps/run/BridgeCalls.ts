@@ -29,7 +29,7 @@ export interface CallOptions {
   client: Pick<MiniAppClient, 'login' | 'loginConsent' | 'network' | 'room' | 'storage'>
   context: () => MiniAppContext
   /** Settles while the relay allows the run. */
-  ensure: () => Promise<void>
+  beforeRequest: () => Promise<void>
   /** Asks the user whether the app may recognise them. */
   confirmLogin: () => Promise<boolean>
   onLoginConsented: () => void
@@ -88,9 +88,9 @@ export class BridgeCalls {
   ) {}
 
   answer = async (method: string, params: unknown): Promise<unknown> => {
-    const { context, ensure } = this.options
+    const { context, beforeRequest } = this.options
     if (method === 'context.get') return context()
-    await ensure()
+    await beforeRequest()
     if (this.signal.aborted) throw new MiniAppError('Runtime authorization expired', 'session_expired', 410)
     if (method === 'share.create') return this.#share(params)
     if (method === 'login') return this.#login()

@@ -235,7 +235,7 @@ export class MiniAppRun extends Store<RunView> {
       name: appFacts(this.parts.app, session).name,
       client: this.parts.client,
       context: () => this.#context(session),
-      ensure: () => this.#keeper!.ensure(),
+      beforeRequest: () => this.#keeper!.ensure(),
       confirmLogin: this.#confirmLogin,
       onLoginConsented: () => this.change({ isLoginConsented: true }),
       signal: this.#over.signal,

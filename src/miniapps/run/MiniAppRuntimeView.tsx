@@ -31,7 +31,7 @@ export interface MiniAppRuntimeViewProps {
   /** How the phone is held now. */
   orientation: ScreenOrientationName
   /** What the phone's bars cover, where the app has asked for another screen than the rest has. */
-  insets?: SafeAreaInsets | undefined
+  layoutInsets?: SafeAreaInsets | undefined
   /** A few words about the screen that stay in sight. */
   note?: string | undefined
   /** Makes the phone ready for an app that the relay has allowed; the answer undoes that at the end of the run. */
@@ -68,7 +68,7 @@ function Attempt(props: AttemptProps) {
 }
 
 function RunScreen({ run, app, client, retry, ...props }: AttemptProps & { run: MiniAppRun }) {
-  const { orientation: held, insets, note, onShare } = props
+  const { orientation: held, layoutInsets, note, onShare } = props
   const tr = useMiniAppText()
   const screen = useRef<HTMLDivElement>(null)
   const [menuAnchor, setMenuAnchor] = useState<Element>()
@@ -103,7 +103,7 @@ function RunScreen({ run, app, client, retry, ...props }: AttemptProps & { run: 
       aria-label={facts.name}
       tabIndex={-1}
       className={styles.screen}
-      style={insets && insetsStyle(insets)}
+      style={layoutInsets && insetsStyle(layoutInsets)}
     >
       <div className={styles.bar}>
         {note && (

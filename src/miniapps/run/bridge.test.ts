@@ -28,7 +28,7 @@ function bridge(answers: Partial<MiniAppClient> = {}, options: Partial<BridgeOpt
     name: app.name,
     client: noteClient(session, answers).client,
     context: () => ({ runId: session.launchId }) as MiniAppContext,
-    ensure: async () => {},
+    beforeRequest: async () => {},
     confirmLogin: async () => true,
     signal: over.signal,
     ...calls,
@@ -165,7 +165,7 @@ test('the app’s own facts don’t wait for the relay; all else does', async ()
   const { ask, calls } = bridge(
     {},
     {
-      ensure: async () => {
+      beforeRequest: async () => {
         throw new MiniAppError('Runtime authorization expired', 'session_expired', 410)
       },
     },

@@ -47,6 +47,9 @@ const covered = {
   },
 }
 
+/** After a shorter rest than this nothing has been stored yet, and the screen still knows that somebody writes. */
+const restMs = 400
+
 /** The text that is being edited. */
 export class NoteEditing extends Store<EditingView> {
   #given: Given
@@ -54,6 +57,7 @@ export class NoteEditing extends Store<EditingView> {
   #written = new WrittenNote('')
   #markdown = ''
   #cancelTelling: (() => void) | undefined
+  #toldAt = Number.NEGATIVE_INFINITY
   /** The place of a menu that was closed by hand. */
   #closedMenu = -1
   /** Where pictures will stand that are on their way. */
@@ -150,14 +154,20 @@ export class NoteEditing extends Store<EditingView> {
       for (const { mapping } of transactions) place.at = mapping.map(place.at)
     view.updateState(state)
     this.#refresh()
-    if (state.doc !== doc) this.#cancelTelling ??= betweenKeys(this.#tell)
+    if (state.doc === doc) return
+    this.#cancelTelling ??= betweenKeys(this.#tell)
+    if (performance.now() - this.#toldAt > restMs) this.#tell()
   }
 
-  /** The letter comes first: the screen hears of it after the next frame, or before whatever else somebody does. */
+  /**
+   * The screen hears at once that somebody has begun to write, so that no text from elsewhere takes the place of this
+   * one. From then on the letters come first: it hears of each after the next frame, or before whatever else is done.
+   */
   readonly #tell = () => {
     if (!this.#cancelTelling) return
     this.#cancelTelling()
     this.#cancelTelling = undefined
+    this.#toldAt = performance.now()
     const markdown = this.#written.markdownOf(this.#view!.state.doc)
     if (markdown === this.#markdown) return
     this.#markdown = markdown

@@ -10,7 +10,7 @@ import { useNotebookTr } from '../notebookTr.ts'
 import { type NoteListGroup, noteListGroup } from '../notes/dates.ts'
 import { isSourceTag, sourceTagLabel, tagCounts } from '../notes/folders.ts'
 import type { NotebookNote } from '../notes/note.ts'
-import { isFiltered, noFilters } from '../open/ListChoice.ts'
+import { firstChoice, isFiltered, noFilters } from '../open/ListChoice.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { inboxIcons } from '../screen/NotePlace.tsx'
 import { LongCards } from './LongCards.tsx'
@@ -34,14 +34,13 @@ export function NoteList({ desk, scroller, isBusy }: Props) {
   const tr = useNotebookTr()
   const { loaded, notes, folders } = useStore(desk.notebook)
   const error = useStore(desk.notebook, ({ sync }) => sync.error)
-  const { tab, sort, collapsed, source, tag, query } = useStore(desk, ({ list }) => list)
+  const list = useStore(desk, ({ list }) => list)
+  const { tab, sort, collapsed } = list
   if (!loaded && notes.length === 0) {
     if (!error) return null
     return <ErrorState scene="message" message={tr(error)} onRetry={() => void desk.notebook.retry()} />
   }
-  if (isFiltered({ source, tag, query })) {
-    return <Results desk={desk} scroller={scroller} query={query} />
-  }
+  if (isFiltered(list)) return <Results desk={desk} scroller={scroller} />
   const toNewFolder = {
     label: tr('新建文件夹'),
     disabled: isBusy,
@@ -82,12 +81,13 @@ type ListProps = Pick<Props, 'desk' | 'scroller'>
 
 const idOf = ({ id }: NotebookNote) => id
 
-function Results({ desk, scroller, query }: ListProps & { query: string }) {
+function Results({ desk, scroller }: ListProps) {
   const tr = useNotebookTr()
   const isEnglish = useLocale() === 'en'
   const notes = useStore(desk.notebook, ({ notes }) => notes)
-  const { source, tag, sort, tab, collapsed } = useStore(desk, ({ list }) => list)
-  const results = resultList(notes, { source, tag, sort, tab, collapsed, query }, isEnglish)
+  const list = useStore(desk, ({ list }) => list)
+  const { source, tag, query } = list
+  const results = resultList(notes, list, isEnglish)
   const inbox = source && sourceTagLabel(source, isEnglish)
   return (
     <>
@@ -151,7 +151,7 @@ function Recent({ desk, scroller }: ListProps) {
     week: tr('近 7 天'),
     earlier: tr('更早'),
   }
-  const all = resultList(notes, { ...noFilters, sort, tab: 'recent', collapsed: new Set() }, isEnglish)
+  const all = resultList(notes, { ...firstChoice, sort }, isEnglish)
   const parts = groups.map((group) => ({
     key: group,
     title: titles[group],

@@ -106,10 +106,11 @@ function abort(transaction: { abort(): void }) {
   } catch {}
 }
 
-const causeOf = (error: unknown) =>
-  error instanceof DOMException && (error.name === 'AbortError' || !error.message)
-    ? new Error('笔记保存失败')
-    : error
+function causeOf(error: unknown) {
+  if (!(error instanceof DOMException)) return error
+  if (error.name === 'QuotaExceededError') return new Error('手机存储空间不足,清理后再试')
+  return error.name === 'AbortError' || !error.message ? new Error('笔记保存失败') : error
+}
 
 /** Drops the notebooks of an account, and tells which they were. */
 export async function deleteNotebooks(isOwn: (scope: string) => boolean) {

@@ -2,13 +2,14 @@ import 'fake-indexeddb/auto'
 import { openDB } from 'idb'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
 import { resumeNotes } from '../resumeNotes.ts'
 import { forgetNotebook } from './forgetNotebook.ts'
 import { Notebook } from './Notebook.ts'
-import { NotebookFailure } from './notebookRequest.ts'
+import { NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
 import { notebookOf } from './notebooks.ts'
 import { unsentNotebooksKey } from './unsentNotebooks.ts'
 
@@ -51,6 +52,14 @@ async function openNotebook(account = phone.newAccount()) {
     ])
   return { account, notebook, order, atRelay }
 }
+
+/** A notebook that nobody looks at, whose relay answers as the test says. */
+const notebookAt = (request: NotebookRequest) =>
+  new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request,
+    onChanged: () => () => {},
+    isSignedIn: () => false,
+  })
 
 const contentOf = (title: string, markdown: string, more: Partial<NotebookPage> = {}) => ({
   document: { page: { ...newNotebookPage(title), markdown, ...more }, history: [] },
@@ -183,14 +192,10 @@ test('a note that the relay refuses holds up no other, and its reason can be rea
 
 test('what another device stored in the very same moment is told from the own text', async () => {
   const changes: object[] = []
-  const notebook = new Notebook('["bob","wss://relay.example.org"]', {
-    async request(method, _path, body) {
-      if (method === 'GET') return { changes, sync_version: changes.length, hasMore: false }
-      const { id, baseRevision } = body as { id: string; baseRevision: number }
-      return { id, revision: baseRevision + 1 }
-    },
-    onChanged: () => () => {},
-    isSignedIn: () => false,
+  const notebook = notebookAt(async (method, _path, body) => {
+    if (method === 'GET') return { changes, sync_version: changes.length, hasMore: false }
+    const { id, baseRevision } = body as { id: string; baseRevision: number }
+    return { id, revision: baseRevision + 1 }
   })
   await write(notebook, 'Plan', 'one', 'a')
   await notebook.syncNow()
@@ -223,21 +228,31 @@ test('a long text is read again as it was last written, with its earlier pages',
 
 test('a note that never gets an answer holds up no other', async () => {
   const arrived: string[] = []
-  const notebook = new Notebook('["ann","wss://relay.example.org"]', {
-    async request(_method, _path, body) {
-      const { id, baseRevision } = (body ?? {}) as { id?: string; baseRevision?: number }
-      if (!id) return { changes: [], sync_version: 0, hasMore: false }
-      if (id === 'huge') throw new NotebookFailure('请求超时')
-      arrived.push(id)
-      return { id, revision: baseRevision! + 1 }
-    },
-    onChanged: () => () => {},
-    isSignedIn: () => false,
+  const notebook = notebookAt(async (_method, _path, body) => {
+    const { id, baseRevision } = (body ?? {}) as { id?: string; baseRevision?: number }
+    if (!id) return { changes: [], sync_version: 0, hasMore: false }
+    if (id === 'huge') throw new NotebookFailure('请求超时')
+    arrived.push(id)
+    return { id, revision: baseRevision! + 1 }
   })
   for (const id of ['huge', 'a', 'b']) await write(notebook, id, '', id)
   await notebook.syncNow()
   expect(arrived).toEqual(['a', 'b'])
   expect(notebook.snapshot().sync).toEqual({ status: 'offline', error: '请求超时' })
+})
+
+test('a text that got no answer and is refused later holds up no newer one', async () => {
+  const failures = [new NotebookFailure('请求超时'), new NotebookFailure('内容太长', 413)]
+  const notebook = notebookAt(async (method) => {
+    if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
+    const failure = failures.shift()
+    if (failure) throw failure
+    return { id: 'a', revision: 1 }
+  })
+  await write(notebook, 'Plan', 'one', 'a')
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  await write(notebook, 'Plan', 'two', 'a')
+  await synced(notebook)
 })
 
 test('without a network notes are kept, and those deleted again are never heard of', async () => {

@@ -1,7 +1,7 @@
 import { parseJson } from '../json.ts'
-import { miniAppShareSummary, splitMiniAppLinks } from '../miniapps/shareLinks.ts'
+import { type MiniAppSegment, miniAppShareSummary, splitMiniAppLinks } from '../miniapps/shareLinks.ts'
 import { isRecord } from '../records.ts'
-import { resultShareSummary, splitResultShares } from '../results/resultCards.ts'
+import { type MessagePart, resultShareSummary, splitResultShares } from '../results/resultCards.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
 import { parseLocationSegments } from '../text/locationBlocks.ts'
 import { formatPlayTime } from '../text/playTime.ts'
@@ -47,8 +47,8 @@ function plainMessagePreview(text: string, isMarkdown: boolean, maxChars: number
 
 /** The text of a message in one line. That of a person without cards in it stays as it is. */
 export function messagePreviewText(body: string, isMarkdown: boolean, tr: Translate, maxChars = 0): string {
-  const parts = splitResultShares(body).flatMap((part) =>
-    part.type === 'result' ? part : splitMiniAppLinks(part.text),
+  const parts = splitResultShares(body).flatMap((part): (MessagePart | MiniAppSegment)[] =>
+    part.type === 'result' ? [part] : splitMiniAppLinks(part.text),
   )
   if (parts.some(({ type }) => type !== 'text')) {
     const isEnglish = tr('成果') !== '成果'

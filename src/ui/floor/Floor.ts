@@ -1,6 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { prefersReducedMotion } from '../motion.ts'
-import { filledCells, pageOpacity, settled, settlingCurve, sheetGesture } from './floorArithmetic.ts'
+import { filledCells, pageFading, settled, settlingCurve, sheetGesture } from './floorArithmetic.ts'
 
 export interface FloorView {
   /** Some of it is in sight. */
@@ -14,9 +14,9 @@ export interface FloorView {
 /** What moves; all but the cells are as large as the viewport. */
 export interface FloorParts {
   viewport: HTMLElement
-  /** Goes down as the floor comes, while its content fades. */
+  /** Goes down as the floor comes, and fades beneath a veil: its own opacity would cost far more. */
   page: HTMLElement
-  content: HTMLElement
+  veil: HTMLElement
   layer: HTMLElement
   /** Tell how far a pull has come. */
   cells: HTMLElement
@@ -146,7 +146,7 @@ export class Floor extends Store<FloorView> {
 
   #settle(open: boolean) {
     if (!this.#parts) return
-    const { content, layer, page, viewport } = this.#parts
+    const { layer, page, veil, viewport } = this.#parts
     this.#height = viewport.clientHeight
     this.tell()
     const [from, restFrom] = [this.#distance, this.#rest]
@@ -159,11 +159,11 @@ export class Floor extends Store<FloorView> {
     const timing = { duration: ms, easing: settlingCurve }
     const move = (element: HTMLElement, start: number, end: number) =>
       element.animate([{ transform: down(start) }, { transform: down(end) }], timing)
-    const opacity = steps.map((step) => pageOpacity((from + (to - from) * step) / this.#height))
+    const opacity = steps.map((step) => pageFading((from + (to - from) * step) / this.#height))
     const animations: Settling['animations'] = [
       move(page, from, to),
       move(layer, from - this.#height, to - this.#height),
-      content.animate({ opacity }, timing),
+      veil.animate({ opacity }, timing),
     ]
     if (this.#resting && restFrom !== this.#rest) {
       animations.push(move(this.#resting, restFrom * this.#restingPx, this.#rest * this.#restingPx))
@@ -183,12 +183,12 @@ export class Floor extends Store<FloorView> {
   }
 
   #paint(distance: number) {
-    const { content, layer, page } = this.#parts!
+    const { layer, page, veil } = this.#parts!
     this.#distance = distance
     const above = distance - this.#height
     page.style.transform = distance ? down(distance) : ''
     layer.style.transform = above ? down(above) : ''
-    content.style.opacity = distance ? String(pageOpacity(distance / this.#height)) : ''
+    veil.style.opacity = String(distance && pageFading(distance / this.#height))
     this.#paintRest()
   }
 

@@ -47,7 +47,7 @@ export function MiniAppFloors({
 }: Props) {
   const viewport = useRef<HTMLDivElement>(null)
   const page = useRef<HTMLDivElement>(null)
-  const pageContent = useRef<HTMLDivElement>(null)
+  const veil = useRef<HTMLDivElement>(null)
   const layer = useRef<HTMLDivElement>(null)
   const cells = useRef<HTMLDivElement>(null)
   const { covers, open, visible } = useStore(floor)
@@ -61,7 +61,7 @@ export function MiniAppFloors({
       floor.attach({
         viewport: viewport.current!,
         page: page.current!,
-        content: pageContent.current!,
+        veil: veil.current!,
         layer: layer.current!,
         cells: cells.current!,
       }),
@@ -78,9 +78,8 @@ export function MiniAppFloors({
       <MiniAppFloorOpenContext value={floor.open}>
         <div ref={viewport} className={`miniapp-floors ${styles.floors}`} data-active={visible || undefined}>
           <div ref={page} className={styles.page} inert={open}>
-            <div ref={pageContent} className={styles.content}>
-              <PaneActiveContext value={isPageActive && !isPageHidden}>{children}</PaneActiveContext>
-            </div>
+            <PaneActiveContext value={isPageActive && !isPageHidden}>{children}</PaneActiveContext>
+            <div ref={veil} className={styles.veil} />
           </div>
           <div
             ref={layer}

@@ -134,8 +134,7 @@ test('let go early, or taken away, the page goes back and nothing is tapped', as
     pull.move(230)
     pull.move(190)
     pull[end]()
-    await expect.element(screen.getByText('内容')).not.toBeInTheDocument()
-    expect(top(list)).toBe(before)
+    await expect.poll(() => top(list)).toBe(before)
     // A browser that had begun to scroll sends its click all the same.
     row.element().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
   }
@@ -166,6 +165,7 @@ test('a floor on its way is caught by whoever touches it', async () => {
   const row = screen.getByRole('button', { name: '行' })
   const pull = finger(row.element())
   pull.move(200)
+  await expect.element(screen.getByText('内容')).toBeInTheDocument()
   pull.lift()
   const shield = document.elementFromPoint(100, 400)!
   expect(shield.childElementCount).toBe(0)

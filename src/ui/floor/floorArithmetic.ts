@@ -39,8 +39,8 @@ export const isFloorDismissal = (offset: number, height: number, velocity: numbe
   (-offset >= sheetGesture.flickPx && velocity <= sheetGesture.flickSpeed) ||
   (height > 0 && -offset >= height * sheetGesture.dismissRatio)
 
-/** How much of the page still shows when the floor covers this part of it. */
-export const pageOpacity = (covered: number) => 1 - covered * covered * (3 - 2 * covered)
+/** How far the page has faded when the floor covers this part of it. */
+export const pageFading = (covered: number) => covered * covered * (3 - 2 * covered)
 
 /** How far a settling floor has come after this part of its time. */
 export const settled = (time: number) => 1 - (1 - time) ** 3

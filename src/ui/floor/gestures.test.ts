@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FloorDrag, type HeldFloor } from './FloorDrag.ts'
-import { filledCells, isPullPastMiniAppEntry, pageOpacity } from './floorArithmetic.ts'
+import { filledCells, isPullPastMiniAppEntry, pageFading } from './floorArithmetic.ts'
 import { PagePull } from './PagePull.ts'
 
 const at = (x: number, y: number, time = 0) => ({ x, y, at: time })
@@ -108,5 +108,5 @@ test('an open floor goes up only, and not with a finger that goes sideways', () 
 })
 
 test('the page is gone when the floor covers it', () => {
-  expect([0, 0.5, 1].map(pageOpacity)).toEqual([1, 0.5, 0])
+  expect([0, 0.5, 1].map(pageFading)).toEqual([0, 0.5, 1])
 })
