@@ -82,8 +82,7 @@ export class Scribe {
     const seen = wordsOf(isOpen ? open.snapshot().draft : (await this.#read(note)).page)
     await this.witness.removing(seen)
     const now = isOpen ? wordsOf(open.snapshot().draft) : []
-    if (this.notebook.stored(note.id) !== note || now.some((word) => !seen.includes(word))) return
-    await this.#desk.remove(note)
+    if (now.every((word) => seen.includes(word))) await this.#desk.remove(note)
   }
 
   /** Opens a note to write in; there is none when it was closed or locked at that moment. */

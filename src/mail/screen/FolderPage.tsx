@@ -48,12 +48,7 @@ export function FolderPage({ desk, folder, written, account, accounts, onSetServ
           <div className={styles.accounts}>{accounts}</div>
           <FolderTabs folder={folder} onOpen={desk.openFolder} />
         </div>
-        <MailRows
-          key={account.id}
-          folder={folder}
-          onOpen={(row) => desk.openMail(account, row)}
-          onSetServers={onSetServers}
-        />
+        <MailRows folder={folder} onOpen={(row) => desk.openMail(account, row)} onSetServers={onSetServers} />
       </div>
     </>
   )

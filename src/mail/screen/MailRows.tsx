@@ -1,4 +1,3 @@
-import { useDeferredValue } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -20,10 +19,8 @@ interface Props {
 }
 
 /** The mails of a folder, or why there are none. */
-export function MailRows({ folder: opened, onOpen, onSetServers }: Props) {
+export function MailRows({ folder, onOpen, onSetServers }: Props) {
   const tr = useTr()
-  // The former folder stays in sight for the moment in which the phone looks up what it has of the next.
-  const folder = useDeferredValue(opened)
   const { error, isSyncing, messages, state } = useStore(folder)
   if (messages.length > 0) {
     return (

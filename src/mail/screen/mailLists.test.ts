@@ -123,6 +123,7 @@ test('the account of last time is shown, and stays while the list can not be tol
   expect(list.snapshot().selected).toBe(work)
   await list.reload()
   expect(list.snapshot()).toMatchObject({ selected: work, error: 'no relay' })
+  expect(kept.keys()).toHaveLength(1)
   await list.reload()
   expect(list.snapshot()).toMatchObject({ selected: work, error: expect.stringContaining('无法连接') })
   await list.reload()
@@ -176,7 +177,7 @@ test('a mail keeps the account that it was begun with, whatever happens to the l
   await vi.waitFor(() => expect(count('mail.sync')).toBe(synced + 1))
 })
 
-test('a sync that a mail has cut short goes on afterwards; one that has ended isn’t repeated', async () => {
+test('a sync that a mail has cut short goes on afterwards; one that has ended is repeated for a new password only', async () => {
   const { answers, backend, count } = testBackend({
     'mail.accounts': () => ({ accounts: [account('ann')] }),
     'mail.mailboxes': () => ({ mailboxes: [] }),
@@ -204,4 +205,7 @@ test('a sync that a mail has cut short goes on afterwards; one that has ended is
   await vi.waitFor(() => expect(count('mail.messages')).toBeGreaterThan(readings))
   await new Promise((resolve) => setTimeout(resolve))
   expect(count('mail.sync')).toBe(2)
+  // What opens the mailbox is another one now, so the server is asked again.
+  await desk.showSaved('ann')
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(3))
 })

@@ -1,14 +1,22 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
 import { hangRoomAbove } from '#ui/rooms.ts'
 import { ToolMiniAppCard } from './ToolMiniAppCard.tsx'
+
+setLocale('zh')
 
 test('a card says what a tool has told of a small app, and opens it without a tap on what is around', async () => {
   const open = vi.fn()
   const around = vi.fn()
   const takeDown = hangRoomAbove({ open, close: () => {} })
-  const details = { appId: 'four-in-a-row', title: `\n${'长'.repeat(80)}`, description: ' ', params: { room: 'A1' } }
+  const details = {
+    appId: 'four-in-a-row',
+    title: `\n${'长'.repeat(80)}`,
+    description: ' ',
+    params: { room: 'A1' },
+  }
   await render(
     // biome-ignore lint/a11y/useKeyWithClickEvents: stands for a message
     // biome-ignore lint/a11y/noStaticElementInteractions: stands for a message

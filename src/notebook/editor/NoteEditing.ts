@@ -9,10 +9,11 @@ import { getKeyboardState } from '#ui/keyboard.ts'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { pastedText, pictureIn } from './document/clipboard.ts'
-import { addLastLine, insertBlock, inTurn } from './document/commands.ts'
+import { addLastLine, between, insertBlock, inTurn } from './document/commands.ts'
 import { formatsAt } from './document/formats.ts'
 import { itemLines } from './document/itemLines.ts'
 import { keys } from './document/keys.ts'
+import { samePlace } from './document/samePlace.ts'
 import { drawOpened, nodes, opensSafely } from './document/schema.ts'
 import { typingRules } from './document/typingRules.ts'
 import { WrittenNote } from './document/WrittenNote.ts'
@@ -73,6 +74,7 @@ export class NoteEditing extends Store<EditingView> {
     const state = this.#opened()
     const view = drawOpened(state.doc, () => this.#draw(place, state))
     this.#view = view
+    this.#given.onHistoryChange({ canUndo: false, canRedo: false })
     this.#refresh()
     const ended = new AbortController()
     for (const event of ['pointerdown', 'keydown', 'focusout', 'pagehide', 'visibilitychange'])
@@ -111,8 +113,9 @@ export class NoteEditing extends Store<EditingView> {
       handleKeyDown: (_, event) => this.#keyPressed(event),
       handlePaste: (view, { clipboardData }) =>
         this.#storePicture(pictureIn(clipboardData), view.state.selection.to),
+      // Browsers add a file to a picture that is only moved within the text.
       handleDrop: (view, { dataTransfer, clientX: left, clientY: top }) =>
-        this.#storePicture(pictureIn(dataTransfer), view.posAtCoords({ left, top })?.pos),
+        !view.dragging && this.#storePicture(pictureIn(dataTransfer), view.posAtCoords({ left, top })?.pos),
       handleDOMEvents: {
         focus: () => this.#refresh(),
         blur: () => this.#refresh(),
@@ -130,20 +133,28 @@ export class NoteEditing extends Store<EditingView> {
     const view = this.#view
     if (!view) return
     if (noteKey !== given.noteKey || externalVersion !== given.externalVersion) {
-      const state = this.#opened()
+      const state = this.#opened(noteKey === given.noteKey ? view.state : undefined)
       drawOpened(state.doc, () => view.updateState(state))
       this.#refresh()
     } else if (disabled !== given.disabled) view.setProps({})
   }
 
-  /** Every text begins with a history of its own: nobody brings back the words of another note. */
-  #opened() {
+  /**
+   * Every text begins with a history of its own: nobody brings back the words of another note. Where the text of this
+   * one was changed from elsewhere, the caret and the pictures on their way keep their places.
+   */
+  #opened(former?: EditorState) {
     this.#cancelTelling?.()
     this.#cancelTelling = undefined
     this.#written = new WrittenNote(this.#given.markdown)
     this.#markdown = this.#written.markdownOf(this.#written.doc)
     this.#closedMenu = -1
-    return EditorState.create({ doc: this.#written.doc, plugins })
+    const { doc } = this.#written
+    if (!former) return EditorState.create({ doc, plugins })
+    const placeOf = (place: number) => samePlace(former.doc, doc, place)
+    for (const place of this.#awaited) place.at = placeOf(place.at)
+    const { anchor, head } = former.selection
+    return EditorState.create({ doc, plugins, selection: between(doc, placeOf(anchor), placeOf(head)) })
   }
 
   readonly #apply = (transaction: Transaction) => {
@@ -303,6 +314,7 @@ export class NoteEditing extends Store<EditingView> {
       insertBlock(picture)(there, (tr) =>
         view.dispatch(isAtCaret ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping))),
       )
+      this.#tell()
       if (!isEditableElement(document.activeElement)) view.focus()
       return true
     }

@@ -137,6 +137,7 @@ test.each([
 
 test('another note begins with a history of its own; a text that is only echoed changes nothing', async () => {
   const note = await openNote('secret')
+  expect(note.onHistoryChange).toHaveBeenLastCalledWith({ canUndo: false, canRedo: false })
   await note.write('!')
   expect(note.onHistoryChange).toHaveBeenLastCalledWith({ canUndo: true, canRedo: false })
   await note.change({ markdown: 'echo' })
@@ -211,6 +212,41 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   paste(carried({ file }))
   await note.close()
   expect(note.store.mock.lastCall![1]({ id: 'p3', name: '' })).toBe(false)
+})
+
+test('a text that is changed from elsewhere leaves the caret and a picture on its way at their words', async () => {
+  const note = await openNote('a\n\nb')
+  await note.write('c')
+  paste(carried({ file: new File(['x'], 'a.png', { type: 'image/png' }) }))
+  await note.change({ externalVersion: 1, markdown: 'new\n\na\n\nbc\n\nd' })
+  await type('!')
+  await expect.poll(note.written, soon).toBe('new\n\na\n\nbc!\n\nd')
+  note.store.mock.lastCall![1]({ id: 'p', name: '' })
+  await expect.poll(note.written, soon).toBe('new\n\na\n\nbc!\n\n![](nb-att://p)\n\nd')
+})
+
+test('a picture that is dragged within its text is moved, not stored again', async () => {
+  const note = await openNote('![p](nb-att://p)\n\na')
+  const image = page.getByRole('img', { name: 'p' })
+  await expect.element(image).toBeVisible()
+  const dataTransfer = new DataTransfer()
+  const drag = (event: string, { left, top }: DOMRect, over: Element) =>
+    over.dispatchEvent(
+      new DragEvent(event, {
+        dataTransfer,
+        clientX: left,
+        clientY: top + 5,
+        bubbles: true,
+        cancelable: true,
+      }),
+    )
+  const words = page.getByText('a', { exact: true }).element()
+  drag('dragstart', image.element().getBoundingClientRect(), image.element())
+  dataTransfer.items.add(new File(['x'], 'p.png', { type: 'image/png' }))
+  const end = words.getBoundingClientRect()
+  drag('drop', new DOMRect(end.left + 100, end.top), words)
+  await expect.poll(note.written, soon).toBe('a\n\n![p](nb-att://p)')
+  expect(note.store).not.toHaveBeenCalled()
 })
 
 test('a picture that can’t be had says so and comes when there is a network again', async () => {

@@ -1,15 +1,20 @@
 import { useEffect, useEffectEvent } from 'react'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { useNotebookTr } from '../notebookTr.ts'
 import type { NotebookNote } from '../notes/note.ts'
 import { noteTitle } from '../notes/texts.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
+import { useCloseOnceGone } from './useCloseOnceGone.ts'
 import { usePageOf } from './usePageOf.ts'
 
 /** Asks before a note goes from all devices. */
 export function DeleteNoteDialog({ desk, note }: { desk: NotebookDesk; note: NotebookNote | undefined }) {
   const tr = useNotebookTr()
   const page = usePageOf(desk, note)
+  const openId = useStore(desk.pages, ({ open }) => open.at(-1)?.id)
+  const isStored = useStore(desk.notebook, ({ notes }) => notes.some(({ id }) => id === (note?.id ?? openId)))
+  useCloseOnceGone(desk, !isStored)
   const ask = useEffectEvent(async (until: AbortSignal) => {
     const title = page ? noteTitle(page, tr('无标题笔记')) : tr('已加密笔记')
     await confirmDialog({

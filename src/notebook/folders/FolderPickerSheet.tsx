@@ -11,6 +11,7 @@ import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { FieldWithButton } from './FieldWithButton.tsx'
 import { folderName } from './folderTree.ts'
 import styles from './sheets.module.css'
+import { useCloseOnceGone } from './useCloseOnceGone.ts'
 import { usePageOf } from './usePageOf.ts'
 
 /** Puts a note, or the open one, into a folder. */
@@ -19,6 +20,7 @@ export function FolderPickerSheet({ desk, note }: { desk: NotebookDesk; note: No
   const isEnglish = useLocale() === 'en'
   const { notes, folders } = useStore(desk.notebook)
   const page = usePageOf(desk, note)
+  useCloseOnceGone(desk, page === undefined)
   const inbox = noteInboxTag(page)
   const current = page && !inbox ? normalizeFolderPath(page.folder) : undefined
   const places = [

@@ -8,6 +8,7 @@ import { isSourceTag, tagCounts, userTags } from '../notes/folders.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { FieldWithButton } from './FieldWithButton.tsx'
 import styles from './sheets.module.css'
+import { useCloseOnceGone } from './useCloseOnceGone.ts'
 import { usePageOf } from './usePageOf.ts'
 
 /** The tags in what somebody typed, parted by commas. */
@@ -22,7 +23,9 @@ export function TagPickerSheet({ desk }: { desk: NotebookDesk }) {
   const tr = useNotebookTr()
   const notes = useStore(desk.notebook, ({ notes }) => notes)
   const [typed, setTyped] = useState('')
-  const tags = userTags(usePageOf(desk, undefined)?.tags ?? [])
+  const page = usePageOf(desk, undefined)
+  useCloseOnceGone(desk, page === undefined)
+  const tags = userTags(page?.tags ?? [])
   const wanted = typed.trim().toLowerCase()
   const known = tagCounts(notes).filter(({ tag }) => !isSourceTag(tag) && tag.toLowerCase().includes(wanted))
   const add = (more: readonly string[]) => void desk.setTags([...new Set([...tags, ...more])])

@@ -21,6 +21,11 @@ export function useNoteDrag(
     const ended = new AbortController()
     const { signal } = ended
     let dragged = ''
+    /** Not a file, say, although the last note's row may have gone without a word of its end. */
+    const isNote = ({ dataTransfer }: DragEvent) => {
+      const types = dataTransfer?.types ?? []
+      return types.includes(noteType) || (types.length === 0 && dragged !== '')
+    }
 
     const start = (event: DragEvent) => {
       const id = (event.target as Element).closest<HTMLElement>('[data-note]')?.dataset.note
@@ -30,7 +35,7 @@ export function useNoteDrag(
       event.dataTransfer.effectAllowed = 'move'
     }
     const over = (event: DragEvent) => {
-      if (!dragged && !event.dataTransfer?.types.includes(noteType)) return
+      if (!isNote(event)) return
       const folder = folderAt(event)
       setTarget(folder)
       if (folder !== undefined) event.preventDefault()
@@ -43,7 +48,7 @@ export function useNoteDrag(
       setTarget(undefined)
     }
     const drop = (event: DragEvent) => {
-      const id = event.dataTransfer?.getData(noteType) || dragged
+      const id = isNote(event) && (event.dataTransfer?.getData(noteType) || dragged)
       const folder = folderAt(event)
       end()
       if (!id || folder === undefined) return

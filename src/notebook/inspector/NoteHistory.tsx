@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -24,18 +24,19 @@ interface Props {
 export function NoteHistory({ note, archive, onClose }: Props) {
   const tr = useNotebookTr()
   const isEnglish = useLocale() === 'en'
-  const { history, isBusy } = useStore(note)
-  const { revisions, hasMore } = useStore(archive)
+  const { history, isBusy, stored } = useStore(note)
+  const { revisions, before = stored?.version ?? 0 } = useStore(archive)
   const [shown, setShown] = useState<{ label: string; page: NotebookPage }>()
+  /** An encrypted version takes a while to open: by then another one may have been tapped. */
+  const wanted = useRef<NotebookNote>(undefined)
   const timeOf = (ms: number) => new Date(ms).toLocaleString(isEnglish ? 'en-US' : 'zh-CN')
 
   async function show(revision: NotebookNote) {
-    try {
-      const page = await note.pageOfRevision(revision)
-      setShown({ label: `v${revision.version} · ${timeOf(revision.updated)}`, page })
-    } catch {
-      showToast(tr('密码不正确，或内容已损坏'))
-    }
+    wanted.current = revision
+    const page = await note.pageOfRevision(revision).catch(() => undefined)
+    if (wanted.current !== revision) return
+    if (page) setShown({ label: `v${revision.version} · ${timeOf(revision.updated)}`, page })
+    else showToast(tr('密码不正确，或内容已损坏'))
   }
 
   async function restore(page: NotebookPage) {
@@ -67,7 +68,7 @@ export function NoteHistory({ note, archive, onClose }: Props) {
   const titleOf = (page: NotebookPage) => noteTitle(page, tr('无标题笔记'))
   return (
     <>
-      {hasMore && (
+      {before > 1 && (
         <Button wide size="tall" disabled={isBusy} onClick={() => void archive.load()}>
           {tr('加载云端更早版本')}
         </Button>
@@ -98,7 +99,10 @@ export function NoteHistory({ note, archive, onClose }: Props) {
               title={titleOf(page)}
               note={timeOf(at)}
               leads="nowhere"
-              onClick={() => setShown({ label: timeOf(at), page })}
+              onClick={() => {
+                wanted.current = undefined
+                setShown({ label: timeOf(at), page })
+              }}
             />
           ))}
         </div>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { backlinksOf } from '../notes/links.ts'
 import { type NotebookNote, newNotebookPage } from '../notes/note.ts'
 import { linkDiagram } from './linkDiagram.ts'
 import { vaultGraph } from './vaultGraph.ts'
@@ -32,4 +33,13 @@ test('without links the first notes stand there, and a single one in the middle'
   const many = Array.from({ length: 14 }, (_, at) => note(`n${at}`))
   expect(vaultGraph(many).nodes).toHaveLength(12)
   expect(vaultGraph(many.slice(0, 1)).nodes).toMatchObject([{ x: 130, y: 130 }])
+})
+
+test('a locked note leads nowhere, and no note leads to itself', () => {
+  const locked: NotebookNote = { ...note('locked'), content: { cipher: { salt: '', iv: '', data: '' } } }
+  const notes = [locked, note('plan', 'plan', 'talk'), note('talk', 'locked')]
+  const { nodes, edges } = vaultGraph(notes)
+  expect(nodes.map((node) => node.note.id)).toEqual(['plan', 'talk'])
+  expect(edges.map(({ from, to }) => [from.note.id, to.note.id])).toEqual([['plan', 'talk']])
+  expect(backlinksOf(notes, 'plan', 'plan')).toEqual([])
 })

@@ -151,12 +151,17 @@ function Recent({ desk, scroller }: ListProps) {
     week: tr('近 7 天'),
     earlier: tr('更早'),
   }
-  const all = resultList(notes, { ...firstChoice, sort }, isEnglish)
-  const parts = groups.map((group) => ({
-    key: group,
-    title: titles[group],
-    rows: all.filter((note) => noteListGroup(note, now) === group),
-  }))
+  const rows: Record<NoteListGroup, NotebookNote[]> = {
+    pinned: [],
+    today: [],
+    yesterday: [],
+    week: [],
+    earlier: [],
+  }
+  for (const note of resultList(notes, { ...firstChoice, sort }, isEnglish)) {
+    rows[noteListGroup(note, now)].push(note)
+  }
+  const parts = groups.map((group) => ({ key: group, title: titles[group], rows: rows[group] }))
   return (
     <LongCards
       parts={parts.filter(({ rows }) => rows.length > 0)}

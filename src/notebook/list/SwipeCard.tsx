@@ -30,7 +30,8 @@ export function SwipeCard({ actions, isCurrent, onOpen, dragged, children }: Pro
   const [swipe] = useState(() => new CardSwipe())
   const [pull, setPull] = useState<{ offset: number; isHeld: boolean }>()
   const [isAttended, setAttended] = useState(false)
-  const offset = pull?.offset ?? 0
+  // There may be fewer actions by now, such as when another device has locked the note.
+  const offset = Math.max(-width, pull?.offset ?? 0)
   const isOpen = offset !== 0
   const close = () => setPull({ offset: 0, isHeld: false })
 

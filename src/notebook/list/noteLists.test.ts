@@ -37,6 +37,8 @@ test.each<[string, Partial<ListChoice>, string[], boolean?]>([
   ['and in English', { query: 'from ai' }, ['reply'], true],
   ['a locked note shows nothing to search in', { query: '已加密' }, []],
   ['a search reaches into the inboxes', { query: 'reply' }, ['reply']],
+  ['signs are searched for as they are', { query: 'a.*t (' }, []],
+  ['a text that somebody pasted is searched for too', { query: '(talk'.repeat(90_000) }, []],
 ])('the list has %s', (_, choice, ids, english = false) => {
   expect(resultList(notes, { ...firstChoice, ...choice }, english).map(({ id }) => id)).toEqual(ids)
 })
@@ -60,4 +62,10 @@ test('the tree counts what lies deeper, and shows a pinned note in both places',
   ])
   const open = folderTree([], ['a/b'], { sort: 'updated', collapsed: new Set() }).rows
   expect(open.map(({ kind, depth }) => `${kind} ${depth}`)).toEqual(['folder 0', 'folder 1', 'nothing 1'])
+})
+
+test('a broken path is no deeper than the tree can show', () => {
+  const { rows } = folderTree([note('deep', { folder: 'a/'.repeat(100_000) })], [], firstChoice)
+  expect(rows.length).toBeLessThan(100)
+  expect(rows.at(-1)).toMatchObject({ kind: 'note' })
 })

@@ -16,7 +16,7 @@ const titleOf = (note: NotebookNote) => {
   return page ? noteTitle(page, '') : ''
 }
 
-export function sortedNotes(notes: readonly NotebookNote[], sort: ListChoice['sort']) {
+function sortNotes(notes: readonly NotebookNote[], sort: ListChoice['sort']) {
   if (sort === 'updated') return [...notes].sort((a, b) => b.updated - a.updated)
   return notes
     .map((note) => ({ note, title: titleOf(note) }))
@@ -24,38 +24,51 @@ export function sortedNotes(notes: readonly NotebookNote[], sort: ListChoice['so
     .map(({ note }) => note)
 }
 
-const searchTexts = new WeakMap<NotebookPage, string>()
-
-function searchTextOf(page: NotebookPage) {
-  let text = searchTexts.get(page)
-  if (text === undefined) {
-    const { title, folder, markdown, tags } = page
-    text = [title, folder, markdown, ...tags.map((tag) => `#${tag}`)].join('\n').toLowerCase()
-    searchTexts.set(page, text)
-  }
-  return text
+const sortedLists = {
+  updated: new WeakMap<readonly NotebookNote[], readonly NotebookNote[]>(),
+  title: new WeakMap<readonly NotebookNote[], readonly NotebookNote[]>(),
 }
 
-/** Whether a page has what is searched for, which comes trimmed and in small letters; "#" asks for a tag alone. */
-function matches(page: NotebookPage, wanted: string, english: boolean) {
-  if (wanted.startsWith('#')) {
-    return userTags(page.tags).some((tag) => tag.toLowerCase().includes(wanted.slice(1)))
+/** Sorted once, however often somebody searches in them or folds a folder. */
+export function sortedNotes(notes: readonly NotebookNote[], sort: ListChoice['sort']) {
+  const sorted = sortedLists[sort].get(notes) ?? sortNotes(notes, sort)
+  sortedLists[sort].set(notes, sorted)
+  return sorted
+}
+
+/** A longer one, such as somebody may paste, makes no pattern. */
+const longestQuery = 1000
+
+/** In capital or small letters alike: a pattern finds that many times sooner than it takes to make texts small. */
+const patternOf = (text: string) =>
+  new RegExp(text.slice(0, longestQuery).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i')
+
+/** Tells whether a page has what is searched for; "#" asks for a tag alone. */
+function searchFor(query: string, english: boolean): (page: NotebookPage) => boolean {
+  if (query.startsWith('#')) {
+    const tagPattern = patternOf(query.slice(1))
+    return ({ tags }) => userTags(tags).some((tag) => tagPattern.test(tag))
   }
-  const inbox = noteInboxTag(page)
-  const isInbox = inbox && sourceTagLabel(inbox, english).label.toLowerCase().includes(wanted)
-  return isInbox || searchTextOf(page).includes(wanted)
+  const pattern = patternOf(query)
+  return (page) => {
+    const inbox = noteInboxTag(page)
+    const label = inbox ? sourceTagLabel(inbox, english).label : ''
+    const texts = [page.title, page.folder, label, page.markdown, ...page.tags.map((tag) => `#${tag}`)]
+    return texts.some((text) => pattern.test(text))
+  }
 }
 
 /** What the list shows beside its folders and tags: whatever the filters leave, pinned notes first. */
 export function resultList(notes: readonly NotebookNote[], choice: ListChoice, english: boolean) {
   const { source, tag, sort } = choice
-  const wanted = choice.query.trim().toLowerCase()
-  const found = (isFiltered(choice) ? notes : vaultNotes(notes)).filter((note) => {
+  const query = choice.query.trim()
+  const isFound = searchFor(query, english)
+  const sorted = sortedNotes(notes, sort)
+  const found = (isFiltered(choice) ? sorted : vaultNotes(sorted)).filter((note) => {
     const page = pageOf(note)
     if (source !== undefined && noteInboxTag(page) !== source) return false
     if (tag !== undefined && !page?.tags.includes(tag)) return false
-    return !wanted || (page !== undefined && matches(page, wanted, english))
+    return !query || (page !== undefined && isFound(page))
   })
-  const sorted = sortedNotes(found, sort)
-  return [...sorted.filter(isPinned), ...sorted.filter((note) => !isPinned(note))]
+  return [...found.filter(isPinned), ...found.filter((note) => !isPinned(note))]
 }

@@ -21,11 +21,15 @@ export function sourceTagLabel(tag: string, english: boolean) {
 
 export const userTags = (tags: readonly string[]) => tags.filter((tag) => !isSourceTag(tag))
 
+/** Nobody lays folders so deep, but a broken path may be: the tree couldn't be drawn. */
+const deepestFolder = 50
+
 export const normalizeFolderPath = (path: string) =>
   path
     .split('/')
     .map((name) => name.trim())
     .filter(Boolean)
+    .slice(0, deepestFolder)
     .join('/')
 
 /** The inbox that a page lies in; one in a folder lies in none, nor does a locked note, which shows no page. */

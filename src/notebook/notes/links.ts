@@ -55,11 +55,16 @@ function withPlainLinks(line: string, targets: Set<string>) {
         const target = written.trim()
         if (!target) return whole
         targets.add(target)
-        const label = (alias || target).replace(/[\\[\]]/g, '\\$&')
-        return `[${label}](#nb:${encodedTarget(target)})`
+        return plainLink(target, alias)
       },
     ],
   )
+}
+
+/** A link to a note in the form that any title fits in. */
+export function plainLink(target: string, alias: string) {
+  const label = (alias || target).replace(/[\\[\]]/g, '\\$&')
+  return `[${label}](#nb:${encodedTarget(target)})`
 }
 
 const unescapedWikiLink: typeof wikiLink = (text) => {

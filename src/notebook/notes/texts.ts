@@ -52,7 +52,7 @@ export function noteExcerpt(markdown: string, title = '') {
   return excerpt.slice(0, longestExcerpt)
 }
 
-const ideographs = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]/g
+const ideographs = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]+/g
 
 /** Each ideograph is a word, and so is whatever else stands between blanks. */
 export function noteWordCount(markdown: string) {
@@ -61,13 +61,9 @@ export function noteWordCount(markdown: string) {
   const text = pieces.map((piece, at) => (isClosed(at) ? piece.replace(/^.*\n/, '\n') : piece)).join(' ')
   const withoutImages = replaceMarks(text, [image, () => ''])
   const read = replaceMarks(withoutImages, [wikiLink, aliasOrTarget], [link, label])
-  const plain = read.replace(/[#>*_~`-]/g, ' ')
-  let words = 0
-  const rest = plain.replace(ideographs, () => {
-    words++
-    return ' '
-  })
-  return words + (rest.match(/\S+/g)?.length ?? 0)
+  const plain = read.replace(/[#>*_~`-]+/g, ' ')
+  const others = plain.replace(ideographs, ' ').match(/\S+/g)?.length ?? 0
+  return plain.length - plain.replace(ideographs, '').length + others
 }
 
 /** The source of the first picture. */

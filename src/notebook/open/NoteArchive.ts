@@ -5,27 +5,26 @@ import type { OpenNote } from './OpenNote.ts'
 interface NoteArchiveView {
   /** Earlier versions at the relay that were asked for, newest first. */
   revisions: readonly NotebookNote[]
-  /** There may be earlier ones. */
-  hasMore: boolean
+  /** Versions below this one weren't asked for yet; nothing before any were. */
+  before: number | undefined
 }
 
 /** What the relay still has of an open note's earlier versions, read page by page. */
 export class NoteArchive extends Store<NoteArchiveView> {
-  /** Versions below this one weren't asked for yet. */
-  #before: number
+  /** Whose versions these are: what is open may have become a note of its own since. */
+  #source: NotebookNote | undefined
 
   constructor(private readonly note: OpenNote) {
-    const before = note.snapshot().stored?.version ?? 0
-    super({ revisions: [], hasMore: before > 1 })
-    this.#before = before
+    super({ revisions: [], before: undefined })
   }
 
   load = () =>
     this.note.work(async () => {
-      const { stored } = this.note.snapshot()
-      if (!stored || this.#before <= 1) return
-      const { rows, next } = await this.note.notebook.revisions(stored, this.#before)
-      this.#before = next
-      this.change({ revisions: [...this.snapshot().revisions, ...rows], hasMore: next > 1 })
+      const source = this.#source ?? this.note.snapshot().stored
+      if (!source) return
+      const { revisions, before = source.version } = this.snapshot()
+      const { rows, next } = await this.note.notebook.revisions(source, before)
+      this.#source = source
+      this.change({ revisions: [...revisions, ...rows], before: next })
     })
 }

@@ -167,7 +167,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   /** Deletes a note, or the open one; answers whether that worked. */
   remove = async (note: NotebookNote | undefined) => {
     const open = this.#openOne(note)
-    const remove = async () => (open ? open.remove() : note && this.notebook.remove(note.id))
+    const remove = async () => (open ? open.remove() : note && this.notebook.remove(note))
     if (!(await this.#works(remove))) return false
     if (open) this.pages.close(open)
     this.#say('已删除笔记')
@@ -251,10 +251,14 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   }
 
   /** Through the draft where that is open: it may hold more than what is stored. */
-  #changePage(note: NotebookNote | undefined, change: (page: NotebookPage) => NotebookPage) {
+  async #changePage(note: NotebookNote | undefined, change: (page: NotebookPage) => NotebookPage) {
     const open = this.#openOne(note)
     if (open) return open.apply(change)
-    return this.#works(async () => note && this.notebook.changePage(note.id, change))
+    let isChanged = false
+    const write = async () => {
+      if (note) isChanged = await this.notebook.changePage(note.id, change)
+    }
+    return (await this.#works(write)) && isChanged
   }
 
   #expand(folder: string) {

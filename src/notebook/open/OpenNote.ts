@@ -209,7 +209,7 @@ export class OpenNote extends Store<OpenNoteView> {
   remove = () =>
     this.#inTurn(async () => {
       const { stored } = this.snapshot()
-      if (stored) await this.notebook.remove(stored.id)
+      if (stored) await this.notebook.remove(stored)
       this.#cancelAutosave()
       this.#isLeft = true
       this.#hide()

@@ -129,7 +129,9 @@ export class Notebook extends Store<NotebookView> {
   changePage = (id: string, change: (page: NotebookPage) => NotebookPage) =>
     this.#write(() => this.#copy.change((notebook) => changeNotePage(notebook, id, change)))
 
-  remove = (id: string) => this.#write(() => this.#copy.change((notebook) => deleteNote(notebook, id)))
+  /** Deletes a note as somebody has seen it; what another device wrote in it since then comes back. */
+  remove = (seen: NotebookNote) =>
+    this.#write(() => this.#copy.change((notebook) => deleteNote(notebook, seen)))
 
   createFolder = (path: string) =>
     this.#write(() => this.#copy.change((notebook) => createNotebookFolder(notebook, path)))

@@ -73,12 +73,17 @@ export function changeNotePage(
   return true
 }
 
-/** Removes a note that the relay surely never had; any other is marked until the relay has confirmed it. */
-export function deleteNote(notebook: NotebookEdit, id: string) {
-  const note = notebook.note(id)
+/**
+ * Removes a note that the relay surely never had; any other is marked until the relay has confirmed it. Where another
+ * device has changed the note since it was seen, the relay is asked to delete what was seen: it refuses, and the newer
+ * text comes back.
+ */
+export function deleteNote(notebook: NotebookEdit, seen: NotebookNote) {
+  const note = notebook.note(seen.id)
   if (!note || note.deleted) return
-  if (note.version === 0 && !note.sent && !note.unanswered) notebook.remove(id)
-  else notebook.putChanged({ ...note, deleted: true })
+  const isTheirs = !note.mutation && note.updated !== seen.updated
+  if (note.version === 0 && !note.sent && !note.unanswered) notebook.remove(note.id)
+  else notebook.putChanged({ ...note, version: isTheirs ? seen.version : note.version, deleted: true })
 }
 
 export function createNotebookFolder(notebook: NotebookEdit, path: string) {

@@ -1,5 +1,5 @@
 import { parseJson } from '../json.ts'
-import { type MiniAppSegment, miniAppShareSummary, splitMiniAppLinks } from '../miniapps/shareLinks.ts'
+import { type MiniAppSegment, splitMiniAppLinks } from '../miniapps/shareLinks.ts'
 import { isRecord } from '../records.ts'
 import { type MessagePart, resultShareSummary, splitResultShares } from '../results/resultCards.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
@@ -56,7 +56,7 @@ export function messagePreviewText(body: string, isMarkdown: boolean, tr: Transl
       if (part.type === 'text') return messagePreviewText(part.text, isMarkdown, tr)
       return part.type === 'result'
         ? resultShareSummary(part.share, isEnglish)
-        : miniAppShareSummary(part, isEnglish)
+        : `${isEnglish ? '[Mini app]' : '[小程序]'} ${part.title ?? ''}`.trimEnd()
     })
     return cut(oneLine(texts.join(' ')), maxChars)
   }

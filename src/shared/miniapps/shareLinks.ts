@@ -30,6 +30,3 @@ export function isMiniAppShareOnly(text: string): boolean {
     parts.every((part) => part.type === 'miniapp' || isEmpty(part))
   )
 }
-
-export const miniAppShareSummary = ({ title = '' }: Pick<MiniAppShare, 'title'>, english: boolean) =>
-  `${english ? '[Mini app]' : '[小程序]'} ${title}`.trimEnd()

@@ -1,6 +1,6 @@
 import { useContext } from 'react'
-import { MiniAppFloorGestureContext } from './contexts.ts'
 import styles from './FloorGrip.module.css'
+import { MiniAppFloorGestureContext } from './floorContext.ts'
 
 /** Where it is drawn the open floor can be pushed up: by it, or from the end of what scrolls beside it. */
 export const FloorGrip = () => <div className={styles.grip} data-floor-grip aria-hidden="true" />

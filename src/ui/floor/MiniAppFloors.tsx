@@ -11,8 +11,8 @@ import {
 import { PaneActiveContext } from '../layers/back.ts'
 import { useDialog } from '../layers/useDialog.ts'
 import { useStore } from '../useStore.ts'
-import { MiniAppFloorGestureContext, MiniAppFloorOpenContext } from './contexts.ts'
 import type { Floor } from './Floor.ts'
+import { MiniAppFloorGestureContext } from './floorContext.ts'
 import styles from './MiniAppFloors.module.css'
 import { PullReadyGrid } from './PullReadyGrid.tsx'
 import { watchDrags } from './watchDrags.ts'
@@ -75,30 +75,28 @@ export function MiniAppFloors({
 
   return (
     <MiniAppFloorGestureContext value={floor}>
-      <MiniAppFloorOpenContext value={floor.open}>
-        <div ref={viewport} className={`miniapp-floors ${styles.floors}`} data-active={visible || undefined}>
-          <div ref={page} className={styles.page} inert={open}>
-            <PaneActiveContext value={isPageActive && !isPageHidden}>{children}</PaneActiveContext>
-            <div ref={veil} className={styles.veil} />
-          </div>
-          <div
-            ref={layer}
-            className={styles.layer}
-            data-center={isCentre || undefined}
-            data-settled={covers || undefined}
-            hidden={!visible}
-            inert={!open}
-            {...(open && { role: 'dialog', 'aria-modal': true, 'aria-label': label, tabIndex: -1 })}
-          >
-            {open && <OpenFloor layer={layer} onBack={onBack} />}
-            <PaneActiveContext value={isPageActive && open}>
-              {visible && (open || isFurnished) && content}
-            </PaneActiveContext>
-            <PullReadyGrid ref={cells} />
-          </div>
-          <div className={styles.shield} />
+      <div ref={viewport} className={`miniapp-floors ${styles.floors}`} data-active={visible || undefined}>
+        <div ref={page} className={styles.page} inert={open}>
+          <PaneActiveContext value={isPageActive && !isPageHidden}>{children}</PaneActiveContext>
+          <div ref={veil} className={styles.veil} />
         </div>
-      </MiniAppFloorOpenContext>
+        <div
+          ref={layer}
+          className={styles.layer}
+          data-center={isCentre || undefined}
+          data-settled={covers || undefined}
+          hidden={!visible}
+          inert={!open}
+          {...(open && { role: 'dialog', 'aria-modal': true, 'aria-label': label, tabIndex: -1 })}
+        >
+          {open && <OpenFloor layer={layer} onBack={onBack} />}
+          <PaneActiveContext value={isPageActive && open}>
+            {visible && (open || isFurnished) && content}
+          </PaneActiveContext>
+          <PullReadyGrid ref={cells} />
+        </div>
+        <div className={styles.shield} />
+      </div>
     </MiniAppFloorGestureContext>
   )
 }

@@ -1,5 +1,5 @@
 import { type RefObject, useContext, useEffect } from 'react'
-import { MiniAppFloorGestureContext } from './contexts.ts'
+import { MiniAppFloorGestureContext } from './floorContext.ts'
 import { watchPulls } from './watchPulls.ts'
 
 /** Lets the page be pulled down by its list, where there is a floor above it. */

@@ -58,7 +58,8 @@ export function SearchField(props: Props) {
         onCompositionEnd={(event) => change(event.currentTarget.value, false)}
         onBlur={(event) => onApply?.(event.currentTarget.value)}
         onKeyDown={(event) => {
-          if (event.nativeEvent.isComposing) return
+          // On iPhones the key that ends a composition comes after it, with this code.
+          if (event.nativeEvent.isComposing || event.keyCode === 229) return
           onKey?.(event)
           if (event.key !== 'Enter') return
           if (keepsFocus) event.preventDefault()

@@ -32,3 +32,15 @@ test('a word is searched for when the input method has finished it', async () =>
   field.dispatchEvent(new CompositionEvent('compositionend', { bubbles: true }))
   expect(onApply).toHaveBeenCalledExactlyOnceWith('书房')
 })
+
+test.each([
+  ['Enter of its own is heard', { keyCode: 13 }, 1],
+  ['one that takes a word is not', { keyCode: 13, isComposing: true }, 0],
+  ['nor one that an iPhone tells of after the word', { keyCode: 229 }, 0],
+])('%s', async (_, key, times) => {
+  const onKey = vi.fn()
+  const screen = await render(<SearchField value="书" onChange={() => {}} onKey={onKey} placeholder="搜索" />)
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, ...key })
+  screen.getByRole('searchbox').element().dispatchEvent(enter)
+  expect(onKey).toHaveBeenCalledTimes(times)
+})

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import type { DocNode } from '../markdown/docNode.ts'
-import { linesOf, parseBlocks, type WrittenBlock } from '../markdown/readMarkdown.ts'
+import { linesOf, parseBlocks } from '../markdown/readMarkdown.ts'
 import { blockToMarkdown } from '../markdown/writeMarkdown.ts'
 import { schema } from './schema.ts'
 
@@ -8,6 +8,8 @@ import { schema } from './schema.ts'
 interface Origin {
   readonly index: number
   readonly markdown: string
+  /** Ends code without an end, which would take in what follows it by now. */
+  readonly ending: string
 }
 
 /** What stands between two blocks that know nothing of each other. */
@@ -43,8 +45,10 @@ export class WrittenNote {
           .map((line) => `\n${line}`)
           .join('')
       : ''
-    for (const [index, block] of blocks.entries())
-      this.#origins.set(this.#blocks[index]!, { index, markdown: writtenAs(lines, block) })
+    for (const [index, { from, to, lacks }] of blocks.entries()) {
+      const markdown = lines.slice(from, to).join('\n')
+      this.#origins.set(this.#blocks[index]!, { index, markdown, ending: lacks ? `\n${lacks}` : '' })
+    }
   }
 
   /** Empty lines at the end say nothing. */
@@ -91,8 +95,12 @@ export class WrittenNote {
     return found
   }
 
-  /** What stood there, as long as blocks of the same kinds stand on both sides of it. */
   #between(before: Node, after: Node) {
+    return (this.#originOf(before)?.ending ?? '') + this.#gap(before, after)
+  }
+
+  /** What stood there, as long as blocks of the same kinds stand on both sides of it. */
+  #gap(before: Node, after: Node) {
     const [above, below] = [this.#originOf(before)?.index, this.#originOf(after)?.index]
     if (above !== undefined && below !== undefined) return (above + 1 === below && this.#gaps[above]) || apart
     const index = above ?? (below ?? 0) - 1
@@ -104,9 +112,3 @@ export class WrittenNote {
 }
 
 const isEmpty = (block: Node) => block.type === schema.nodes.paragraph && block.childCount === 0
-
-/** Code without an end would take in what follows it by now. */
-function writtenAs(lines: readonly string[], { node, from, to, isOpen }: WrittenBlock) {
-  const markdown = lines.slice(from, to).join('\n')
-  return isOpen ? blockToMarkdown(node) : markdown
-}

@@ -132,7 +132,7 @@ export const toggleList =
   }
 
 /** The selection between two places, whatever had been selected there. */
-const between = (doc: Node, anchor: number, head: number) =>
+export const between = (doc: Node, anchor: number, head: number) =>
   TextSelection.between(doc.resolve(anchor), doc.resolve(head))
 
 /** Makes the list at a place one of another kind; everything in it stays where it is. */

@@ -5,6 +5,8 @@ import { isInsideCode } from '../menus/triggers.ts'
 import { addBlock, makeList } from './commands.ts'
 import { marks, nodes } from './schema.ts'
 
+/* In the text that rules see, U+FFFC stands for a line break or a link to a note. */
+
 /** Signs around words become what they mean when the last one is typed. */
 const markRule = (pattern: RegExp, mark: MarkType) =>
   new InputRule(
@@ -21,7 +23,7 @@ const markRule = (pattern: RegExp, mark: MarkType) =>
 
 /** An address becomes a link as soon as something follows it. */
 const linkRule = new InputRule(
-  /https?:\/\/\S+ $/,
+  /https?:\/\/[^\s\ufffc]+ $/,
   (state, [match], start, end, text) => {
     const length = bareUrlEnd(match, 0)
     if (length <= 8 || state.doc.rangeHasMark(start, end, marks.link!)) return null
@@ -32,7 +34,7 @@ const linkRule = new InputRule(
 )
 
 const wikiLinkRule = new InputRule(
-  /\[\[([^\]|\n]+)(?:\|([^\]\n]*))?\]\]$/,
+  /\[\[([^[\]|\n\ufffc]+)(?:\|([^[\]\n\ufffc]*))?\]\]$/,
   (state, [, target = '', alias = ''], start, end) => {
     const before = state.doc.resolve(start)
     if (

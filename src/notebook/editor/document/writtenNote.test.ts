@@ -58,6 +58,14 @@ test('what was taken back is as it had been', () => {
   expect(written.markdownOf(tr.doc)).toBe(reply)
 })
 
+test('code without an end gets one only where something follows it', () => {
+  const written = new WrittenNote('a\n\n~~~~ js\nb\n')
+  expect(written.markdownOf(typed(written, 'a', '!'))).toBe('a!\n\n~~~~ js\nb\n')
+  const { tr } = EditorState.create({ doc: written.doc })
+  tr.insert(tr.doc.content.size, schema.node('paragraph', null, schema.text('c')))
+  expect(written.markdownOf(tr.doc)).toBe('a\n\n~~~~ js\nb\n\n~~~~\n\nc')
+})
+
 test('a block never runs into one that has changed its kind', () => {
   const written = new WrittenNote('a\n# b\nc\n\n```\nd')
   const { tr } = EditorState.create({ doc: written.doc })

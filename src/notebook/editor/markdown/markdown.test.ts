@@ -111,6 +111,8 @@ test.each<[string, string, DocNode[]]>([
     [p('(', marked('https://a.example/b_(c)', link('https://a.example/b_(c)')), '). d')],
   ],
   ['links to notes', '[[Note A|my alias]], [[B]]', [p(note('Note A', 'my alias'), ', ', note('B'))]],
+  ['a picture in a link', '[![a](b)](c)', [p(marked('![a', link('b')), '](c)')]],
+  ['a link to a title with brackets', '[C\\[1\\]](#nb:C%5B1%5D)', [p(note('C[1]'))]],
   [
     'signs that are meant as themselves',
     '\\(x\\) 1\\|2',

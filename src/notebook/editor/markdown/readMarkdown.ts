@@ -9,8 +9,8 @@ export interface WrittenBlock {
   readonly node: DocNode
   readonly from: number
   readonly to: number
-  /** A block of code whose closing line is missing. */
-  readonly isOpen?: boolean
+  /** The closing line that a block of code lacks. */
+  readonly lacks?: string
 }
 
 const paragraph = (text: string) => withContent({ type: 'paragraph' }, parseInline(text))
@@ -91,13 +91,10 @@ function readCode(lines: readonly string[], from: number, opening: Fence): Writt
   while (end < lines.length && !closes(lines[end]!)) end++
   const text = lines.slice(from + 1, end).join('\n')
   const node = { type: 'codeBlock', attrs: { language: opening.rest || null } }
-  const isOpen = end === lines.length
-  return {
-    node: withContent(node, text ? [{ type: 'text', text }] : []),
-    from,
-    to: isOpen ? end : end + 1,
-    isOpen,
-  }
+  const block = { node: withContent(node, text ? [{ type: 'text', text }] : []), from }
+  return end < lines.length
+    ? { ...block, to: end + 1 }
+    : { ...block, to: end, lacks: opening.mark.repeat(opening.length) }
 }
 
 const headingStart = /^ {0,3}(#{1,6})[ \t]+/

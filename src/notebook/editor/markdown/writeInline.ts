@@ -1,3 +1,4 @@
+import { plainLink } from '../../notes/links.ts'
 import { type DocNode, type Mark, sameMark } from './docNode.ts'
 import { bareUrlEnd, escapeMarkdown, outsideUrls } from './readInline.ts'
 
@@ -24,6 +25,7 @@ function wikiLinkToMarkdown({ attrs = {} }: DocNode) {
   const target = String(attrs.target).trim()
   const alias = String(attrs.alias).trim()
   if (!target) return ''
+  if (/[[\]|]/.test(target) || /[[\]]/.test(alias)) return plainLink(target, alias)
   return alias && alias !== target ? `[[${target}|${alias}]]` : `[[${target}]]`
 }
 
@@ -87,13 +89,13 @@ function linkToMarkdown(texts: readonly DocNode[], href: string, ...after: (DocN
   return `[${textsToMarkdown(texts.map(asLabel))}](${addressToMarkdown(href)})`
 }
 
-/** A label ends at a bracket that has no backslash, which no code can have. */
+/** A label ends at a bracket that has no backslash, which no code can have; two that open begin a link to a note. */
 function asLabel(node: DocNode): DocNode {
   const { text = '', marks = [] } = node
   if (!/[[\]]/.test(text) || markOf(node, 'escaped')) return node
   return {
     ...node,
-    text: text.replace(/[[\]]/g, '\\$&'),
+    text: text.replace(/\]|^\[|\[(?=\[)/g, '\\$&'),
     marks: marks.filter(({ type }) => type !== 'code'),
   }
 }
