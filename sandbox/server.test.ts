@@ -215,6 +215,6 @@ test('another origin may call the API', async () => {
   expect(reply.ok).toBe(true)
   expect(reply.headers.get('access-control-allow-origin')).toBe('*')
   expect(reply.headers.get('access-control-allow-headers')).toBe(
-    'authorization,content-type,accept-language,x-tovra-hints,if-none-match,range',
+    'authorization,content-type,accept-language,x-tovra-hints,idempotency-key,if-none-match,range',
   )
 })
