@@ -1,7 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
-
-/** The key code of every key press that an input method takes. */
-const composingKeyCode = 229
+import { composingKeyCode } from '#ui/composingKey.ts'
 
 /** Knows whether an input method takes the keys of a field. The handlers belong on the field. */
 export function useComposition() {

@@ -1,10 +1,11 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { isComposingKey } from '#ui/composingKey.ts'
 
 const fields = 'input:not([type="checkbox"], [type="radio"], [readonly], :disabled)'
 
 /** Enter leads to the next field that is still empty, and submits when there is none. */
 function enterLeadsOn(event: KeyboardEvent<HTMLFormElement>) {
-  if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.defaultPrevented) return
+  if (event.key !== 'Enter' || isComposingKey(event.nativeEvent) || event.defaultPrevented) return
   const inputs = [...event.currentTarget.querySelectorAll<HTMLInputElement>(fields)]
   const at = inputs.indexOf(event.target as HTMLInputElement)
   const next = at >= 0 ? inputs.slice(at + 1).find((input) => !input.value) : undefined

@@ -7,6 +7,7 @@ import {
   sessionTitleLength,
   sessionTitleMaxGraphemes,
 } from '#shared/hosts/sessionTitles.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { showToast } from '#ui/layers/toast.ts'
@@ -75,7 +76,7 @@ export function SessionRenameSheet({ title, where, onSave, onClose }: Props) {
   }
 
   const saveOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return
+    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent)) return
     event.preventDefault()
     void save()
   }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId } from 'react'
 import { translateViewerText, useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -54,7 +55,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
   }
   const send = () => void answer({ selected, ...(freeText && { freeText }) })
   const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !freeText || busy) return
+    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent) || !freeText || busy) return
     event.preventDefault()
     send()
   }

@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { QuestionRequest } from '../answer/asks.ts'
 import { asksMailAuthCode } from './browserPrompt.ts'
@@ -17,7 +18,7 @@ export function PrivateField({ request, ...field }: Props) {
   const isMail = asksMailAuthCode(request)
   /** The Enter that ends a composition doesn't send the form. */
   const keepForm = (event: KeyboardEvent) =>
-    event.key === 'Enter' && event.nativeEvent.isComposing && event.preventDefault()
+    event.key === 'Enter' && isComposingKey(event.nativeEvent) && event.preventDefault()
   return (
     <TextField
       {...field}

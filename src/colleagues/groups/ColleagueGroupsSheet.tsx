@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { AiColleague, ColleagueGroup } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -99,7 +100,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
                   value={renaming.name}
                   onChange={(typed) => setRenaming({ group, name: typed })}
                   onKeyDown={(event) => {
-                    if (event.key === 'Enter' && !event.nativeEvent.isComposing) void rename()
+                    if (event.key === 'Enter' && !isComposingKey(event.nativeEvent)) void rename()
                   }}
                 />
                 <Button size="small" disabled={isBusy} onClick={() => setRenaming(undefined)}>
@@ -156,7 +157,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
           value={name}
           onChange={setName}
           onKeyDown={({ key, nativeEvent }) => {
-            if (key === 'Enter' && !nativeEvent.isComposing) void create()
+            if (key === 'Enter' && !isComposingKey(nativeEvent)) void create()
           }}
         />
         <Button disabled={isBusy || !name.trim()} onClick={() => void create()}>

@@ -1,5 +1,6 @@
 import { getComposerSelection, getComposerText, setComposerCaret } from '#composer/composerText.ts'
 import { isLineBreak } from '#composer/useLineBreak.ts'
+import { composingKeyCode } from '#ui/composingKey.ts'
 import { blockText, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import type { DocEditing } from './DocEditing.ts'
@@ -15,9 +16,6 @@ interface Field {
 
 /** A key that is held down repeats itself at least so often. */
 const repeatMs = 200
-/** The code of every key press that an input method takes. */
-const composingKeyCode = 229
-
 /**
  * The fields of a document. While somebody writes in one it belongs to the browser: it is drawn anew only when its
  * text differs from the block's, and then the caret stays where it was.

@@ -1,5 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { isIos } from '#platform/native.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import styles from './CellOverlays.module.css'
 import { tableCellText } from './cellTexts.ts'
 import type { Box, GridLayout } from './gridLayout.ts'
@@ -24,7 +25,7 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
     field.current!.setSelectionRange(length, length)
   }, [])
   const pressed = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (isComposingKey(event.nativeEvent)) return
     if (event.key === 'Escape') editing.drop()
     else if (event.key === 'Enter' && isNumber) editing.leave()
     else return

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import styles from './EditBar.module.css'
@@ -25,7 +26,7 @@ export function EditBar({ label, onCancel, onDone, text: before, type = 'text' }
     else onDone(text)
   }
   const pressed = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' || isComposingKey(event.nativeEvent)) return
     event.preventDefault()
     onCancel()
   }

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import styles from './FolderList.module.css'
@@ -43,7 +44,7 @@ export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
           enterKeyHint="done"
           onChange={(event) => onChange(event.target.value)}
           onKeyDownCapture={(event) => {
-            if (event.nativeEvent.isComposing) return
+            if (isComposingKey(event.nativeEvent)) return
             if (event.key === 'Enter') make()
             if (event.key !== 'Escape') return
             // The page around it stays.

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Strip } from '#ui/kit/Strip.tsx'
@@ -62,7 +63,7 @@ export function PathBar({ host, path, onType, onOpen }: Props) {
           autoCorrect="off"
           spellCheck={false}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+            if (event.key !== 'Enter' || isComposingKey(event.nativeEvent)) return
             event.currentTarget.blur()
             onOpen(path)
           }}

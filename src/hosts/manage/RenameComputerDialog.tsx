@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -50,7 +51,7 @@ export function RenameComputerDialog({ currentName, onSave, onClose }: Props) {
         autoComplete="off"
         enterKeyHint="done"
         onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          if (event.key !== 'Enter' || isComposingKey(event.nativeEvent)) return
           // The focus goes back to the menu's button, which this key must not press.
           event.preventDefault()
           save()

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Section } from '#ui/kit/Section.tsx'
@@ -104,7 +105,7 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
               type(event.currentTarget.value)
             }}
             onKeyDown={(event) => {
-              if (event.key === 'Enter' && !event.nativeEvent.isComposing) void save()
+              if (event.key === 'Enter' && !isComposingKey(event.nativeEvent)) void save()
             }}
             enterKeyHint="done"
             autoComplete="off"

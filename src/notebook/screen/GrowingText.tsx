@@ -1,4 +1,5 @@
 import type { KeyboardEvent, Ref } from 'react'
+import { isComposingKey } from '#ui/composingKey.ts'
 import styles from './GrowingText.module.css'
 
 interface Props {
@@ -19,7 +20,7 @@ export function GrowingText(props: Props) {
   const { ref, className = '', label, placeholder, value, disabled, oneLine, onChange, onEnter } = props
   function onKeyDown(event: KeyboardEvent) {
     // Some keyboards send the Enter that ends a composition after it.
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229 || !onEnter) return
+    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent) || !onEnter) return
     event.preventDefault()
     onEnter()
   }

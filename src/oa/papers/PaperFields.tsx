@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { limitCounter } from '#shared/text/codePoints.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import type { Written } from './sendOnce.ts'
 
@@ -14,9 +15,6 @@ interface Props {
   /** Enter in the title. */
   onSend: () => void
 }
-
-/** Some browsers give the Enter that ends a composition only this sign. */
-const composingKeyCode = 229
 
 /** Says how much of a limit is used, in the manner of an error once it is too much. */
 function counter(text: string, limit: number) {
@@ -40,7 +38,7 @@ export function PaperFields(props: Props) {
         autoComplete="off"
         {...counter(draft.title, titleLimit)}
         onKeyDown={(event) => {
-          const isComposing = event.nativeEvent.isComposing || event.keyCode === composingKeyCode
+          const isComposing = isComposingKey(event.nativeEvent)
           if (event.key === 'Enter' && !isComposing) onSend()
         }}
       />

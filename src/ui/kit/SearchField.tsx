@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '../composingKey.ts'
 import { Icon } from '../icons/Icon.tsx'
 import { IconButton } from './IconButton.tsx'
 import styles from './SearchField.module.css'
@@ -59,7 +60,7 @@ export function SearchField(props: Props) {
         onBlur={(event) => onApply?.(event.currentTarget.value)}
         onKeyDown={(event) => {
           // On iPhones the key that ends a composition comes after it, with this code.
-          if (event.nativeEvent.isComposing || event.keyCode === 229) return
+          if (isComposingKey(event.nativeEvent)) return
           onKey?.(event)
           if (event.key !== 'Enter') return
           if (keepsFocus) event.preventDefault()

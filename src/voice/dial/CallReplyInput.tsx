@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './CallReplyInput.module.css'
@@ -49,7 +50,7 @@ export function CallReplyInput(props: Props) {
     if (callReplies.get(draft)?.text.trim() === text) type('')
   }
   const sendOnEnter = (event: KeyboardEvent) => {
-    const isComposing = event.nativeEvent.isComposing || event.keyCode === 229
+    const isComposing = isComposingKey(event.nativeEvent)
     if (event.key === 'Enter' && !isComposing) void send()
   }
   const note = isTooLong ? formatText(tr, '最多 {n} 字', { n: callReplyMaxChars }) : error && tr(error)

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Point } from '../document/sketchDocument.ts'
@@ -26,7 +27,7 @@ const caretKeys = new Set([
 ])
 
 const stayAtEnd = (event: KeyboardEvent) => {
-  if (!event.nativeEvent.isComposing && caretKeys.has(event.key)) event.preventDefault()
+  if (!isComposingKey(event.nativeEvent) && caretKeys.has(event.key)) event.preventDefault()
 }
 
 /** A little off the last letter, and as high as letters are. */

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -39,7 +40,7 @@ export function NameSheet({ drive, sheet }: Props) {
     else desk.say(trouble)
   }
   const submitOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return
+    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent)) return
     event.preventDefault()
     void submit()
   }

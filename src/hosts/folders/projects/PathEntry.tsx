@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import styles from './ProjectFoldersSheet.module.css'
@@ -31,7 +32,7 @@ export function PathEntry({ path, disabled, canApply, onType, onApply, onBrowse,
         spellCheck={false}
         enterKeyHint="done"
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing && canApply) onApply()
+          if (event.key === 'Enter' && !isComposingKey(event.nativeEvent) && canApply) onApply()
         }}
       />
       <div className={styles.buttons}>

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { keyValue } from '#platform/keyValue.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { KeptForm } from '../../data/KeptForm.ts'
@@ -61,7 +62,7 @@ export function GroupNameRow({ title }: { title: string }) {
         // A name that was left half typed isn't saved by a look at it.
         onBlur={() => (typed === first.current && !isSaving.current ? setTyped(undefined) : void commit())}
         onKeyDown={(event) => {
-          if (event.nativeEvent.isComposing) return
+          if (isComposingKey(event.nativeEvent)) return
           if (event.key === 'Enter') void commit()
           if (event.key !== 'Escape') return
           event.preventDefault()

@@ -7,6 +7,7 @@ import {
   maxGroupDissolveDays,
   minGroupDissolveDays,
 } from '#shared/im/groups.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
@@ -89,7 +90,7 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
         // The hours that are left would be lost to whoever only had a look.
         onBlur={() => (days === firstDays.current ? close() : commit())}
         onKeyDown={(event) => {
-          if (event.nativeEvent.isComposing) return
+          if (isComposingKey(event.nativeEvent)) return
           if (event.key === 'Enter') commit()
           if (event.key !== 'Escape') return
           event.preventDefault()

@@ -5,6 +5,7 @@ import { keyValue } from '#platform/keyValue.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { agentAccount } from '#shared/im/conversationIds.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -57,7 +58,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
         value={text}
         onChange={draft.write}
         onKeyDown={({ key, nativeEvent }) => {
-          if (key === 'Enter' && !nativeEvent.isComposing && !isBlank(text) && !isAdding) void add()
+          if (key === 'Enter' && !isComposingKey(nativeEvent) && !isBlank(text) && !isAdding) void add()
         }}
       />
       <div className={styles.options}>

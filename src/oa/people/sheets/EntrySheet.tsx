@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -25,9 +26,6 @@ interface Props {
   /** Stands below the field. */
   children?: ReactNode
 }
-
-/** Some browsers give the Enter that ends a composition only this sign. */
-const composingKeyCode = 229
 
 /** Asks for one short text. */
 export function EntrySheet(props: Props) {
@@ -61,7 +59,7 @@ export function EntrySheet(props: Props) {
         autoComplete="off"
         {...(isAccount && { autoCapitalize: 'off', autoCorrect: 'off', spellCheck: false })}
         onKeyDown={(event) => {
-          const isComposing = event.nativeEvent.isComposing || event.keyCode === composingKeyCode
+          const isComposing = isComposingKey(event.nativeEvent)
           if (event.key === 'Enter' && !isComposing) send()
         }}
       />

@@ -1,3 +1,4 @@
+import { isComposingKey } from '#ui/composingKey.ts'
 import { isAllowedKeyCode, type RemoteInput } from '../protocol/remoteInput.ts'
 
 const ownKeys = 'input, textarea, select, button, [contenteditable]:not([contenteditable="false"])'
@@ -33,7 +34,7 @@ export class HardwareKeys {
   }
 
   down({ code, isComposing, keyCode }: Pick<KeyboardEvent, 'code' | 'isComposing' | 'keyCode'>): boolean {
-    if (!this.canInput() || isComposing || keyCode === 229 || !isAllowedKeyCode(code)) return false
+    if (!this.canInput() || isComposingKey({ isComposing, keyCode }) || !isAllowedKeyCode(code)) return false
     this.#held.add(code)
     this.send({ type: 'key', code, down: true })
     return true

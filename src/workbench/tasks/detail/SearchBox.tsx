@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -34,7 +35,7 @@ export function SearchBox({ open }: { open: OpenTask }) {
     if (match) void open.locate(match.id)
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (isComposingKey(event.nativeEvent)) return
     if (event.key === 'Escape') {
       event.stopPropagation()
       search.close()

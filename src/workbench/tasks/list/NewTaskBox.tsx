@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -36,7 +37,7 @@ export function NewTaskBox({ workbench }: { workbench: Workbench }) {
   const { isPicking, staged, uploading } = view
   const canAdd = !isBusy && !isPicking && (!isBlank(text) || staged.length > 0)
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent)) return
     const isPlain = !event.shiftKey && !event.altKey
     if (!event.metaKey && !event.ctrlKey && !(wide && isPlain)) return
     event.preventDefault()

@@ -4,6 +4,7 @@ import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
@@ -63,7 +64,7 @@ export function MessageEditor(props: Props) {
         aria-label={tr('编辑并重发')}
         value={edit.text}
         onChange={(event) => onChange({ text: event.target.value })}
-        onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && onCancel()}
+        onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !isComposingKey(nativeEvent) && onCancel()}
       />
       {edit.error && (
         <p role="alert" className={styles.editorNote}>
