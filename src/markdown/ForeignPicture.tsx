@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { isNumberBetween, isRecord } from '#shared/records.ts'
+import { inAttribute } from '#shared/text/inAttribute.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './markdown.module.css'
@@ -10,8 +11,6 @@ interface Size {
 }
 
 const largest = 20_000
-
-const inAttribute = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
 
 const pageOf = (url: string, alt: string) => `<!doctype html>
 <style>body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain }</style>

@@ -1,3 +1,5 @@
+import { inAttribute } from '#shared/text/inAttribute.ts'
+
 const features = [
   'camera',
   'microphone',
@@ -8,9 +10,6 @@ const features = [
   'payment',
   'usb',
 ]
-
-const inAttribute = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
 
 /** Where the pages of this very app lie: the only place that its frame may show. */
 function homeOf(entryUrl: string) {

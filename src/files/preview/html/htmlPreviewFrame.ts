@@ -1,3 +1,5 @@
+import { inAttribute } from '#shared/text/inAttribute.ts'
+
 const head =
   '<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width,initial-scale=1">'
 
@@ -25,9 +27,6 @@ const links = `<script>addEventListener('click', (event) => {
   const name = decodeURIComponent(place)
   ;(document.getElementById(name) ?? document.getElementsByName(name)[0])?.scrollIntoView()
 }, true)</script>`
-
-const inAttribute = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
 
 /**
  * A page around a web page from outside. The inner one runs its scripts, but can neither fetch nor send anything: not
