@@ -68,10 +68,6 @@ export class Space {
     return this.items.filter(isFile)
   }
 
-  get folders() {
-    return this.items.filter((item) => !isFile(item))
-  }
-
   get trash() {
     return this.#all.filter(({ trashedAt }) => trashedAt !== undefined)
   }

@@ -16,6 +16,7 @@ interface Field {
 
 /** A key that is held down repeats itself at least so often. */
 const repeatMs = 200
+
 /**
  * The fields of a document. While somebody writes in one it belongs to the browser: it is drawn anew only when its
  * text differs from the block's, and then the caret stays where it was.

@@ -1,17 +1,9 @@
-import type { IconName } from '#ui/icons/iconPaths.ts'
+import type { Choice } from '../screen/sheets/Choices.tsx'
 import type { DriveActions } from './DriveActions.ts'
 import type { DriveDesk } from './DriveDesk.ts'
 import type { DriveView } from './DriveListing.ts'
 import { type DriveRights, mayChange } from './driveRights.ts'
 import type { DriveFile } from './records.ts'
-
-export interface FileAction {
-  icon: IconName
-  /** In Chinese. */
-  label: string
-  danger?: boolean
-  run: () => unknown
-}
 
 interface Parts extends DriveRights {
   tab: DriveView['tab']
@@ -20,9 +12,9 @@ interface Parts extends DriveRights {
 }
 
 /** What can be done with a file where it lies. */
-export function driveFileActions(file: DriveFile, place: Parts): readonly FileAction[] {
+export function driveFileActions(file: DriveFile, place: Parts): readonly Choice[] {
   const { actions, conv, desk, tab } = place
-  const remove = (label: string): FileAction => ({
+  const remove = (label: string): Choice => ({
     icon: 'trash',
     label,
     danger: true,
@@ -30,30 +22,30 @@ export function driveFileActions(file: DriveFile, place: Parts): readonly FileAc
   })
   if (tab === 'trash')
     return [{ icon: 'undo', label: '恢复', run: () => actions.restoreFile(file) }, remove('彻底删除')]
-  const download: FileAction = {
+  const download: Choice = {
     icon: 'download',
     label: '下载',
     run: () => actions.downloadDriveFile(file),
   }
-  const move: FileAction = {
+  const move: Choice = {
     icon: 'folder',
     label: '移动到…',
     run: () => desk.open({ kind: 'move', file }),
   }
-  const rename: FileAction = {
+  const rename: Choice = {
     icon: 'pencil',
     label: '重命名',
     run: () => desk.open({ kind: 'name', file }),
   }
   if (conv === undefined) {
-    const share: FileAction = {
+    const share: Choice = {
       icon: 'users',
       label: '分享到群文件',
       run: () => actions.chooseGroupFor(file),
     }
     return [download, share, move, rename, remove('删除')]
   }
-  const save: FileAction = {
+  const save: Choice = {
     icon: 'drive',
     label: '转存到我的云盘',
     run: () => actions.saveToOwnDrive(file),

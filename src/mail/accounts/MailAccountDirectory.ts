@@ -18,7 +18,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import type { AccountSecret } from './AccountSecrets.ts'
 import type { AccountWrites } from './AccountWrites.ts'
 import { sealAccountCredential } from './credentialSeal.ts'
-import { codeOf, isRelayAway, MailAccountSyncClientError } from './errors.ts'
+import { accountDeleted, codeOf, invalidResponse, isRelayAway, MailAccountSyncClientError } from './errors.ts'
 import type { LiveRecord, MailAccountRecords } from './MailAccountRecords.ts'
 import type { MailAccountSyncClient } from './MailAccountSyncClient.ts'
 import type { MailOAuthClient } from './MailOAuthClient.ts'
@@ -151,11 +151,7 @@ export class MailAccountDirectory {
     const former = records.get(id)
     if (former?.deleted) {
       this.#pendingIds.delete(email)
-      throw new MailAccountSyncClientError(
-        'mail_account_tombstoned',
-        '已删除的邮箱账号不能复活，请使用新 ID',
-        409,
-      )
+      throw accountDeleted()
     }
     const sealed = await sealAccountCredential(cipher, { id, email }, credential)
     if (requestedId === undefined) this.#pendingIds.set(email, id)
@@ -194,7 +190,7 @@ export class MailAccountDirectory {
   #readBack(id: string) {
     const record = this.parts.records.get(id)
     if (record && !record.deleted) return viewOf(record)
-    throw new MailAccountSyncClientError('mail_account_invalid_response', '邮件账号同步后读回校验失败')
+    throw invalidResponse('邮件账号同步后读回校验失败')
   }
 
   async remove(id: string) {

@@ -1,12 +1,10 @@
 import { Listeners } from '#shared/Listeners.ts'
 import type { MailAccountList, MailAccountRecord } from '#shared/mail/accountRecords.ts'
-import { MailAccountSyncClientError } from './errors.ts'
+import { invalidResponse, MailAccountSyncClientError } from './errors.ts'
 
 export type LiveRecord = MailAccountRecord & { deleted: false }
 
 const changesAtMost = 8
-
-const invalid = (message: string) => new MailAccountSyncClientError('mail_account_invalid_response', message)
 
 /** The account list as the relay last told it, deleted accounts included. */
 export class MailAccountRecords {
@@ -50,7 +48,7 @@ export class MailAccountRecords {
   /** Reads until the list has come as far as the answer to a change says. */
   async refreshUntil(revision: number) {
     for (let tries = 0; this.#revision < revision; tries++) {
-      if (tries >= changesAtMost) throw invalid('邮件账号同步回包版本不连续')
+      if (tries >= changesAtMost) throw invalidResponse('邮件账号同步回包版本不连续')
       await this.refresh()
     }
   }
@@ -58,9 +56,9 @@ export class MailAccountRecords {
   apply({ revision, accounts, reset }: MailAccountList) {
     const isGap = !reset && revision < this.#revision
     if (isGap || accounts.some((account) => account.revision > revision))
-      throw invalid('邮件账号同步回包版本不连续')
+      throw invalidResponse('邮件账号同步回包版本不连续')
     if (!reset && accounts.some((account) => account.revision <= this.#revision))
-      throw invalid('邮件账号同步回包包含旧版本')
+      throw invalidResponse('邮件账号同步回包包含旧版本')
     const before = this.#written()
     if (reset) this.#records = new Map()
     for (const account of accounts) this.#records.set(account.id, account)

@@ -10,7 +10,7 @@ import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
 import { type ManualProfileEntry, parseManualProfileEntry } from '#shared/mail/manualProfile.ts'
 import { isCount, isUuid, MailAccountSyncProtocolError } from '#shared/mail/syncChecks.ts'
 import { isRecord } from '#shared/records.ts'
-import { isNoReply, MailAccountSyncClientError, noReply } from './errors.ts'
+import { invalidResponse, isNoReply, MailAccountSyncClientError, noReply } from './errors.ts'
 import {
   addressProblem,
   type Line,
@@ -127,7 +127,7 @@ export class MailAccountSyncClient {
       return read(value)
     } catch (error) {
       if (!(error instanceof MailAccountSyncProtocolError)) throw error
-      throw new MailAccountSyncClientError('mail_account_invalid_response', '邮件账号同步回包格式不正确')
+      throw invalidResponse('邮件账号同步回包格式不正确')
     }
   }
 

@@ -12,16 +12,20 @@ import {
 } from './AccountSecrets.ts'
 import type { AccountWrites } from './AccountWrites.ts'
 import { sealAccountCredential } from './credentialSeal.ts'
-import { codeOf, isRelayAway, MailAccountSyncClientError, noReply } from './errors.ts'
+import {
+  accountDeleted,
+  codeOf,
+  invalidResponse,
+  isRelayAway,
+  MailAccountSyncClientError,
+  noReply,
+} from './errors.ts'
 import type { LiveRecord, MailAccountRecords } from './MailAccountRecords.ts'
 import type { MailOAuthClient } from './MailOAuthClient.ts'
 import { type RenewedSignIn, type RenewedSignIns, renewedSignIns } from './renewedSignIns.ts'
 
 /** A token that ends sooner is renewed before it is used. */
 const reserveMs = 60_000
-
-const invalidResponse = (message: string) =>
-  new MailAccountSyncClientError('mail_account_invalid_response', message)
 
 /** Mailboxes that are opened by a sign-in with their provider instead of a password. */
 export class OAuthSignIns {
@@ -147,12 +151,7 @@ export class OAuthSignIns {
     const { refreshToken } = (await openOAuthEnvelope(this.cipher, credentialEnvelope)).bundle
     await this.records.refresh()
     const record = this.records.get(id)
-    if (record?.deleted)
-      throw new MailAccountSyncClientError(
-        'mail_account_tombstoned',
-        '已删除的邮箱账号不能复活，请使用新 ID',
-        409,
-      )
+    if (record?.deleted) throw accountDeleted()
     try {
       const completed = await this.#complete(sessionId, record?.version ?? 0)
       if (!completed) throw invalidResponse('OAuth 账号同步后读回校验失败')

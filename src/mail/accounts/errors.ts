@@ -32,6 +32,12 @@ export const noReply = () =>
     '邮件账号同步暂时不可用，稍后会在本机保留现场并重试',
   )
 
+export const invalidResponse = (message: string) =>
+  new MailAccountSyncClientError('mail_account_invalid_response', message)
+
+export const accountDeleted = () =>
+  new MailAccountSyncClientError('mail_account_tombstoned', '已删除的邮箱账号不能复活，请使用新 ID', 409)
+
 /** The relay was silent, be it for want of a network. */
 export const isNoReply = (error: unknown) =>
   error instanceof MailAccountSyncClientError &&

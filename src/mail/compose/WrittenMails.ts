@@ -1,9 +1,9 @@
 import { tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
-import { mailCodeOf } from '../engine/MailDirectError.ts'
 import type { MailDraft, MailOutboxEntry } from '../engine/mailRecords.ts'
 import { mailErrorText } from '../screen/mailErrorText.ts'
+import { untilAnswered } from '../screen/untilAnswered.ts'
 
 interface View {
   drafts: readonly MailDraft[]
@@ -31,22 +31,20 @@ export class WrittenMails extends Store<View> {
   }
 
   /** Both lists change together, or stay as they were. */
-  readonly reload = async (tries = 3) => {
+  readonly reload = async () => {
     const { accountId, backend } = this
     const reading = {}
     this.#reading = reading
     const isWanted = () => !this.#isLeft && this.#reading === reading
-    try {
-      const [{ drafts }, { outbox }] = await Promise.all([
+    const read = () =>
+      Promise.all([
         backend.command('mail.drafts', { accountId }),
         backend.command('mail.outbox', { accountId }),
       ])
-      if (isWanted()) this.change({ drafts, outbox })
-    } catch (error) {
-      // Whoever begins something else in the account ends this as well, though it is still wanted.
-      const isCutShort = mailCodeOf(error) === 'MAIL_DIRECT_STALE'
-      if (isWanted() && isCutShort && tries > 1) await this.reload(tries - 1)
-    }
+    const answers = await untilAnswered(read, isWanted).catch(() => undefined)
+    if (!answers || !isWanted()) return
+    const [{ drafts }, { outbox }] = answers
+    this.change({ drafts, outbox })
   }
 
   /** Puts a missing copy among the sent mails. The mail itself isn't sent again. */

@@ -1,3 +1,4 @@
+import { collapseEmptyLines } from '#shared/text/whitespace.ts'
 import { attributeOf, blockedImageClass, imageMark } from './cleanMailHtml.ts'
 import { scanHtml } from './scanHtml.ts'
 
@@ -21,9 +22,5 @@ export function htmlToPlainText(html: string) {
       if (breaking.has(name)) parts.push('\n')
     },
   })
-  return parts
-    .join('')
-    .replaceAll('\u00A0', ' ')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
+  return collapseEmptyLines(parts.join('').replaceAll('\u00A0', ' ')).trim()
 }

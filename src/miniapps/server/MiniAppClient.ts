@@ -29,7 +29,7 @@ export interface MiniAppCredentials {
 
 const api = '/app/miniapps'
 const pathOf = (appId: string, rest = '') => `${api}/${encodeURIComponent(appId)}${rest}`
-const launchPath = (appId: string, launchId: string, rest = '') =>
+export const launchPath = (appId: string, launchId: string, rest = '') =>
   pathOf(appId, `/launch/${encodeURIComponent(launchId)}${rest}`)
 
 /**

@@ -12,7 +12,7 @@ import {
   validateNetworkResponse,
 } from '#shared/miniapps/networkRequest.ts'
 import { filledText, isRecord } from '#shared/records.ts'
-import type { NetworkOrder } from './MiniAppClient.ts'
+import { launchPath, type NetworkOrder } from './MiniAppClient.ts'
 import type { MiniAppRequest } from './MiniAppRestProxy.ts'
 
 export interface GatewayParts {
@@ -158,7 +158,7 @@ export class MiniAppNetworkGateway {
   async #authorize(appId: string, launchId: string, signal: AbortSignal, expectLive: () => void) {
     const { request, clock = monotonicClock } = this.parts
     const start = clock.now()
-    const path = `/app/miniapps/${encodeURIComponent(appId)}/launch/${encodeURIComponent(launchId)}/authorize`
+    const path = launchPath(appId, launchId, '/authorize')
     const reply = await request(path, { method: 'POST', body: {}, signal })
     expectLive()
     const authorization = validateRuntimeAuthorization(reply.authorization)

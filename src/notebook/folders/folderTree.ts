@@ -1,5 +1,5 @@
 import { isPinned, sortedNotes } from '../list/noteLists.ts'
-import { folderPaths, normalizeFolderPath, withAncestors } from '../notes/folders.ts'
+import { folderPaths, normalizeFolderPath, parentOf, withAncestors } from '../notes/folders.ts'
 import { type NotebookNote, pageOf } from '../notes/note.ts'
 import type { ListChoice } from '../open/ListChoice.ts'
 
@@ -10,8 +10,6 @@ export type TreeRow =
   | { key: string; kind: 'nothing'; path: string; depth: number }
 
 export const folderName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
-
-const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
 
 /** A locked note doesn't tell its folder. */
 const folderOf = (note: NotebookNote) => normalizeFolderPath(pageOf(note)?.folder ?? '')

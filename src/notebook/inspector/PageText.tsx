@@ -10,7 +10,7 @@ import { opensSafely } from '../editor/document/schema.ts'
 import { useNotePicture } from '../list/useNotePicture.ts'
 import { useNotebookTr } from '../notebookTr.ts'
 import { noteOutline, parseAttachmentRef } from '../notes/links.ts'
-import type { NotebookRequest } from '../pictures/notePictures.ts'
+import type { NotebookRequest } from '../store/notebookRequest.ts'
 import styles from './inspector.module.css'
 
 interface Props {

@@ -1,4 +1,4 @@
-import type { NotebookRequest } from '../pictures/notePictures.ts'
+import type { NotebookRequest } from '../store/notebookRequest.ts'
 import styles from './NoteCard.module.css'
 import { useNotePicture } from './useNotePicture.ts'
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { parseAttachmentRef } from '../notes/links.ts'
-import { loadNoteAttachment, type NotebookRequest } from '../pictures/notePictures.ts'
+import { loadNoteAttachment } from '../pictures/notePictures.ts'
+import type { NotebookRequest } from '../store/notebookRequest.ts'
 
 /** The address of a picture that was stored with a note, as soon as it is there. */
 export function useNotePicture(src: string, request: NotebookRequest) {

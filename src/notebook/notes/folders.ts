@@ -50,6 +50,12 @@ export function withAncestors(path: string) {
   return names.map((_, index) => names.slice(0, index + 1).join('/'))
 }
 
+/** The folder that one lies in, '' for one at the top. */
+export const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
+
+/** Whether a path is that of the folder or lies below it. */
+export const isWithin = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
+
 export const inOrder = (paths: Iterable<string>) => [...new Set(paths)].sort((a, b) => a.localeCompare(b))
 
 /** Every folder there is: those made by the user, those with notes, and all above them. */
@@ -75,4 +81,4 @@ export function tagCounts(notes: readonly NotebookNote[]) {
 
 /** Where a folder's path leads after one of them got another name; the rest stays. */
 export const renamedPath = (path: string, from: string, to: string) =>
-  path === from || path.startsWith(`${from}/`) ? to + path.slice(from.length) : path
+  isWithin(path, from) ? to + path.slice(from.length) : path

@@ -117,7 +117,7 @@ export function backlinksOf(notes: readonly NotebookNote[], id: string, title: s
   })
 }
 
-const attachmentId = /^[\w-]{1,100}$/
+export const attachmentId = /^[\w-]{1,100}$/
 const attachmentScheme = 'nb-att://'
 
 /** The attachment that a picture's source names; nothing for a picture from elsewhere. */

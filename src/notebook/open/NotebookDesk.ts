@@ -1,7 +1,7 @@
 import { Store } from '#shared/Store.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { notebookTr } from '../notebookTr.ts'
-import { movePageToFolder, normalizeFolderPath, noteInboxTag, userTags } from '../notes/folders.ts'
+import { isWithin, movePageToFolder, normalizeFolderPath, noteInboxTag, userTags } from '../notes/folders.ts'
 import { findNoteByTitle } from '../notes/links.ts'
 import { type NotebookNote, type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
 import type { Notebook } from '../store/Notebook.ts'
@@ -262,9 +262,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   }
 
   #expand(folder: string) {
-    const collapsed = [...this.snapshot().list.collapsed].filter(
-      (path) => path !== folder && !folder.startsWith(`${path}/`),
-    )
+    const collapsed = [...this.snapshot().list.collapsed].filter((path) => !isWithin(folder, path))
     this.choose({ collapsed: new Set(collapsed) })
   }
 }

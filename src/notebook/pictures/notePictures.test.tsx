@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { NotebookRequest } from '../store/notebookRequest.ts'
 import { keptPictures } from './keptPictures.ts'
-import { loadNoteAttachment, type NotebookRequest, uploadNoteImage } from './notePictures.ts'
+import { loadNoteAttachment, uploadNoteImage } from './notePictures.ts'
 
 afterEach(() => keptPictures.clear())
 

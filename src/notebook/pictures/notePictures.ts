@@ -6,17 +6,12 @@ import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
 import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { notebookTr } from '../notebookTr.ts'
+import { attachmentId } from '../notes/links.ts'
+import type { NotebookRequest } from '../store/notebookRequest.ts'
 import { keptPictures } from './keptPictures.ts'
 
-/** A request to the notebook's part of the relay; it fails with a text for the user. */
-export type NotebookRequest = (
-  method: 'GET' | 'POST',
-  path: string,
-  body?: object,
-) => Promise<Record<string, unknown>>
-
 const path = '/app/notebook/attachments'
-const isId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,100}$/.test(id)
+const isId = (id: unknown): id is string => typeof id === 'string' && attachmentId.test(id)
 
 /** Addresses of pictures that were seen lately, apart for each notebook. */
 const seen = new WeakMap<NotebookRequest, ByteBudgetLru<string>>()

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { PasswordField } from '#account/login/password/PasswordField.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -7,7 +8,6 @@ import { useNotebookTr } from '../notebookTr.ts'
 import type { OpenNote } from '../open/OpenNote.ts'
 import { hasDeviceUnlock, unlockWithDevice } from '../open/passkey.ts'
 import styles from './NoteLockScreen.module.css'
-import { PasswordField } from './PasswordField.tsx'
 import { useDeviceCapable } from './useDeviceCapable.ts'
 
 /** Stands in place of a locked note until its password is entered. */
@@ -33,10 +33,12 @@ export function NoteLockScreen({ note }: { note: OpenNote }) {
         </div>
       )}
       <PasswordField
+        label={tr('笔记密码')}
+        labelHidden
         value={password}
         onChange={setPassword}
         placeholder={tr('输入解锁密码')}
-        offers="current-password"
+        autoComplete="current-password"
       />
       <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!password}>
         {tr('解锁')}

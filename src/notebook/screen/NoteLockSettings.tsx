@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { PasswordField } from '#account/login/password/PasswordField.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -8,7 +9,6 @@ import { useNotebookTr } from '../notebookTr.ts'
 import type { OpenNote } from '../open/OpenNote.ts'
 import { enableDeviceUnlock } from '../open/passkey.ts'
 import styles from './NoteLockSettings.module.css'
-import { PasswordField } from './PasswordField.tsx'
 import { useDeviceCapable } from './useDeviceCapable.ts'
 
 /** Locks the open note with a password, for good; one that is unlocked is locked again. */
@@ -40,10 +40,12 @@ function Plain({ note }: { note: OpenNote }) {
         <Notice tone="warning">{tr('提示：加密前已同步到云端的历史版本仍保留在修订记录中。')}</Notice>
       )}
       <PasswordField
+        label={tr('笔记密码')}
+        labelHidden
         value={password}
         onChange={setPassword}
         placeholder={tr('设置新笔记密码')}
-        offers="new-password"
+        autoComplete="new-password"
       />
       <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!password}>
         {tr('加密并锁定')}

@@ -1,4 +1,11 @@
-import { inOrder, normalizeFolderPath, renamedPath, withAncestors } from '../notes/folders.ts'
+import {
+  inOrder,
+  isWithin,
+  normalizeFolderPath,
+  parentOf,
+  renamedPath,
+  withAncestors,
+} from '../notes/folders.ts'
 import { boundId, type NotebookNote, type NotebookPage, type NoteContent, pageOf } from '../notes/note.ts'
 import type { NotebookEdit } from './NotebookEdit.ts'
 
@@ -102,12 +109,9 @@ export function renameNotebookFolder(notebook: NotebookEdit, from: string, to: s
 export function removeNotebookFolder(notebook: NotebookEdit, path: string) {
   const removed = normalizeFolderPath(path)
   if (!removed) return
-  const parent = removed.slice(0, Math.max(0, removed.lastIndexOf('/')))
   notebook.folders = notebook.folders.filter((folder) => !isWithin(folder, removed))
-  moveNotes(notebook, removed, () => parent)
+  moveNotes(notebook, removed, () => parentOf(removed))
 }
-
-const isWithin = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
 
 function moveNotes(notebook: NotebookEdit, from: string, moved: (path: string) => string) {
   for (const note of notebook.notes()) {

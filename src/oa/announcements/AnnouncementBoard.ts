@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
 import { Pages } from '#shared/sync/Pages.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -82,9 +83,9 @@ export class AnnouncementBoard extends Store<BoardView> {
         lost: draft.lost,
         keep,
         newest: async () => {
-          const me = this.organisation.signIn.me.toLowerCase()
+          const { me } = this.organisation.signIn
           const rows = (await this.#fetch())?.rows ?? []
-          return rows.filter(({ author }) => author.username.toLowerCase() === me)
+          return rows.filter(({ author }) => sameAccount(author.username, me))
         },
         send: () => this.organisation.ask('POST', `${this.organisation.path}/announcements`, { body }),
         remove: (id) => this.organisation.ask('DELETE', announcementPath(id)),

@@ -1,3 +1,4 @@
+import { sameAccount } from '#shared/account/names.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { readApproval } from '../approvals/approval.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
@@ -9,7 +10,7 @@ export function approvalProgress(record: unknown, me: string, tr: Translate): st
   const { cc, mine, sn, status, steps, typeName } = approval
   const name = `《${typeName || tr('审批')}》${sn}`.trim()
   if (!mine) {
-    const isCopied = cc.some(({ username }) => username.toLowerCase() === me.toLowerCase())
+    const isCopied = cc.some(({ username }) => sameAccount(username, me))
     return isCopied ? `${name} ${tr('有新进展')}` : undefined
   }
   const waiting = steps.filter((step) => step.status === 'pending')

@@ -1,12 +1,13 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { isDeletedMember, isOaOwner, type OaMember } from '#shared/office/members.ts'
+import { isOaOwner, type OaMember } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Organisation } from '../Organisation.ts'
+import { activePeople } from '../people/memberRules.ts'
 import type { Payroll } from './Payroll.ts'
 
 const nameOf = ({ realName, username }: OaMember) => realName || username
@@ -21,9 +22,7 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
   const tr = useTr()
   const { detail, members } = useStore(organisation)
   const [isOpen, setIsOpen] = useState(false)
-  const people = members.filter(
-    (member) => !member.agent && !isOaOwner(member.role) && !isDeletedMember(member),
-  )
+  const people = activePeople(members).filter(({ role }) => !isOaOwner(role))
   const granted = people.filter(({ payroll }) => payroll).map(nameOf)
   const isKnown = members.some(({ payroll }) => payroll !== undefined)
   const who = granted.length > 0 ? `${tr('创建人')} + ${granted.join('、')}` : tr('只有创建人')

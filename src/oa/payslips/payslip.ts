@@ -1,5 +1,6 @@
-import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
+import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { activePeople } from '../people/memberRules.ts'
 
 /** The cells of a line: "name", and "c0" and on for the columns. */
 export type PayslipValues = Readonly<Record<string, string>>
@@ -132,8 +133,7 @@ export function rankRosterCandidates(
     if (names.includes(wanted)) return 0
     return names.some((name) => name.startsWith(wanted)) ? 1 : 2
   }
-  return members
-    .filter((member) => !member.agent && !isDeletedMember(member))
+  return activePeople(members)
     .map((member) => ({
       member,
       names: [member.realName, member.username].map((name) => name.toLowerCase()),

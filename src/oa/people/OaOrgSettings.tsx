@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
-import { isDeletedMember, isOaOwner, type OaMember, oaMemberName } from '#shared/office/members.ts'
+import { isOaOwner, type OaMember, oaMemberName } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -16,7 +16,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import type { Organisation } from '../Organisation.ts'
 import { DirectoryFrame } from './DirectoryFrame.tsx'
-import { searchMembers } from './memberRules.ts'
+import { activePeople, searchMembers } from './memberRules.ts'
 import styles from './OaOrgSettings.module.css'
 
 type Props = Pick<OfficeViewProps, 'organisation' | 'say' | 'onView'>
@@ -169,9 +169,7 @@ const mostHeirs = 24
 function Heirs({ members, onChoose }: { members: readonly OaMember[]; onChoose: (heir: OaMember) => void }) {
   const tr = useTr()
   const search = useSearchBox()
-  const heirs = members.filter(
-    (member) => !member.agent && !isDeletedMember(member) && !isOaOwner(member.role),
-  )
+  const heirs = activePeople(members).filter(({ role }) => !isOaOwner(role))
   const found = searchMembers(heirs, search.applied)
   return (
     <>

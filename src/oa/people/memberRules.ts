@@ -62,6 +62,10 @@ export function searchMembers(members: readonly OaMember[], query: string) {
   )
 }
 
+/** People who are still there: neither AI colleagues nor deleted accounts. */
+export const activePeople = (members: readonly OaMember[]) =>
+  members.filter((member) => !member.agent && !isDeletedMember(member))
+
 /** The present row of a member that was remembered by its key. */
 export const findMember = (members: readonly OaMember[], key: string) =>
   members.find((member, at) => oaMemberKey(member, at) === key)

@@ -1,10 +1,11 @@
 import { tr } from '#i18n/locale.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { changeOnce, sendOnce, trimmed, type Written } from '../papers/sendOnce.ts'
 import { ReportComments } from './ReportComments.ts'
-import { isMe, type OaReport, type OaReportCapabilities, type OaReportComment, readReport } from './report.ts'
+import { type OaReport, type OaReportCapabilities, type OaReportComment, readReport } from './report.ts'
 
 interface OpenView {
   report: OaReport
@@ -86,7 +87,7 @@ export class OpenReport extends Store<OpenView> {
             if (!this.hasPages) await Promise.all([this.refresh(false), reloadList()])
             const rows = this.hasPages ? await this.comments.newest() : this.snapshot().report.comments
             return rows.flatMap((row) =>
-              isMe(me, row.author.username) ? { id: row.id, title: '', body: row.body } : [],
+              sameAccount(row.author.username, me) ? { id: row.id, title: '', body: row.body } : [],
             )
           },
           send: async () => {

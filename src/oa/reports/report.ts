@@ -1,7 +1,9 @@
 import type { Locale } from '#i18n/locale.ts'
-import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { activePeople } from '../people/memberRules.ts'
 
 export type ReportKind = 'daily' | 'free' | 'weekly'
 export type ReportScope = 'all' | 'mine' | 'toMe'
@@ -108,11 +110,9 @@ export const formatReportTime = (time: number, locale: Locale) =>
     minute: '2-digit',
   }).format(time)
 
-export const isMe = (me: string, username: string) => me.toLowerCase() === username.toLowerCase()
-
 /** Who can get a report from somebody. */
 export const reportRecipientCandidates = (members: readonly OaMember[], me: string) =>
-  members.filter((member) => !member.agent && !isDeletedMember(member) && !isMe(me, member.username))
+  activePeople(members).filter(({ username }) => !sameAccount(username, me))
 
 export function appendNewById<Row extends { id: string }>(rows: readonly Row[], more: readonly Row[]) {
   const known = new Set(rows.map(({ id }) => id))

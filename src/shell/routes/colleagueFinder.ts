@@ -7,8 +7,7 @@ const patienceMs = 8000
 /** Finds the AI colleague of a conversation, as soon as this phone knows any. */
 export const colleagueFinder = (ctl: MultiNodeController) => async (session: string) => {
   const roster = rosterFor(ctl)
-  const find = () => roster.snapshot().rows.find(({ sessionId }) => sessionId === session)
   if (roster.snapshot().loading)
     await inTime(systemClock, patienceMs, roster.refreshColleagueList(), undefined)
-  return find()
+  return roster.snapshot().rows.find(({ sessionId }) => sessionId === session)
 }

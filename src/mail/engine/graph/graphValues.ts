@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { mailAddressText } from '../../reader/mailAddressText.ts'
 import type { MailAddress, MailAttachment } from '../mailRecords.ts'
 import { textUpTo } from '../readPluginAnswers.ts'
 import type { GraphRow } from './graphIndex.ts'
@@ -35,8 +36,7 @@ export const peopleFrom = (value: unknown) => readRows(value, readPerson)
 
 export const senderFrom = (value: unknown) => peopleFrom([value])
 
-const shown = (people: readonly MailAddress[]) =>
-  textUpTo(people.map(({ name, address }) => (name ? `${name} <${address}>` : address)).join(', '))
+const shown = (people: readonly MailAddress[]) => textUpTo(people.map(mailAddressText).join(', '))
 
 export function readGraphRow(
   value: Record<string, unknown>,

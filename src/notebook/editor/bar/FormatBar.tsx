@@ -1,6 +1,6 @@
 import { toggleMark } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
-import type { MouseEvent } from 'react'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -20,9 +20,6 @@ interface Props {
   uploadingImage: boolean
 }
 
-/** A press leaves the caret where it is. */
-const keepFocus = (event: MouseEvent) => event.preventDefault()
-
 export function FormatBar({ editing, disabled, uploadingImage }: Props) {
   const tr = useNotebookTr()
   const { formats, canUndo, canRedo } = useStore(editing)
@@ -38,7 +35,12 @@ export function FormatBar({ editing, disabled, uploadingImage }: Props) {
     />
   )
   return (
-    <div role="toolbar" aria-label={tr('排版工具栏')} className={styles.bar} onMouseDown={keepFocus}>
+    <div
+      role="toolbar"
+      aria-label={tr('排版工具栏')}
+      className={styles.bar}
+      onMouseDown={preventButtonFocusSteal}
+    >
       <div ref={markSidewaysOverflow} className={styles.run}>
         {format('h1', tr('一级标题'), toggleHeading(1), 'h1')}
         {format('h2', tr('二级标题'), toggleHeading(2), 'h2')}

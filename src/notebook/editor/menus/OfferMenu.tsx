@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { currentView } from '#ui/kit/Menu.tsx'
 import type { NoteEditing } from '../NoteEditing.ts'
@@ -63,7 +64,7 @@ export function OfferMenu({ menu, editing, bar }: Props) {
       role="listbox"
       aria-label={title}
       className={styles.menu}
-      onMouseDown={(event) => event.preventDefault()}
+      onMouseDown={preventButtonFocusSteal}
     >
       <p className={styles.title}>{title}</p>
       {offers.map((offer, index) => (

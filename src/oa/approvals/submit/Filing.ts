@@ -4,6 +4,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { unconfirmedText } from '../../papers/sendOnce.ts'
 import { fetchApprovals, noChoice } from '../centre/ApprovalInbox.ts'
 import { fetchApproval } from '../fetchApproval.ts'
 import type { LostFiling } from './keptForms.ts'
@@ -19,8 +20,7 @@ type Outcome = { isFiled: true } | { isFiled: false; error: string }
 
 const filed: Outcome = { isFiled: true }
 const failed = (error: string): Outcome => ({ isFiled: false, error })
-const unconfirmed = (error = '') =>
-  failed(`${error} ${tr('结果未确认，请关闭后刷新核实，不要重复保存。')}`.trim())
+const unconfirmed = (error?: string) => failed(unconfirmedText(error))
 
 /** Whether the relay keeps all of this; it may have computed more. */
 function holds(kept: unknown, sent: unknown): boolean {

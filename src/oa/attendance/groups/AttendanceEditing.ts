@@ -3,10 +3,10 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { activePeople } from '../../people/memberRules.ts'
 import { NextDayGraceError } from '../rules/nextDayGrace.ts'
 import {
   type AttendanceForm,
-  activeMembers,
   defaultGroupOf,
   memberIdsOf,
   mostPeople,
@@ -260,7 +260,7 @@ export class AttendanceEditing extends Store<EditingView> {
       return this.change({ history: tr('历史记录已加载，保留你修改的名单。') })
     // Where nobody has ever clocked in, that says nothing about anybody.
     if (regulars.size === 0) return
-    const idle = activeMembers(this.#members).flatMap(({ username }) =>
+    const idle = activePeople(this.#members).flatMap(({ username }) =>
       regulars.has(username) ? [] : username,
     )
     const people = [...new Set([...form.people, ...idle])]

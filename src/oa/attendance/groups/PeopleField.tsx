@@ -5,7 +5,8 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { activeMembers, mostPeople, withDepartment } from './attendanceForm.ts'
+import { activePeople } from '../../people/memberRules.ts'
+import { mostPeople, withDepartment } from './attendanceForm.ts'
 import styles from './groups.module.css'
 
 interface Props {
@@ -29,7 +30,7 @@ export function PeopleField({ organisation, title, value, onChange, onError }: P
   return (
     <div className={styles.people}>
       <OaMemberPicker
-        members={activeMembers(members)}
+        members={activePeople(members)}
         value={value}
         onChange={onChange}
         title={title}

@@ -1,4 +1,5 @@
-import { isDeletedMember, isOaAdmin, isOaOwner, type OaMember } from '#shared/office/members.ts'
+import { isOaAdmin, isOaOwner, type OaMember } from '#shared/office/members.ts'
+import { activePeople } from '../../people/memberRules.ts'
 import type { NextDayGrace } from '../rules/nextDayGrace.ts'
 import { type AttendanceGroupsReply, copyNextDayGrace, type OaAttendanceGroup } from './groupRecords.ts'
 
@@ -43,17 +44,13 @@ export interface AttendanceForm {
 
 export const mostPeople = 200
 
-/** People who can be chosen. */
-export const activeMembers = (members: readonly OaMember[]) =>
-  members.filter((member) => !member.agent && !isDeletedMember(member))
-
 /** Who may get the summary. */
 export const managersAmong = (members: readonly OaMember[]) =>
-  activeMembers(members).filter(({ role }) => isOaAdmin(role))
+  activePeople(members).filter(({ role }) => isOaAdmin(role))
 
 /** The ids of those who are still there. */
 export const memberIdsOf = (usernames: readonly string[], members: readonly OaMember[]) => {
-  const ids = new Map(activeMembers(members).map(({ memberId, username }) => [username, memberId]))
+  const ids = new Map(activePeople(members).map(({ memberId, username }) => [username, memberId]))
   return usernames.flatMap((username) => ids.get(username) ?? [])
 }
 
@@ -65,7 +62,7 @@ function firstPeople(
   if (group) return reply.members.filter(({ groupId }) => groupId === group.id)
   if (kind !== 'roster') return []
   const exempt = reply.members.filter((member) => member.exempt)
-  const owners = reply.settings.statsSince ? [] : activeMembers(members).filter(({ role }) => isOaOwner(role))
+  const owners = reply.settings.statsSince ? [] : activePeople(members).filter(({ role }) => isOaOwner(role))
   return [...exempt, ...owners]
 }
 
@@ -123,7 +120,7 @@ export function peopleMoving(
 
 /** With a department's people too; nothing when that is more than can be chosen. */
 export function withDepartment(people: readonly string[], members: readonly OaMember[], department: string) {
-  const added = activeMembers(members).filter(({ deptId }) => deptId === department)
+  const added = activePeople(members).filter(({ deptId }) => deptId === department)
   const all = [...new Set([...people, ...added.map(({ username }) => username)])]
   return all.length > mostPeople ? undefined : all
 }

@@ -1,11 +1,12 @@
 import { useTr } from '#i18n/locale.ts'
-import { isDeletedMember, oaMemberName } from '#shared/office/members.ts'
+import { oaMemberName } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { DatePickerSheet } from '#ui/wheels/DatePickerSheet.tsx'
 import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
 import type { Organisation } from '../../Organisation.ts'
+import { activePeople } from '../../people/memberRules.ts'
 import { groupTitle } from '../groups/groupName.ts'
 import type { DailyReports } from './DailyReports.ts'
 import styles from './statistics.module.css'
@@ -26,10 +27,8 @@ export function ReportFilters({ admin, group, onGroup, organisation, reports, to
   const members = useStore(organisation, (view) => view.members)
   const { filter, isExporting, isLoading, report } = useStore(reports)
   const { day, member, month } = filter
-  const people = members.flatMap((one) =>
-    one.memberId && !one.agent && !isDeletedMember(one)
-      ? { value: one.memberId, label: oaMemberName(one) }
-      : [],
+  const people = activePeople(members).flatMap((one) =>
+    one.memberId ? { value: one.memberId, label: oaMemberName(one) } : [],
   )
   const groups = new Map(report?.members.map((one) => [one.group.id, one.group.name]))
   if (group && !groups.has(group)) groups.set(group, '')

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { isDeletedMember, type OaDepartment, type OaMember } from '#shared/office/members.ts'
+import type { OaDepartment, OaMember } from '#shared/office/members.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
@@ -7,7 +7,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import { departmentOps, memberOps } from '../memberOps.ts'
-import { searchMembers } from '../memberRules.ts'
+import { activePeople, searchMembers } from '../memberRules.ts'
 import type { SheetProps } from './MemberSheets.tsx'
 import styles from './sheets.module.css'
 
@@ -49,7 +49,7 @@ export function LeaderChoice({ organisation, desk, department }: SheetProps & { 
   const { members } = useStore(organisation)
   const search = useSearchBox()
   const { count, end } = useGrowingCount(search.applied)
-  const people = members.filter((member) => !member.agent && !isDeletedMember(member))
+  const people = activePeople(members)
   const leader = department.leader?.username
   const choose = (username: string) => void desk.runMemberOp(departmentOps.setLeader(department.id, username))
   return (

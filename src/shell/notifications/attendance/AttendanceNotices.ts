@@ -6,6 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type AppEvents, listen } from '#shared/events.ts'
 import { type AttendanceNotice, parseAttendanceNotice } from '#shared/office/attendanceNotice.ts'
 import { openAttendanceFromPush, takeAttendanceOpen } from '#shared/pendingRoutes.ts'
+import { RecentIds } from '#shared/RecentIds.ts'
 import { Store } from '#shared/Store.ts'
 import { openRoom } from '#ui/rooms.ts'
 
@@ -13,8 +14,8 @@ const keptKeys = 200
 
 /** Reminders of the attendance while somebody looks at the app, and the way to the day that they are about. */
 export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undefined }> {
-  /** Those that were told, the oldest first: the relay repeats itself. */
-  readonly #seen = new Set<string>()
+  /** Those that were told: the relay repeats itself. */
+  readonly #seen = new RecentIds(keptKeys)
 
   constructor(
     private readonly signIn: SignedIn<MultiNodeController>,
@@ -50,8 +51,6 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     const key = JSON.stringify([notice.org, notice.day, notice.kind])
     if (this.#seen.has(key)) return
     this.#seen.add(key)
-    const [oldest] = this.#seen
-    if (this.#seen.size > keptKeys && oldest) this.#seen.delete(oldest)
     // Otherwise the system has shown it.
     if (document.visibilityState !== 'hidden') this.change({ notice })
   }
