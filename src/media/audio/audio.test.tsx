@@ -33,11 +33,20 @@ test('what was recorded can be heard, and its length is known although the file 
   const part: AudioPart = { type: 'audio', mediaType: draft.mediaType, source: draft.url }
   await render(<AudioMessagePlayer audio={part} resolveSource={async (source) => source} />)
   await expect.element(page.getByText('0:02')).toBeVisible()
-  const play = vi.spyOn(HTMLMediaElement.prototype, 'play')
+  const start = HTMLMediaElement.prototype.play
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (
+    this: HTMLMediaElement,
+  ) {
+    // However slow the machine is, two seconds aren't over before the speed is changed.
+    this.loop = true
+    return start.call(this)
+  })
   await page.getByRole('button', { name: '播放语音' }).click()
   await expect.element(page.getByRole('button', { name: '暂停语音' })).toBeVisible()
   await page.getByRole('button', { name: '播放速度 1×' }).click()
-  expect(play.mock.contexts[0]).toMatchObject({ playbackRate: 1.5, paused: false })
+  const sound = play.mock.contexts[0] as HTMLMediaElement
+  expect(sound).toMatchObject({ playbackRate: 1.5, paused: false })
+  sound.loop = false
   await expect.element(page.getByRole('button', { name: '播放语音' })).toBeVisible()
 })
 
