@@ -47,6 +47,7 @@ test('what was recorded can be heard, and its length is known although the file 
   const sound = play.mock.contexts[0] as HTMLMediaElement
   expect(sound).toMatchObject({ playbackRate: 1.5, paused: false })
   sound.loop = false
+  play.mockRestore()
   await expect.element(page.getByRole('button', { name: '播放语音' })).toBeVisible()
 })
 
