@@ -5,12 +5,15 @@ import { smsCode } from './sms.ts'
 const port = Number(process.env.PORT ?? 4180)
 /** `npm start -- --shell=android` */
 const shell = (['android', 'ios'] as const).find((name) => process.argv.includes(`--shell=${name}`))
+/** `npm run dev -- --tabs=claude+chat` */
+const tabs = process.argv.find((argument) => argument.startsWith('--tabs='))?.slice('--tabs='.length)
 
 try {
   const { url, demo } = await startSandbox({
     port,
     app: process.argv.includes('--dev') ? 'dev' : 'dist',
     ...(shell && { shell }),
+    ...(tabs && { tabs }),
   })
   console.log(`
   Pemberlo          ${url}

@@ -14,7 +14,7 @@ import { regions } from './relay/relay.ts'
 import { acceptPhones } from './relay/sockets.ts'
 import { services } from './services/all.ts'
 import { nativeShell, type ShellPlatform } from './shell/serve.ts'
-import { builtSite, sourcePages, watchSources } from './site.ts'
+import { builtSite, moreTabs, sourcePages, watchSources } from './site.ts'
 
 export interface SandboxOptions {
   /** A free one when it is left out. */
@@ -25,12 +25,14 @@ export interface SandboxOptions {
   speed?: number
   /** The phone whose native shell every page plays; "?shell=android" asks for one on a single page. */
   shell?: ShellPlatform
+  /** Tabs to offer on every page that the app ships without; "?tabs=claude+chat" asks for them on a single page. */
+  tabs?: string
 }
 
 export type Sandbox = Awaited<ReturnType<typeof startSandbox>>
 
 /** Starts a relay with the people of the cast and their simulated computers. */
-export async function startSandbox({ port = 0, app = 'none', speed = 1, shell }: SandboxOptions = {}) {
+export async function startSandbox({ port = 0, app = 'none', speed = 1, ...pages }: SandboxOptions = {}) {
   const world = new World(new Clock(speed), services)
   addCast(world)
   services.start(world)
@@ -41,7 +43,7 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1, shell }:
   )
   const vite = app === 'dev' ? await watchSources(server) : undefined
   const relay = getRequestListener(
-    routes(world, vite ? sourcePages(vite) : app === 'dist' && builtSite(), shell).fetch,
+    routes(world, vite ? sourcePages(vite) : app === 'dist' && builtSite(), pages).fetch,
   )
   server.on('request', (request, response) => {
     const answer = () => void relay(request, response)
@@ -78,7 +80,11 @@ function addCast(world: World) {
   }
 }
 
-function routes(world: World, site: MiddlewareHandler | false, shell: ShellPlatform | undefined) {
+function routes(
+  world: World,
+  site: MiddlewareHandler | false,
+  { shell, tabs }: Pick<SandboxOptions, 'shell' | 'tabs'>,
+) {
   const hono = new Hono()
   hono.use(
     cors({
@@ -96,6 +102,7 @@ function routes(world: World, site: MiddlewareHandler | false, shell: ShellPlatf
       allowMethods: ['GET', 'POST', 'PATCH', 'PUT', 'DELETE'],
     }),
   )
+  hono.use(moreTabs(tabs))
   hono.route('/', nativeShell(world, shell))
   hono.get('/sandbox', (context) => context.html(controlPage))
   hono.get('/sandbox/faults', (context) => context.json(world.faults.list(context.req.query('account'))))

@@ -36,3 +36,27 @@ export const sourcePages =
     if (!name || !existsSync(file)) return next()
     return context.html(await vite.transformIndexHtml(path, await readFile(file, 'utf8')))
   }
+
+/**
+ * Changes what is put into the app's pages before they leave, by what their address or, for all of them, the
+ * command line asks for.
+ */
+export const changedPages =
+  (
+    name: string,
+    everywhere: string | undefined,
+    change: (page: string, wanted: string) => string,
+  ): MiddlewareHandler =>
+  async (context, next) => {
+    const wanted = context.req.query(name) ?? everywhere
+    await next()
+    if (!wanted || !context.res.headers.get('content-type')?.startsWith('text/html')) return
+    if (context.req.path.startsWith('/sandbox')) return
+    context.res = context.html(change(await context.res.text(), wanted))
+  }
+
+/** Offers tabs that the app ships without: on all pages, or on those opened with "?tabs=claude+chat". */
+export const moreTabs = (everywhere?: string) =>
+  changedPages('tabs', everywhere, (page, tabs) =>
+    page.replace('<html', () => `<html data-tabs="${tabs.replace(/[^a-z]+/g, ' ')}"`),
+  )

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { Hono } from 'hono'
 import { object, oneOf, text } from '../core/shape.ts'
 import type { World } from '../core/world.ts'
+import { changedPages } from '../site.ts'
 
 export type ShellPlatform = 'ios' | 'android'
 
@@ -15,15 +16,12 @@ const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url))
  */
 export function nativeShell(world: World, everywhere?: ShellPlatform) {
   const hono = new Hono()
-  hono.use(async (context, next) => {
-    const wanted = context.req.query('shell') ?? everywhere
-    await next()
-    if (!wanted || !context.res.headers.get('content-type')?.startsWith('text/html')) return
-    if (context.req.path.startsWith('/sandbox')) return
-    const page = await context.res.text()
-    const script = `<script src="/sandbox/shell/page.js" data-platform="${platform(wanted, 'shell')}"></script>`
-    context.res = context.html(page.replace('<head>', () => `<head>${script}`))
-  })
+  hono.use(
+    changedPages('shell', everywhere, (page, wanted) => {
+      const script = `<script src="/sandbox/shell/page.js" data-platform="${platform(wanted, 'shell')}"></script>`
+      return page.replace('<head>', () => `<head>${script}`)
+    }),
+  )
   hono.get('/sandbox/shell/page.js', async (context) =>
     context.body(await pageScript(), 200, { 'content-type': 'text/javascript', 'cache-control': 'no-store' }),
   )

@@ -113,10 +113,10 @@ test('other streams live as long as the link', async () => {
 })
 
 test('a coding agent hands over its last word, or is given up as such', async () => {
-  const created = ctl.createClaude({ prompt: 'x' }, () => {})
+  const created = ctl.createClaude('mac', { prompt: 'x' }, () => {})
   await relay.answer('claude.create', { runId: 'r' })
   expect(await created).toEqual({ runId: 'r' })
-  const run = ctl.runClaude({}, () => {})
+  const run = ctl.runClaude('mac', {}, () => {})
   const failure = expect(run).rejects.toThrow('电脑端 Claude 长时间无响应')
   await relay.command('claude.run')
   await relay.clock.advance(180_000)
@@ -129,5 +129,5 @@ test('an abort says what it knows and never fails', async () => {
   expect(params).toEqual({ runId: 'r', holdQueue: false })
   ctl.host = undefined
   ctl.abort('r')
-  ctl.abortClaude('r')
+  ctl.abortClaude('mac', 'r')
 })

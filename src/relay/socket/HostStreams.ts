@@ -114,23 +114,29 @@ export class HostStreams {
     await this.commands.stream(host, command, onEvent)
   }
 
-  createClaude = (params: object, onEvent: StreamListener) =>
-    this.#streamClaude('claude.create', params, onEvent)
+  /** A new native session of a computer, and a further turn of one. */
+  createClaude = (host: string, params: object, onEvent: StreamListener) =>
+    this.#streamClaude(host, 'claude.create', params, onEvent)
 
-  async runClaude(params: object, onEvent: StreamListener) {
-    await this.#streamClaude('claude.run', params, onEvent)
+  async runClaude(host: string, params: object, onEvent: StreamListener) {
+    await this.#streamClaude(host, 'claude.run', params, onEvent)
   }
 
-  async #streamClaude(method: string, params: object, onEvent: StreamListener) {
+  async #streamClaude(host: string, method: string, params: object, onEvent: StreamListener) {
     await this.link.aiGate('claude')
-    const host = this.link.resolveTarget()
+    this.link.guardSelf(host)
     return this.commands.stream(host, { id: this.link.nextId(), method, params }, onEvent, silentClaude)
   }
 
-  answerClaudePermission = (runId: string, requestId: string, allow: boolean, denyMessage?: string) =>
-    this.link.command('claude.permission', { runId, requestId, allow, denyMessage })
+  answerClaudePermission = (
+    host: string,
+    runId: string,
+    requestId: string,
+    allow: boolean,
+    denyMessage?: string,
+  ) => this.link.command('claude.permission', { runId, requestId, allow, denyMessage }, undefined, host)
 
-  abortClaude = (runId: string) => this.#sendAndForget('claude.abort', { runId })
+  abortClaude = (host: string, runId: string) => this.#sendAndForget('claude.abort', { runId }, host)
 
   abort = (runId: string) => this.#sendAndForget('agent.abort', { runId })
 

@@ -43,7 +43,7 @@ import { MeSkeleton } from './MeSkeleton.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { PetAccountGate } from './PetAccountGate.tsx'
-import { meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
+import { claudeTab, hostedChatTab, meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabFade } from './TabFade.tsx'
 import { TabNavigator } from './TabNavigator.ts'
@@ -132,6 +132,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const isBarOverList = tabBarPlace(nav, around) === 'list'
   // It stays there while other tabs show: without it the page would have to be laid out anew.
   const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
+  const barUnderChat = !rail && barOf('chat')
   // Two columns never move as a whole.
   const motion = wide ? 'none' : 'fade'
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
@@ -206,6 +207,22 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                     }
                     ctl={ctl}
                     wide={wide}
+                  />
+                </TabPane>
+              )}
+              {visited('claude') && (
+                <TabPane active={nav.tab === 'claude'} motion={motion}>
+                  <Fetched screen={claudeTab} waiting={<ConversationSkeleton />} ctl={ctl} wide={wide} />
+                </TabPane>
+              )}
+              {visited('chat') && (
+                <TabPane active={nav.tab === 'chat'} motion={motion} below={barUnderChat}>
+                  <Fetched
+                    screen={hostedChatTab}
+                    waiting={<ConversationSkeleton transcript />}
+                    below={barUnderChat}
+                    ctl={ctl}
+                    bottom={barUnderChat}
                   />
                 </TabPane>
               )}

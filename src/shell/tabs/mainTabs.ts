@@ -1,4 +1,4 @@
-export type MainTabId = 'code' | 'workspace' | 'colleagues' | 'im' | 'me'
+export type MainTabId = 'code' | 'workspace' | 'colleagues' | 'im' | 'me' | 'claude' | 'chat'
 
 export interface MainTab {
   id: MainTabId
@@ -8,9 +8,16 @@ export interface MainTab {
   icon: readonly string[]
 }
 
-/** The tabs that the app has, in the order of the bar. A new one also needs its pane in `MainTabShell`. */
-export const mainTabs: readonly MainTab[] = [
+/** The tabs that the app offers as it ships. The others are built, too; a page whose root names them has them. */
+const offered: readonly MainTabId[] = ['code', 'workspace', 'colleagues', 'im', 'me']
+
+/** `<html data-tabs="claude chat">`, as the sandbox writes it for "?tabs=claude+chat". */
+const alsoOffered = globalThis.document?.documentElement.dataset.tabs?.split(' ')
+
+/** In the order of the bar. A new one also needs its pane in `MainTabShell`. */
+const allTabs: readonly MainTab[] = [
   { id: 'code', label: '代码', icon: ['m8 6.5-5.5 5.5L8 17.5', 'm16 6.5 5.5 5.5L16 17.5'] },
+  { id: 'claude', label: '原生会话', icon: ['M3 5h18v14H3z', 'm7 9.5 3 2.5-3 2.5', 'M12.5 15H17'] },
   {
     id: 'workspace',
     label: '助理',
@@ -33,11 +40,18 @@ export const mainTabs: readonly MainTab[] = [
     ],
   },
   {
+    id: 'chat',
+    label: '纯聊天',
+    icon: ['M7.5 18.5h9.7a4.3 4.3 0 0 0 .6-8.5 6 6 0 0 0-11.6 1.2 3.7 3.7 0 0 0 1.3 7.3Z', 'M9.5 14h5'],
+  },
+  {
     id: 'me',
     label: '我的',
     icon: ['M7.8 8a4.2 4.2 0 1 0 8.4 0 4.2 4.2 0 1 0-8.4 0', 'M4 20.5c.4-4.3 3.5-6.7 8-6.7s7.6 2.4 8 6.7'],
   },
 ]
+
+export const mainTabs = allTabs.filter(({ id }) => offered.includes(id) || alsoOffered?.includes(id))
 
 export const hasTab = (id: MainTabId) => mainTabs.some((tab) => tab.id === id)
 

@@ -29,12 +29,22 @@ export const mobileIm = new FetchedScreen(async () => (await import('#im/MobileI
 
 export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx')).MeTab)
 
+export const claudeTab = new FetchedScreen(
+  async () => (await import('#agent/claude/ClaudeTab.tsx')).ClaudeTab,
+)
+
+export const hostedChatTab = new FetchedScreen(
+  async () => (await import('#agent/hosted/HostedChatTab.tsx')).HostedChatTab,
+)
+
 /** What a tab begins with. The computers come with the shell. */
 const firstScreens: Partial<Record<MainTabId, { prepare(): Promise<void> }>> = {
   workspace: assistantMainChat,
   colleagues: colleagueDirectory,
   im: mobileIm,
   me: meTab,
+  claude: claudeTab,
+  chat: hostedChatTab,
 }
 
 /** Fetches what the tab that was shown last begins with. */
