@@ -1,15 +1,16 @@
-import type { Page } from '@playwright/test'
+import type { FrameLocator, Page } from '@playwright/test'
 import { expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const game = '四子棋'
 
-/** The page of the running app, in the frame that keeps it from everything else. */
-const board = (page: Page) => page.frameLocator(`iframe[title="${game}"]`).frameLocator('iframe')
+/** The page of a running app, in the frame that keeps it from everything else. */
+const inside = (page: Page, app: string) => page.frameLocator(`iframe[title="${app}"]`).frameLocator('iframe')
+const board = (page: Page) => inside(page, game)
 
 /** Not every browser's driver finds a place within a frame. */
-const press = (page: Page, name: string) =>
-  board(page)
+const press = (app: FrameLocator, name: string) =>
+  app
     .getByRole('button', { name })
     .last()
     .evaluate((button: HTMLButtonElement) => button.click())
@@ -34,7 +35,7 @@ test('a small app is found, sent to a friend and played together; the way back l
   await centre.getByRole('searchbox').press('Enter')
   await centre.getByRole('button', { name: game }).first().click()
   await allow(page)
-  await press(page, '新房间')
+  await press(board(page), '新房间')
   const invitation = board(page).getByRole('textbox', { name: '邀请链接' })
   await expect(invitation).toHaveValue(/pemberlo:/)
   const card = await invitation.inputValue()
@@ -52,7 +53,7 @@ test('a small app is found, sent to a friend and played together; the way back l
   await lin.getByRole('button', { name: '打开小程序' }).click()
   await allow(lin)
   await board(page).getByText('轮到你了').waitFor()
-  await press(page, '第4列')
+  await press(board(page), '第4列')
   await expect(board(lin).getByText('轮到你了')).toBeVisible()
 
   sandbox.control({
@@ -78,19 +79,19 @@ test('an app that tries everything gets nothing, and is gone as soon as it leads
   await page.getByRole('button', { name: /^小程序/ }).click()
   await page.getByRole('searchbox', { name: '搜索小程序' }).fill(rascal)
   await page.getByRole('button', { name: rascal }).first().click()
-  const app = page.frameLocator(`iframe[title="${rascal}"]`).frameLocator('iframe')
-  await app.getByRole('button', { name: '不声不响的都试一遍' }).click()
+  const app = inside(page, rascal)
+  await press(app, '不声不响的都试一遍')
   await expect(app.getByText('什么都没有得逞')).toBeVisible()
 
   const screen = page.getByRole('dialog', { name: rascal })
-  await app.getByRole('button', { name: '问一百次登录' }).click()
+  await press(app, '问一百次登录')
   await page.getByRole('button', { name: '不允许' }).click()
   await expect(page.getByRole('button', { name: '不允许' })).toBeVisible()
   await screen.getByRole('button', { name: '关闭' }).click()
   await expect(screen).toBeHidden()
 
   await page.getByRole('button', { name: rascal }).first().click()
-  await app.getByRole('button', { name: '去别处' }).click()
+  await press(app, '去别处')
   await expect(screen).toContainText('小程序暂时无法打开')
   await expect(page.locator('iframe')).toHaveCount(0)
 })

@@ -3,6 +3,7 @@ import { account } from './account/subject.ts'
 import { agentTasks } from './agentTasks/subject.ts'
 import { attention } from './attention/subject.ts'
 import { calls } from './calls/subject.ts'
+import { claude } from './claude/subject.ts'
 import { cloud } from './cloud/subject.ts'
 import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
@@ -12,6 +13,7 @@ import { sharedDocuments } from './documents/subject.ts'
 import { drive } from './drive/subject.ts'
 import { files } from './files/subject.ts'
 import { forward } from './forward/subject.ts'
+import { hostedChat } from './hostedChat/subject.ts'
 import { hosts } from './hosts/subject.ts'
 import { interpretation } from './interpretation/subject.ts'
 import { knowledge } from './knowledge/subject.ts'
@@ -63,6 +65,7 @@ export const services = gather({
   attention,
   browserViewer,
   calls,
+  claude,
   cloud,
   colleagues,
   conversations,
@@ -71,6 +74,7 @@ export const services = gather({
   drive,
   files,
   forward,
+  hostedChat,
   hosts,
   interpretation,
   knowledge,

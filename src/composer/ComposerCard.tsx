@@ -30,12 +30,19 @@ interface ButtonProps {
   onPress: () => void
 }
 
-export function ComposerSendButton({ disabled, label, onPress }: ButtonProps & { label?: string }) {
+interface SendProps extends ButtonProps {
+  label?: string
+  /** What the press does, in more words. */
+  title?: string
+}
+
+export function ComposerSendButton({ disabled, label, title, onPress }: SendProps) {
   const tr = useTr()
   return (
     <button
       type="button"
       className={styles.send}
+      title={title}
       data-once
       aria-label={label ?? tr('发送')}
       disabled={disabled}

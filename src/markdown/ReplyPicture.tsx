@@ -6,7 +6,7 @@ import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { ForeignPicture } from './ForeignPicture.tsx'
 import styles from './markdown.module.css'
-import { RelayAddressContext } from './RelayAddressContext.ts'
+import { isOwnPicture, RelayAddressContext } from './RelayAddressContext.ts'
 
 interface Props {
   url: string
@@ -30,9 +30,7 @@ export function ReplyPicture({ url, alt }: Props) {
       </span>
     )
   }
-  if ([location.origin, parseUrl(relay)?.origin].includes(address.origin)) {
-    return <img src={url} alt={alt} loading="lazy" />
-  }
+  if (isOwnPicture(address, relay)) return <img src={url} alt={alt} loading="lazy" />
   if (isWanted) return <ForeignPicture url={address.href} alt={alt} />
   return (
     <button

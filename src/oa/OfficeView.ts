@@ -1,21 +1,14 @@
 import type { OfficeTarget } from '#ui/rooms.ts'
 import type { Organisation } from './Organisation.ts'
 
-export type OfficeViewName =
-  | 'home'
-  | 'inbox'
-  | 'compose'
-  | 'types'
-  | 'att'
-  | 'ann'
-  | 'rep'
-  | 'pay'
-  | 'members'
-  | 'settings'
-  | 'tables'
-  | 'docs'
-  | 'drive'
-  | 'mail'
+/** The pages of an organisation. */
+export type OfficePageName =
+  'inbox' | 'compose' | 'types' | 'att' | 'ann' | 'rep' | 'pay' | 'members' | 'settings'
+
+/** What belongs to the account, so that it needs no organisation. */
+export type OwnToolName = 'drive' | 'docs' | 'tables' | 'mail'
+
+export type OfficeViewName = 'home' | OfficePageName | OwnToolName
 
 /** What every view of an organisation is given. It is drawn anew for another organisation. */
 export interface OfficeViewProps {

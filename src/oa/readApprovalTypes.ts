@@ -5,14 +5,12 @@ import {
   type OaFormField,
 } from '#shared/office/formFields.ts'
 import { type OaRole, readOaPerson } from '#shared/office/members.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { OaApprovalType, OaFlowStep } from './approvalType.ts'
 
 const roles: readonly unknown[] = ['owner', 'admin', 'member'] satisfies OaRole[]
 const kinds: readonly unknown[] = fieldKinds
 
-const textOf = (value: unknown) => filledText(value) ?? ''
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
 const texts = (rows: unknown) => readRows(rows, filledText)
 
 export function readFormula(value: unknown): FormFormula | undefined {

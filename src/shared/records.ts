@@ -5,6 +5,12 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 /** The text, unless it is empty or none at all. */
 export const filledText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 
+/** The text; an empty one if it is none. */
+export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** An id as text: some servers number their records. */
+export const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
+
 export const hasOnlyKeys = (record: object, allowed: readonly string[]) =>
   Object.keys(record).every((key) => allowed.includes(key))
 

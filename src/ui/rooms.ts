@@ -30,17 +30,19 @@ export type RoomPlace =
   | { room: 'workbenches' }
   | { room: 'workbench'; conv: string; title: string; space?: string; result?: string }
 
-export type RoomName = RoomPlace['room']
+/** The small apps are no page: they come down over all that is open, and make way for whatever opens next. */
+type SmallApps = Extract<RoomPlace, { room: 'miniapps' }>
+
+export type RoomPage = Exclude<RoomPlace, SmallApps>
 
 /** There can be one workbench over the other, but not two of the same group. */
-const nameOf = (place: RoomPlace) => (place.room === 'workbench' ? `workbench ${place.conv}` : place.room)
+const nameOf = (place: RoomPage) => (place.room === 'workbench' ? `workbench ${place.conv}` : place.room)
 
 /** What is open over the tabs, whichever of them is shown. */
-export const openRooms = new OpenPages<RoomPlace>(nameOf)
+export const openRooms = new OpenPages<RoomPage>(nameOf)
 
-/** The small apps are no page: they come down over all that is open, and make way for whatever opens next. */
 interface RoomAbove {
-  open: (place: Extract<RoomPlace, { room: 'miniapps' }>) => void
+  open: (place: SmallApps) => void
   close: () => void
 }
 
@@ -69,13 +71,3 @@ export function leaveRooms() {
   clearRoomAbove()
   openRooms.closeAll()
 }
-
-const furnished = new Set<RoomName>()
-
-/** The shell tells which rooms there are before it draws anything. */
-export function furnish(rooms: readonly RoomName[]) {
-  for (const room of rooms) furnished.add(room)
-}
-
-/** What would open a room that the app doesn't have isn't drawn. */
-export const hasRoom = (room: RoomName) => furnished.has(room)

@@ -18,6 +18,7 @@ import {
 } from '../../core/shape.ts'
 import { callDeskOf } from '../calls/host/CallDesk.ts'
 import { runForCall } from '../calls/host/run.ts'
+import { claudeTurnOf } from '../claude/ClaudeSessions.ts'
 import { imageRef } from './images.ts'
 import { audioPart, imagePart, storedImage } from './messageParts.ts'
 
@@ -64,6 +65,7 @@ export const agentMethods: Methods = {
       colleagueId: optional(text),
       world,
     })
+    await claudeTurnOf(call.computer, sessionId)?.follow(call.emit)
     await assistantOf(call.computer)
       .find(sessionId)
       ?.run?.follow(telling(call), lean === 1)

@@ -21,10 +21,10 @@ import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { DialProvider } from '#voice/dial/DialProvider.tsx'
-import styles from './AgentChatScreen.module.css'
+import { ConversationFrame } from './ConversationFrame.tsx'
 import { ComposerDock } from './dock/ComposerDock.tsx'
 import { editingIn } from './editingIn.ts'
 import { ChatHeader } from './header/ChatHeader.tsx'
@@ -141,7 +141,7 @@ export function AgentChatScreen(props: Props) {
                 pages={pages}
                 onUnregisterCloud={props.cloud?.unregister}
               >
-                <div className={`agent-chat ${styles.screen}`}>
+                <ConversationFrame>
                   <ChatHeader
                     ctl={ctl}
                     chat={chat}
@@ -235,7 +235,7 @@ export function AgentChatScreen(props: Props) {
                       computer={chat.binding.computer}
                       hostLabel={host.name}
                       onLegacyPreview={
-                        isNativeApp && !host.isCloud && hasRoom('preview')
+                        isNativeApp && !host.isCloud
                           ? () => openRoom({ room: 'preview', host: chat.binding.host })
                           : undefined
                       }
@@ -245,7 +245,7 @@ export function AgentChatScreen(props: Props) {
                   {sheet === 'topic' && (
                     <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
                   )}
-                </div>
+                </ConversationFrame>
               </ConversationPages>
             </EditingContext>
           </OpsCollapseStateContext>

@@ -12,12 +12,12 @@ export async function forgetConversations(
 ) {
   if (!account) return
   const isOwn = (key: string) =>
-    key.startsWith('tovra.chat.') && key.endsWith(`.${encodeURIComponent(account)}`)
+    /^tovra\.(?:chat|claude)\./.test(key) && key.endsWith(`.${encodeURIComponent(account)}`)
   for (const key of store.keys()) {
     if (isOwn(key) || store.get(`${key}.account`) === account) {
       store.remove(key)
       store.remove(`${key}.account`)
-    } else if (key.startsWith('tovra.chat.queue.')) {
+    } else if (/^tovra\.(?:chat|claude)\.queue\./.test(key)) {
       const entries = loadLocalQueue(store, key)
       const others = entries.filter((entry) => entry.account !== account)
       if (others.length < entries.length) saveChatQueue(store, key, others)

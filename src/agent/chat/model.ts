@@ -82,6 +82,8 @@ export interface LocalQueueEntry extends UserInput {
   account?: string
   /** So many images are stored elsewhere and still have to be read. */
   leftOut?: number
+  /** So many images weren't there any more. */
+  lost?: number
 }
 
 /** A message that waits on the computer. */

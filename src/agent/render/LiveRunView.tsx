@@ -2,14 +2,14 @@ import { useTr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
 import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
-import { Spinner } from '#ui/kit/Spinner.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { FusionCard } from './fusion/FusionCard.tsx'
 import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
 import { deliveryReceiptOf, MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
 import styles from './message/message.module.css'
 import { NoteInsertion } from './message/NoteInsertion.tsx'
-import { DividerLine } from './message/Notes.tsx'
+import { DividerLine, StatusLine } from './message/Notes.tsx'
+import { OwnMessage } from './message/own/OwnMessage.tsx'
 import { UserMessageBubbles } from './message/own/UserMessageBubbles.tsx'
 import { PhoneTaskResultLine } from './message/PhoneTaskResultLine.tsx'
 import { ReasoningBlock } from './reasoning/ReasoningBlock.tsx'
@@ -49,7 +49,7 @@ export function LiveRunView({ live, running, renderedMessageIds }: LiveRunViewPr
       })}
       {report && <PhoneTaskResultLine result={report} />}
       <GatewayNoticeLines lines={notices} />
-      {(phase || waits) && <StatusLine phase={phase || tr('思考中…')} running={running} />}
+      {(phase || waits) && <Phase phase={phase || tr('思考中…')} running={running} />}
     </>
   )
 }
@@ -91,14 +91,14 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
           })}
         />
       ) : (
-        <div className={styles.mine}>
+        <OwnMessage>
           <UserMessageBubbles id={block.id} text={block.text} images={block.images} />
           <p className={styles.facts}>
             <MessageReceipt
               state={receiptOf({ deliveryUnread: block.unread, deliveryWithdrawn: block.withdrawn })}
             />
           </p>
-        </div>
+        </OwnMessage>
       )
     case 'note':
       return (
@@ -127,13 +127,11 @@ export const GatewayNoticeLines = ({ lines }: { lines: readonly string[] }) =>
     </p>
   ))
 
-function StatusLine({ phase, running }: { phase: string; running: boolean }) {
+function Phase({ phase, running }: { phase: string; running: boolean }) {
   const tr = useTr()
-  const isRestored = phase === tr('未确认的流式缓存，正在与电脑同步…')
   return (
-    <p className={styles.status} data-restored={isRestored || undefined} role="status">
-      {running && <Spinner />}
+    <StatusLine busy={running} restored={phase === tr('未确认的流式缓存，正在与电脑同步…')}>
       {phase}
-    </p>
+    </StatusLine>
   )
 }

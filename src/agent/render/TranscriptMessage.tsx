@@ -1,9 +1,8 @@
 import { memo } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { RowBoundary } from '#ui/RowBoundary.tsx'
+import { MessageRow } from './MessageRow.tsx'
 import { AssistantParts } from './message/AssistantParts.tsx'
-import styles from './message/message.module.css'
 import { UserTurn } from './message/own/UserTurn.tsx'
 
 export interface TranscriptMessageProps {
@@ -25,10 +24,8 @@ export interface TranscriptMessageProps {
 export const TranscriptMessage = memo(function TranscriptMessage({ mi, ...props }: TranscriptMessageProps) {
   const isOwn = props.message.role === 'user'
   return (
-    <article className={`${mi === undefined ? '' : 'msg-mi '}${styles.message}`} data-mi={mi}>
-      <RowBoundary record={props.message}>
-        {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
-      </RowBoundary>
-    </article>
+    <MessageRow record={props.message} mi={mi}>
+      {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
+    </MessageRow>
   )
 })

@@ -6,7 +6,7 @@ import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Status } from '#ui/kit/Dot.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import type { SessionPanel } from './SessionPanel.ts'
 
 interface Props {
@@ -32,7 +32,7 @@ export function SessionListHeader({ host, isReady, onPanel, onBack }: Props) {
       onBack={onBack}
       actions={
         <>
-          {isNativeApp && host.online && !isCloudHostId(host.device) && hasRoom('preview') && (
+          {isNativeApp && host.online && !isCloudHostId(host.device) && (
             <IconButton
               icon="globe"
               label={tr('网页预览')}

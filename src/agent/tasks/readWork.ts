@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, isRecord, textOf } from '#shared/records.ts'
 import type { BackgroundTask, TeamMember } from '#shared/tasks/backgroundTask.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 
@@ -59,7 +59,6 @@ export interface Monitor {
 
 type Fields = Record<string, unknown>
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
 const worldOf = (value: unknown): World | undefined =>
   value === 'code' || value === 'workspace' ? value : undefined

@@ -20,12 +20,14 @@ interface Props {
   error?: string
   /** Where leave can be given for this one time only. */
   onlyOnce?: boolean
+  /** What the button for that says, translated. */
+  allowText?: string
   busy?: boolean
   onDecide: (decision: PermissionDecision) => void
 }
 
 /** The assistant wants to do something that needs the user's leave. It is given only by who has seen all of it. */
-export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Props) {
+export function PermissionSheet({ request, error, onlyOnce, allowText, busy, onDecide }: Props) {
   const tr = useTr()
   const end = useRef<HTMLDivElement>(null)
   const isRead = useSeenOnce(end)
@@ -82,7 +84,7 @@ export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Pr
         >
           {tr('拒绝')}
         </Button>
-        {choice(tr('允许一次'), 'once', 'primary')}
+        {choice(allowText ?? tr('允许一次'), 'once', 'primary')}
         {!onlyOnce && choice(tr('本次会话允许'), 'session', 'text')}
         {!onlyOnce && choice(tr('总是允许'), 'always', 'text')}
       </div>

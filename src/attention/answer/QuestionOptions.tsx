@@ -8,17 +8,20 @@ import request from './request.module.css'
 interface Props {
   options: readonly QuestionOption[]
   multiple?: boolean
+  /** Stands above the options in place of how to answer; empty for nothing. */
+  hint?: string
   selected: readonly string[]
   /** An answer is on its way. */
   busy?: boolean
   onChoose: (value: string) => void
 }
 
-export function QuestionOptions({ options, multiple, selected, busy, onChoose }: Props) {
+export function QuestionOptions({ options, multiple, hint, selected, busy, onChoose }: Props) {
   const tr = useTr()
+  const words = hint ?? (multiple ? tr('可选择多项。') : tr('点选一项即可回答。'))
   return (
     <>
-      <p className={request.description}>{multiple ? tr('可选择多项。') : tr('点选一项即可回答。')}</p>
+      {words && <p className={request.description}>{words}</p>}
       {options.map(({ value, label, description }) => {
         const isSelected = selected.includes(value)
         return (

@@ -1,5 +1,5 @@
 import { parseJson } from '#shared/json.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, isRecord, textOf } from '#shared/records.ts'
 
 /** What the speech service, or the computer, says during a call. */
 export type CallEvent =
@@ -113,8 +113,6 @@ function taskNumber(value: unknown) {
 }
 
 const isWhole = (value: unknown): value is number => Number.isSafeInteger(value)
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const filledTexts = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((item) => filledText(item) !== undefined) : []

@@ -7,14 +7,16 @@ interface Props {
   /** A photo that was just taken. */
   onPhoto: (files: File[]) => void
   onAlbum: () => void
+  /** What a message can take, translated. */
+  note?: string
   close: () => void
 }
 
 /** Asks where a picture comes from. */
-export function ImageSourceSheet({ onPhoto, onAlbum, close }: Props) {
+export function ImageSourceSheet({ onPhoto, onAlbum, note, close }: Props) {
   const tr = useTr()
   return (
-    <Sheet title={tr('发送图片')} close={close}>
+    <Sheet title={tr('发送图片')} subtitle={note} close={close}>
       <Row
         icon="camera"
         title={tr('拍照')}

@@ -1,5 +1,5 @@
 import { normalizeRelativePath } from '#shared/files/paths.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, isRecord, textOf } from '#shared/records.ts'
 
 export interface KnowledgeLibrary {
   id: string
@@ -35,7 +35,6 @@ export interface EmbedStatus {
 
 const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.trunc(value) : 0)
 
 export function readLibraries(reply: unknown) {

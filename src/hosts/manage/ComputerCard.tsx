@@ -16,15 +16,16 @@ interface Props {
   /** The relay region that sees it. */
   node?: string
   onSelect: () => void
-  onRename: () => void
-  onForget: () => void
+  /** Without it there is no menu. */
+  onRename?: () => void
+  onForget?: () => void
   onMaintain?: () => void
   /** `null` for a computer whose screen can't be shown: the menu then says why. */
   onRemoteDesktop?: (() => void) | null
 }
 
 /** One computer in a `Card`: a press opens it, to be read while it is off; its menu looks after it. */
-export function ComputerCard({ host, current, node, onSelect, ...care }: Props) {
+export function ComputerCard({ host, current, node, onSelect, onRename, onForget, ...care }: Props) {
   const tr = useTr()
   const { device, client, online, platform, storage } = host
   const isCloud = isCloudHostId(device)
@@ -61,12 +62,15 @@ export function ComputerCard({ host, current, node, onSelect, ...care }: Props) 
           </span>
         </span>
       </button>
-      {!isCloud && <ComputerMenu host={host} {...care} />}
+      {!isCloud && onRename && onForget && (
+        <ComputerMenu host={host} onRename={onRename} onForget={onForget} {...care} />
+      )}
     </div>
   )
 }
 
-type MenuProps = Pick<Props, 'host' | 'onRename' | 'onForget' | 'onMaintain' | 'onRemoteDesktop'>
+type MenuProps = Pick<Props, 'host' | 'onMaintain' | 'onRemoteDesktop'> &
+  Required<Pick<Props, 'onRename' | 'onForget'>>
 
 function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }: MenuProps) {
   const tr = useTr()

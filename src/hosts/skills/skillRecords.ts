@@ -1,4 +1,4 @@
-import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
+import { filledText, isNumberBetween, isRecord, textOf } from '#shared/records.ts'
 
 /** Skills serve the assistant ("workspace") or coding sessions, or both. */
 export type SkillWorld = 'code' | 'workspace'
@@ -33,7 +33,6 @@ export interface StoreSkill {
   url: string
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 
 function worldsOf(value: unknown): readonly SkillWorld[] | undefined {

@@ -4,7 +4,7 @@ import { supportsRemoteDesktop } from '#relay/hosts/supportsRemoteDesktop.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import styles from './DesktopHint.module.css'
 
 interface Props {
@@ -19,7 +19,7 @@ interface Props {
 export function DesktopHint({ ctl, canEnterServers, disabled, onOpen }: Props) {
   const tr = useTr()
   const hosts = useController(ctl, (ctl) => ctl.hosts)
-  if (!isIos || !hasRoom('remoteDesktop')) return null
+  if (!isIos) return null
   const computers = hosts.filter((host) => host.online && supportsRemoteDesktop(host))
   if (!computers.length && canEnterServers) return null
   const text = computers.length

@@ -9,7 +9,7 @@ import { useController } from '#relay/useController.ts'
 import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import type { MePageProps } from '../pages.ts'
 import type { MeEntry, MeGroup } from '../sections/meEntries.ts'
 import { DriveUsageText } from './DriveUsageText.tsx'
@@ -35,27 +35,27 @@ export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>)
         label: tr('待处理'),
         content: <AttentionEntry variant="settings" />,
       },
-      hasRoom('notebook') && {
+      {
         key: 'notebook',
         icon: 'book',
         label: locale === 'zh' ? '个人笔记' : 'Personal notebook',
         onClick: () => openRoom({ room: 'notebook' }),
       },
-      hasRoom('workbenches') && {
+      {
         key: 'workbenches',
         icon: 'briefcase',
         label: tr('工作台'),
         value: <WorkbenchFigures ctl={ctl} />,
         onClick: () => openRoom({ room: 'workbenches' }),
       },
-      hasRoom('office') && {
+      {
         key: 'organization',
         icon: 'building',
         label: tr('组织'),
         value: tr('企业 · 团队'),
         onClick: () => openRoom({ room: 'office' }),
       },
-      hasRoom('office') && {
+      {
         key: 'approval',
         icon: 'check',
         label: tr('组织审批'),
@@ -91,7 +91,7 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       : `${skills} ${tr('个')}`.trim()
   }
   return rows(
-    hasRoom('miniapps') && {
+    {
       key: 'miniapps',
       icon: 'grid',
       label: tr('小程序'),
@@ -112,7 +112,7 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       value: tr(isListed ? '文档 · 问答对' : '文档与问答'),
       onClick: () => onOpen('knowledge'),
     },
-    hasRoom('drive') && {
+    {
       key: 'drive',
       icon: 'drive',
       label: tr('云盘'),

@@ -101,7 +101,7 @@ test.each([
   ],
   [
     'an icon from elsewhere',
-    { ok: { apps: [{ iconUrl: 'https://evil.example/a' }] } },
+    { ok: { apps: [{ iconUrl: 'https://evil.example/app/miniapps/a.png' }] } },
     { message: 'Invalid miniapp resource' },
   ],
   ['a page of its own', { ok: { entryUrl: '/account' } }, { message: 'Invalid miniapp resource' }],

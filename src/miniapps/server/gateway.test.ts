@@ -93,9 +93,9 @@ test('what the user has signed in with lately leaves with no app', async () => {
 test('an app that is taken back is cut off, and stays so for that revision', async () => {
   const { gateway, plugin, send } = openGateway()
   gateway.register(launch)
-  gateway.register({ ...launch, launchId: 'newer', app: { id: 'a', revision: 6 } })
+  gateway.register({ ...launch, launchId: 'newer', app: { id: 'a', revision: 4 } })
   plugin.request.mockImplementation(async () => {
-    gateway.revoke('a', 5)
+    gateway.revoke('a', 3)
     return receipt
   })
   await expect(send()).rejects.toMatchObject({
@@ -106,6 +106,24 @@ test('an app that is taken back is cut off, and stays so for that revision', asy
   expect(plugin.release.mock.calls).toMatchObject([[{ launchId: 'l' }]])
   gateway.register(launch)
   await expect(send()).rejects.toMatchObject(notSent)
+})
+
+test('a word of the relay counts no more once there was one for a newer revision', async () => {
+  const { ask, gateway, send } = openGateway()
+  gateway.register(launch)
+  ask.mockResolvedValueOnce({ authorization: { ...authorization, revision: 4 } })
+  await send()
+  await expect(send()).rejects.toMatchObject(notSent)
+})
+
+test('a run that ends while the phone makes ready sends nothing, and leaves nothing behind', async () => {
+  const { gateway, plugin, send } = openGateway()
+  const end = gateway.register(launch)
+  plugin.install.mockImplementation(async () => end())
+  await expect(send()).rejects.toMatchObject({ ...notSent, status: 403 })
+  expect(plugin.request).not.toHaveBeenCalled()
+  // What was made ready after the end has to go, too.
+  expect(plugin.release).toHaveBeenCalledTimes(2)
 })
 
 test('whoever stops a request hears whether it may have been sent', async () => {

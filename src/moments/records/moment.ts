@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isNumberBetween, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isNumberBetween, isRecord, readRows, textOf } from '#shared/records.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience, readVisibility } from './audience.ts'
 
 /** Lengths in characters as people count them. */
@@ -76,7 +76,6 @@ const count = (value: unknown) => Math.max(0, finiteNumber(value) ?? 0)
 /** The last moment that a `Date` can hold. */
 const endOfTime = 8.64e15
 const time = (value: unknown) => (isNumberBetween(value, 0, endOfTime) ? value : undefined)
-const words = (value: unknown) => filledText(value) ?? ''
 
 export const readNames = (value: unknown): string[] => readRows(value, filledText)
 
@@ -99,7 +98,7 @@ export function readComment(value: unknown): MomentComment | undefined {
   const [id, author] = [filledText(value.id), filledText(value.author)]
   if (!id || !author) return undefined
   const { createdAt, replyTo, text } = value
-  return { id, author, replyTo: words(replyTo), text: words(text), createdAt: time(createdAt) ?? 0 }
+  return { id, author, replyTo: textOf(replyTo), text: textOf(text), createdAt: time(createdAt) ?? 0 }
 }
 
 export function readMoment(value: unknown): Moment | undefined {
@@ -111,7 +110,7 @@ export function readMoment(value: unknown): Moment | undefined {
   return {
     id,
     author,
-    text: words(value.text),
+    text: textOf(value.text),
     images: readRows(value.images, readImage),
     visibility: readVisibility(value.visibility),
     audience: normalizeAudience(value.audience),
@@ -133,8 +132,8 @@ export function readNotice(value: unknown): MomentNotice | undefined {
     actor,
     isLike: value.kind === 'like',
     momentId,
-    momentAuthor: words(value.momentAuthor),
-    text: words(value.text),
+    momentAuthor: textOf(value.momentAuthor),
+    text: textOf(value.text),
     createdAt: time(value.createdAt) ?? 0,
     seen: value.seen === true,
     momentDeleted: value.momentDeleted === true,
@@ -148,7 +147,7 @@ export function readLatest(value: unknown): LatestMoment | undefined {
   const [cover, moment] = [filledText(value.cover), readMoment(value.moment)]
   return {
     visible: value.visible === true,
-    bio: words(value.bio),
+    bio: textOf(value.bio),
     ...(cover && { cover }),
     ...(moment && { moment }),
   }

@@ -1,6 +1,14 @@
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
-import { filledText, finiteNumber, isNumberBetween, isRecord, readRows } from '#shared/records.ts'
+import {
+  filledText,
+  finiteNumber,
+  idOf,
+  isNumberBetween,
+  isRecord,
+  readRows,
+  textOf,
+} from '#shared/records.ts'
 import { type OaFormEntry, readFormView } from './form/formDisplay.ts'
 
 /** One approver's part in a step. */
@@ -73,8 +81,6 @@ export interface OaApproval {
   links: readonly LinkedApproval[]
 }
 
-const textOf = (value: unknown) => filledText(value) ?? ''
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
 /** A moment that a calendar has. */
 const timeOf = (value: unknown) => (isNumberBetween(value, 0, 8.64e15) ? value : 0)
 const nobody: OaPerson = { username: '' }

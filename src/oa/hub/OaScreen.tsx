@@ -5,17 +5,16 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
-import type { OfficeViewName } from '../OfficeView.ts'
+import type { OfficePageName, OfficeViewName, OwnToolName } from '../OfficeView.ts'
 import { NewOrganisationSheet } from './NewOrganisationSheet.tsx'
 import styles from './OaScreen.module.css'
 import { OfficeHome } from './OfficeHome.tsx'
 import { OfficePage } from './OfficePage.tsx'
 import { OrgSwitcher } from './OrgSwitcher.tsx'
-import { officeViews } from './officeViews.ts'
-import { ownTools } from './ownTools.ts'
+import { isOwnTool } from './ownTools.ts'
 
 interface Place {
-  view?: OfficeViewName
+  view?: OfficePageName | OwnToolName
   target?: OfficeTarget
 }
 
@@ -38,7 +37,7 @@ const home = { at: 0 }
 let opened = 0
 
 const openedAt = ({ target, view }: Place): Opened =>
-  view && (officeViews[view] || ownTools[view]) ? { view, target, org: target?.org, at: ++opened } : home
+  view ? { view, target, org: target?.org, at: ++opened } : home
 
 /** The user's organisations: a home page, and all that can be done there. */
 export function OaScreen({ ctl, place, onBack }: Props) {
@@ -69,9 +68,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   }
   const goTo = (from: Opened, view: OfficeViewName) => {
     if (view === 'home') return goHome()
-    const next = openedAt({ view })
-    const page = { ...next, org: orgOf(from) }
-    if (next === home) return
+    const page = { ...openedAt({ view }), org: orgOf(from) }
     const { open } = pages.snapshot()
     const at = open.indexOf(from)
     if (at < 0) pages.open(page)
@@ -100,7 +97,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
     const isForeign = page.target?.org !== undefined && loaded && !error && !isListed(page.target.org)
     return (
       <OfficePage
-        key={ownTools[page.view] ? page.at : `${page.at} ${shared.org}`}
+        key={isOwnTool(page.view) ? page.at : `${page.at} ${shared.org}`}
         {...shared}
         view={page.view}
         target={page.target}

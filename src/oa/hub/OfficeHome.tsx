@@ -11,7 +11,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { OfficeViewName } from '../OfficeView.ts'
+import type { OfficePageName, OfficeViewName, OwnToolName } from '../OfficeView.ts'
 import { organisationFor } from '../Organisation.ts'
 import { roleNames } from '../people/MemberList.tsx'
 import { Invitations } from './Invitations.tsx'
@@ -19,7 +19,7 @@ import { NoOrganisation } from './NoOrganisation.tsx'
 import styles from './OfficeHome.module.css'
 import { OrgName } from './OrgName.tsx'
 import { officeViews, tileGroups } from './officeViews.ts'
-import { ownToolNames, ownTools } from './ownTools.ts'
+import { isOwnTool, ownToolNames, ownTools } from './ownTools.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -52,12 +52,10 @@ export function OfficeHome({ ctl, org, say, onBack, onCreate, onSwitchOrg, onVie
               <Tiles views={views} onView={onView} waiting={<Waiting ctl={ctl} org={org} />} />
             </Section>
           ))}
-        {ownToolNames.length > 0 && (
-          <Section title={tr('个人工具')}>
-            <Tiles views={ownToolNames} onView={onView} />
-            <p className={styles.hint}>{tr('云盘、文档和表格属于你的账号，无需创建企业。')}</p>
-          </Section>
-        )}
+        <Section title={tr('个人工具')}>
+          <Tiles views={ownToolNames} onView={onView} />
+          <p className={styles.hint}>{tr('云盘、文档和表格属于你的账号，无需创建企业。')}</p>
+        </Section>
         {(!org || error) && <NoOrganisation ctl={ctl} onCreate={onCreate} />}
       </div>
     </div>
@@ -75,7 +73,7 @@ function MyPart({ ctl, org }: { ctl: MultiNodeController; org: string }) {
 }
 
 interface TilesProps {
-  views: readonly OfficeViewName[]
+  views: readonly (OfficePageName | OwnToolName)[]
   onView: (view: OfficeViewName) => void
   /** Marks the approvals. */
   waiting?: ReactNode
@@ -88,8 +86,8 @@ function Tiles({ views, onView, waiting }: TilesProps) {
     <Card>
       <div className={styles.tiles}>
         {views.map((view) => {
-          const { icon, label, title } = { label: undefined, ...(officeViews[view] ?? ownTools[view])! }
-          const name = tr(label ?? title)
+          const { icon, title } = isOwnTool(view) ? ownTools[view] : officeViews[view]
+          const name = tr((!isOwnTool(view) && officeViews[view].label) || title)
           const isMarked = view === 'inbox'
           return (
             <button

@@ -7,18 +7,18 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { OfficeViewName, OfficeViewProps } from '../OfficeView.ts'
+import type { OfficePageName, OfficeViewProps, OwnToolName } from '../OfficeView.ts'
 import { type Organisation, organisationFor } from '../Organisation.ts'
 import { Invitations } from './Invitations.tsx'
 import { NoOrganisation } from './NoOrganisation.tsx'
 import styles from './OfficePage.module.css'
 import { OrgName } from './OrgName.tsx'
-import { type OfficeViewEntry, officeViews } from './officeViews.ts'
-import { ownTools } from './ownTools.ts'
+import { officeViews } from './officeViews.ts'
+import { isOwnTool, ownTools } from './ownTools.ts'
 
 interface Props extends Omit<OfficeViewProps, 'organisation'> {
   ctl: MultiNodeController
-  view: OfficeViewName
+  view: OfficePageName | OwnToolName
   /** Nothing while the user has none. */
   org?: string | undefined
   /** What is wanted belongs to an organisation that the user isn't in. */
@@ -32,15 +32,15 @@ export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Pr
   const organisation = useController(ctl, (ctl) =>
     org === undefined ? undefined : organisationFor(ctl, org),
   )
-  const tool = ownTools[view]
-  if (tool) return <tool.View ctl={ctl} onBack={props.onBack} />
-  const entry = officeViews[view]
-  if (!entry) return null
-  if (organisation && !isForeign)
-    return <Shown {...props} view={view} entry={entry} organisation={organisation} />
+  if (isOwnTool(view)) {
+    const { View } = ownTools[view]
+    return <View ctl={ctl} onBack={props.onBack} />
+  }
+  if (organisation && !isForeign) return <Shown {...props} view={view} organisation={organisation} />
+  const { title } = officeViews[view]
   return (
     <div className={styles.page}>
-      <PageHeader title={tr(entry.title)} onBack={props.onBack} />
+      <PageHeader title={tr(title)} onBack={props.onBack} />
       {isForeign ? (
         <EmptyState
           scene="message"
@@ -49,7 +49,7 @@ export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Pr
         />
       ) : (
         <>
-          <Trail title={entry.title} onHome={() => props.onView('home')} />
+          <Trail title={title} onHome={() => props.onView('home')} />
           <div className={styles.ways}>
             <Invitations ctl={ctl} say={props.say} />
             <NoOrganisation ctl={ctl} onCreate={onCreate} />
@@ -60,22 +60,17 @@ export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Pr
   )
 }
 
-interface ShownProps extends OfficeViewProps {
-  view: OfficeViewName
-  entry: OfficeViewEntry
-}
-
-function Shown({ view, entry, ...props }: ShownProps) {
+function Shown({ view, ...props }: OfficeViewProps & { view: OfficePageName }) {
   useAdminsOnly(view === 'types', props.organisation, () => props.onView('inbox'))
-  const { View } = entry
-  if (entry.isWhole) return <View {...props} />
+  const { title, isWhole, View } = officeViews[view]
+  if (isWhole) return <View {...props} />
   return (
     <div className={styles.framed}>
       <PageHeader
         title={<OrgName organisation={props.organisation} onSwitch={props.onSwitchOrg} />}
         onBack={props.onBack}
       />
-      <Trail title={entry.title} onHome={() => props.onView('home')} />
+      <Trail title={title} onHome={() => props.onView('home')} />
       <div className={styles.view}>
         <View {...props} />
       </div>

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
-import type { OfficeViewName, OfficeViewProps } from '../OfficeView.ts'
+import type { OfficePageName, OfficeViewProps } from '../OfficeView.ts'
 
 export interface OfficeViewEntry {
   title: string
@@ -16,8 +16,7 @@ export interface OfficeViewEntry {
 
 const approvals = () => import('./approvalPages.tsx')
 
-/** The pages of an organisation. One that isn't here has no tile, and nothing opens it. */
-export const officeViews: { [Name in OfficeViewName]?: OfficeViewEntry } = {
+export const officeViews: Record<OfficePageName, OfficeViewEntry> = {
   inbox: {
     title: '审批中心',
     icon: 'todo',
@@ -75,18 +74,14 @@ export const officeViews: { [Name in OfficeViewName]?: OfficeViewEntry } = {
   },
 }
 
-export interface TileGroup {
+interface TileGroup {
   title: string
-  views: readonly OfficeViewName[]
+  views: readonly OfficePageName[]
 }
 
-const groups: readonly TileGroup[] = [
+/** What the home page leads to. */
+export const tileGroups: readonly TileGroup[] = [
   { title: '审批', views: ['inbox', 'compose', 'types'] },
   { title: '日常办公', views: ['att', 'ann', 'rep'] },
   { title: '企业管理', views: ['pay', 'members', 'settings'] },
 ]
-
-/** What the home page leads to. */
-export const tileGroups = groups
-  .map(({ title, views }) => ({ title, views: views.filter((view) => officeViews[view]) }))
-  .filter(({ views }) => views.length > 0)

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
-import type { OfficeViewName } from '../OfficeView.ts'
+import type { OfficeViewName, OwnToolName } from '../OfficeView.ts'
 
 export interface OwnToolProps {
   ctl: MultiNodeController
@@ -16,8 +16,15 @@ interface OwnTool {
   View: ComponentType<OwnToolProps>
 }
 
-/** What belongs to the account, so that it needs no organisation. One that isn't here has no tile. */
-export const ownTools: { [Name in OfficeViewName]?: OwnTool } = {
+/** In the order in which the home page has them. */
+export const ownTools: Record<OwnToolName, OwnTool> = {
+  drive: {
+    title: '云盘',
+    icon: 'drive',
+    View: pageOnDemand<OwnToolProps>(
+      async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
+    ),
+  },
   docs: {
     title: '云文档',
     icon: 'file',
@@ -32,13 +39,6 @@ export const ownTools: { [Name in OfficeViewName]?: OwnTool } = {
       async () => (await import('#drive/lists/CloudListScreen.tsx')).CloudTablesScreen,
     ),
   },
-  drive: {
-    title: '云盘',
-    icon: 'drive',
-    View: pageOnDemand<OwnToolProps>(
-      async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
-    ),
-  },
   mail: {
     title: '邮箱',
     icon: 'mail',
@@ -46,6 +46,6 @@ export const ownTools: { [Name in OfficeViewName]?: OwnTool } = {
   },
 }
 
-const order: readonly OfficeViewName[] = ['drive', 'docs', 'tables', 'mail']
+export const ownToolNames = Object.keys(ownTools) as OwnToolName[]
 
-export const ownToolNames = order.filter((name) => ownTools[name])
+export const isOwnTool = (view: OfficeViewName): view is OwnToolName => view in ownTools

@@ -1,7 +1,7 @@
 import type { Locale } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { activePeople } from '../people/memberRules.ts'
 
@@ -39,8 +39,6 @@ export interface OaReportCapabilities {
   reportDetail: boolean
   commentsPagination: boolean
 }
-
-const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : filledText(id))
 
 export function readReportComment(value: unknown): OaReportComment | undefined {
   if (!isRecord(value)) return

@@ -1,4 +1,4 @@
-import { RelayLinkError } from '../errors.ts'
+import { RelayLinkError, UnconfirmedError } from '../errors.ts'
 import type { CloudPart, ControllerLink, HostSettingsPart, SessionModelsPart } from '../link.ts'
 import { type HostCommands, imageRefMethod, isPhoneSession } from './HostCommands.ts'
 
@@ -27,7 +27,10 @@ interface StreamParts {
 
 const silentFor = (ms: number, error: () => Error) => ({ ms, error, renewed: true })
 const silentHost = silentFor(runInactivityTimeoutMs, () => new RelayLinkError('电脑端长时间无响应'))
-const silentClaude = silentFor(runInactivityTimeoutMs, () => new Error('电脑端 Claude 长时间无响应'))
+const silentClaude = silentFor(
+  runInactivityTimeoutMs,
+  () => new UnconfirmedError('电脑端 Claude 长时间无响应'),
+)
 
 type StreamLink = Pick<
   ControllerLink,

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { assistanceRoles, isAssistanceLive, type RemoteAssistanceSession } from './assistanceRecord.ts'
 
 /** Shows the friend's computer on the whole screen; fails with a text for the user. */
@@ -9,7 +9,6 @@ export function openFriendComputer(session: RemoteAssistanceSession, me: string)
   if (!hostDevice || !isController || !isAssistanceLive(session, Date.now())) {
     throw new Error('邀请尚未接受或已结束，请刷新状态。')
   }
-  if (!hasRoom('remoteDesktop')) throw new Error('当前客户端无法连接，请更新后重试。')
   openRoom({
     room: 'remoteDesktop',
     hostId: hostDevice,

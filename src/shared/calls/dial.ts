@@ -1,6 +1,6 @@
 import { latestTime } from '../beijingTime.ts'
 import { definedFields } from '../definedFields.ts'
-import { filledText, finiteNumber, isNumberBetween, isRecord } from '../records.ts'
+import { filledText, finiteNumber, isNumberBetween, isRecord, textOf } from '../records.ts'
 
 /** The assistant's tools for phoning somebody on the user's behalf. */
 export const outboundCallToolNames = [
@@ -99,7 +99,6 @@ export interface OutboundDial {
 const detailCharacters = 200
 
 const trimmedText = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
-const anyText = (value: unknown) => (typeof value === 'string' ? value : '')
 const positive = (value: unknown) =>
   isNumberBetween(value, 0, Number.MAX_VALUE) && value > 0 ? value : undefined
 const timeOf = (value: unknown) => (isNumberBetween(value, 1, latestTime) ? value : undefined)
@@ -123,10 +122,10 @@ export function normalizeDial(value: unknown): OutboundDial | undefined {
   return definedFields({
     id,
     to,
-    calleeName: anyText(value.calleeName),
-    onBehalfOf: anyText(value.onBehalfOf),
-    opening: anyText(value.opening),
-    task: anyText(value.task),
+    calleeName: textOf(value.calleeName),
+    onBehalfOf: textOf(value.onBehalfOf),
+    opening: textOf(value.opening),
+    task: textOf(value.task),
     status,
     outcome: oneOf(dialOutcomes, value.outcome),
     callId: filledText(value.callId),
@@ -139,7 +138,7 @@ export function normalizeDial(value: unknown): OutboundDial | undefined {
     principalSource: oneOf(principalSources, value.principalSource),
     outcomeSource: oneOf(outcomeSources, value.outcomeSource),
     outcomeDetail:
-      anyText(value.outcomeDetail).replace(/\s+/g, ' ').trim().slice(0, detailCharacters) || undefined,
+      textOf(value.outcomeDetail).replace(/\s+/g, ' ').trim().slice(0, detailCharacters) || undefined,
     durationSec,
     durationEstimated: durationSec !== undefined && value.durationEstimated === true ? true : undefined,
     chargedCredits: wholeFrom(0, value.chargedCredits),

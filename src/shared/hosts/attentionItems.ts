@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { filledText, isRecord } from '../records.ts'
+import { filledText, isRecord, textOf } from '../records.ts'
 
 /** One thing that an agent waits for: leave to do something, or an answer. */
 export interface AttentionItem {
@@ -40,7 +40,6 @@ export const mayReplaceAttentionItem = (current: AttentionState | undefined, nex
   (isSameRequest(current, next) && next.revision === current.revision && next.state === current.state)
 
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** What a host or a relay says of a request; nothing where it says too little. */
 export function readAttentionItem(value: unknown): AttentionItem | undefined {

@@ -1,4 +1,4 @@
-import { isRecord } from '../records.ts'
+import { isRecord, textOf } from '../records.ts'
 import { givenName, withoutDirectionMarks } from '../text/directionMarks.ts'
 import { type ImMessage, readMessage } from './messages.ts'
 
@@ -44,7 +44,6 @@ export interface ImConversation {
   privateActivity?: unknown
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const count = (value: unknown) => (Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0)
 
 function pickTexts<Name extends string>(row: Record<string, unknown>, names: readonly Name[]) {
@@ -63,14 +62,14 @@ const optionalTexts = [
 
 /** A conversation of the relay's list, or of the phone's copy; one without id or kind is none. */
 export function readConversation(row: unknown): ImConversation | undefined {
-  if (!isRecord(row) || !text(row.id) || !text(row.kind)) return undefined
+  if (!isRecord(row) || !textOf(row.id) || !textOf(row.kind)) return undefined
   const last = readMessage(row.last)
   const { faces, faceProfiles, facesVer, privateActivity } = row
   return {
-    id: text(row.id),
-    kind: text(row.kind),
-    title: withoutDirectionMarks(text(row.title)),
-    peer: text(row.peer),
+    id: textOf(row.id),
+    kind: textOf(row.kind),
+    title: withoutDirectionMarks(textOf(row.title)),
+    peer: textOf(row.peer),
     peerBot: row.peerBot === true,
     pinned: Boolean(row.pinned),
     muted: Boolean(row.muted),

@@ -6,6 +6,12 @@ import { validateNetworkRequest, validateNetworkResponse } from './networkReques
 test.each([
   ['HTTPS://API.Example.com:443', 'https://api.example.com/'],
   ['https://api.example.com/a?b=1', 'https://api.example.com/a?b=1'],
+  [
+    'https://api.example.com/?q=你好　世界',
+    'https://api.example.com/?q=%E4%BD%A0%E5%A5%BD%E3%80%80%E4%B8%96%E7%95%8C',
+  ],
+  ['https://api.example.com/?q=a b', undefined],
+  ['https://api.example.com/　', undefined],
   ['http://api.example.com', undefined],
   ['https://api.example.com:8443', undefined],
   ['https://me@api.example.com', undefined],

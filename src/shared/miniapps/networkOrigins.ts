@@ -20,7 +20,8 @@ export function isDnsName(host: string) {
  */
 export function isNetworkOrigin(text: unknown): URL | undefined {
   if (typeof text !== 'string' || text.length > miniAppNetworkLimits.urlChars) return undefined
-  if (hasControlCharacter(text) || /[\\#]|\s/.test(text) || !address.test(text)) return undefined
+  if (text !== text.trim() || hasControlCharacter(text) || /[ \\#]/.test(text)) return undefined
+  if (!address.test(text)) return undefined
   const url = parseUrl(text)
   if (url?.protocol !== 'https:' || url.port || url.username || url.password) return undefined
   const lastLabel = url.hostname.split('.').at(-1)!

@@ -68,6 +68,19 @@ test('a link is the same for the same share, and leads back to it', () => {
   expect(miniAppShareUri({ appId, title: '' })).toBe(bare)
 })
 
+test('a link is written as every other client writes it', () => {
+  const share = {
+    ...{ appId, title: '第 "1" 局', description: 'a/b' },
+    params: {
+      ...{ a: { b: {}, B: null }, 9: '\n\u001f\u007f\u2028🎲' },
+      10: [1e21, 1e20, 1e-7, -0.5],
+    },
+  }
+  const link = `${bare}?v=1&data=eyJ0aXRsZSI6IuesrCBcIjFcIiDlsYAiLCJkZXNjcmlwdGlvbiI6ImEvYiIsInBhcmFtcyI6eyIxMCI6WzFlKzIxLDEwMDAwMDAwMDAwMDAwMDAwMDAwMCwxZS03LC0wLjVdLCI5IjoiXG5cdTAwMWZ_4oCo8J-OsiIsImEiOnsiQiI6bnVsbCwiYiI6e319fX0`
+  expect(miniAppShareUri(share)).toBe(link)
+  expect(parseMiniAppShareUri(link)).toEqual(share)
+})
+
 test.each([
   ['nothing more', bare, { appId }],
   ['a title', linkWith('{"title":"a"}'), { appId, title: 'a' }],

@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { isRecord } from '../records.ts'
+import { isRecord, textOf } from '../records.ts'
 
 /** A model of one of a computer's own providers. */
 export interface LocalModel {
@@ -12,7 +12,6 @@ export interface LocalModel {
 }
 
 const fields = (value: unknown) => (isRecord(value) ? value : {})
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const count = (value: unknown) => (typeof value === 'number' ? value : undefined)
 
 /** The models behind the providers of a computer's configuration. */
@@ -25,7 +24,7 @@ function modelsOf(provider: unknown): LocalModel[] {
   const listed = Array.isArray(models) && models.length ? (models as unknown[]) : [defaultModel]
   const names = listed.filter((model) => typeof model === 'string' && model !== '') as string[]
   const general = fields(capabilities)
-  const providerName = text(name).trim()
+  const providerName = textOf(name).trim()
   const contextLength = count(general.maxContextTokens) ?? 0
   return names.map((model) => {
     const own = fields(fields(modelCapabilities)[model])
@@ -33,7 +32,7 @@ function modelsOf(provider: unknown): LocalModel[] {
       providerId: id,
       model,
       thinkingBudgetTokens: count(own.thinkingBudgetTokens) ?? count(general.thinkingBudgetTokens),
-      thinkingMode: text(own.thinkingMode) || text(general.thinkingMode) || 'budget',
+      thinkingMode: textOf(own.thinkingMode) || textOf(general.thinkingMode) || 'budget',
       label: !providerName ? model : names.length > 1 ? `${providerName}·${model}` : providerName,
       contextLength: contextLength > 0 ? contextLength : undefined,
     })

@@ -1,4 +1,4 @@
-import { filledText, isRecord, readRows } from '../records.ts'
+import { filledText, idOf, isRecord, readRows, textOf } from '../records.ts'
 
 export type OaRole = 'owner' | 'admin' | 'member'
 
@@ -36,9 +36,6 @@ export interface OaDepartment {
   name: string
   leader?: OaPerson
 }
-
-const textOf = (value: unknown) => filledText(value) ?? ''
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
 
 export const readOaRole = (value: unknown): OaRole =>
   value === 'owner' || value === 'admin' ? value : 'member'

@@ -1,4 +1,4 @@
-import { isRecord } from '../records.ts'
+import { isRecord, textOf } from '../records.ts'
 import type {
   AudioPart,
   SessionMessage,
@@ -11,7 +11,6 @@ type Fields = Record<string, unknown>
 /** What each field has to be; a field that isn't named stays as it came. */
 type Shape = Record<string, (value: unknown) => unknown>
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const maybeText = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const maybeNumber = (value: unknown) => (Number.isFinite(value) ? value : undefined)
 const count = (value: unknown) => maybeNumber(value) ?? 0
@@ -47,8 +46,8 @@ const lean = (value: unknown) =>
 
 const image: Shape = {
   type: () => 'image',
-  mediaType: text,
-  dataBase64: text,
+  mediaType: textOf,
+  dataBase64: textOf,
   source: maybeText,
   name: maybeText,
 }
@@ -57,12 +56,12 @@ export const readTodos = someOf(maybeRecord) as (value: unknown) => TodoItem[]
 
 const fusionRun: Shape = {
   createdAt: count,
-  status: text,
-  models: someOf(fitting({ label: text, model: text, role: maybeText })),
+  status: textOf,
+  models: someOf(fitting({ label: textOf, model: textOf, role: maybeText })),
   maxRounds: count,
   rounds: maybeNumber,
-  turns: someOf(fitting({ speaker: count, round: count, text, verdict: maybeText })),
-  consults: listOf(fitting({ round: count, question: text })),
+  turns: someOf(fitting({ speaker: count, round: count, text: textOf, verdict: maybeText })),
+  consults: listOf(fitting({ round: count, question: textOf })),
   consensus: maybeText,
   dissent: maybeText,
 }
@@ -72,15 +71,15 @@ export const readFusionRuns = someOf(fitting(fusionRun))
 
 const details: Record<string, Shape> = {
   diff: {
-    path: text,
+    path: textOf,
     oldText: maybeText,
     newText: maybeText,
     additions: maybeNumber,
     deletions: maybeNumber,
   },
-  widget: { html: text, title: maybeText },
+  widget: { html: textOf, title: maybeText },
   todos: { todos: readTodos },
-  media: { mediaType: text, path: maybeText, url: maybeText, name: maybeText },
+  media: { mediaType: textOf, path: maybeText, url: maybeText, name: maybeText },
 }
 
 function readDetails(value: unknown) {
@@ -89,9 +88,9 @@ function readDetails(value: unknown) {
 }
 
 const toolResult: Shape = {
-  toolUseId: text,
+  toolUseId: textOf,
   toolName: maybeText,
-  content: text,
+  content: textOf,
   displayContent: maybeText,
   images: listOf(fitting(image)),
   details: readDetails,
@@ -99,18 +98,18 @@ const toolResult: Shape = {
 }
 
 const parts: Record<SessionMessagePart['type'], Shape> = {
-  text: { text },
+  text: { text: textOf },
   image,
   audio: {
-    mediaType: text,
-    source: text,
+    mediaType: textOf,
+    source: textOf,
     durationMs: maybeNumber,
     waveform: listOf(maybeNumber),
     name: maybeText,
-    transcription: fitting({ status: text, text: maybeText, error: maybeText }),
+    transcription: fitting({ status: textOf, text: maybeText, error: maybeText }),
   },
-  reasoning: { text, native: maybeText, lean },
-  tool_use: { id: text, name: (value) => text(value) || 'tool', input: record },
+  reasoning: { text: textOf, native: maybeText, lean },
+  tool_use: { id: textOf, name: (value) => textOf(value) || 'tool', input: record },
   tool_result: toolResult,
 }
 
@@ -128,14 +127,16 @@ export function readPart(value: unknown): SessionMessagePart {
 
 /** A recording that lies on a computer. */
 export const readAudioPart = (value: unknown) =>
-  isRecord(value) && value.type === 'audio' && text(value.source) ? (readPart(value) as AudioPart) : undefined
+  isRecord(value) && value.type === 'audio' && textOf(value.source)
+    ? (readPart(value) as AudioPart)
+    : undefined
 
 export const readToolResult = (value: unknown) => mended(record(value), toolResult) as unknown as ToolResult
 
 const readParts = listOf(readPart)
 
 const message: Shape = {
-  id: text,
+  id: textOf,
   role: (value) => (value === 'user' || value === 'tool' ? value : 'assistant'),
   content: (value) =>
     typeof value === 'string' && value ? [{ type: 'text', text: value }] : (readParts(value) ?? []),

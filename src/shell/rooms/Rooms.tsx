@@ -3,7 +3,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Fetched, type FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
-import { openRooms, type RoomPlace } from '#ui/rooms.ts'
+import { openRooms, type RoomPage } from '#ui/rooms.ts'
 import { type RoomProps, roomScreens } from './screens.ts'
 
 /** The tabs, under whatever room was opened from them. Rooms close with the sign-in. */
@@ -18,9 +18,7 @@ export function Rooms({ ctl, children }: { ctl: MultiNodeController; children: R
   )
 }
 
-function Room(props: { ctl: MultiNodeController; place: RoomPlace; onBack: () => void }) {
-  const screen = roomScreens[props.place.room] as FetchedScreen<RoomProps> | undefined
-  return (
-    screen && <Fetched screen={screen} waiting={<PageHeader title="" onBack={props.onBack} />} {...props} />
-  )
+function Room(props: { ctl: MultiNodeController; place: RoomPage; onBack: () => void }) {
+  const screen = roomScreens[props.place.room] as FetchedScreen<RoomProps>
+  return <Fetched screen={screen} waiting={<PageHeader title="" onBack={props.onBack} />} {...props} />
 }

@@ -1,16 +1,18 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FetchedScreen } from '#ui/panes/Fetched.tsx'
-import { furnish, type RoomName, type RoomPlace } from '#ui/rooms.ts'
+import type { RoomPage } from '#ui/rooms.ts'
+
+type RoomName = RoomPage['room']
 
 export interface RoomProps<Name extends RoomName = RoomName> {
   ctl: MultiNodeController
   /** Another object each time somebody opens the room, also while it is open. */
-  place: Extract<RoomPlace, { room: Name }>
+  place: Extract<RoomPage, { room: Name }>
   onBack: () => void
 }
 
 /** The rooms over the tabs. Each one's code is fetched when it is first opened. */
-export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> } = {
+export const roomScreens: { [Name in RoomName]: FetchedScreen<RoomProps<Name>> } = {
   drive: new FetchedScreen<RoomProps<'drive'>>(
     async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
   ),
@@ -37,6 +39,3 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
     async () => (await import('#workbench/hub/WorkbenchHubPage.tsx')).WorkbenchHubPage,
   ),
 }
-
-// The small apps are drawn by their own host.
-furnish([...(Object.keys(roomScreens) as RoomName[]), 'miniapps'])

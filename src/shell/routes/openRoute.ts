@@ -3,7 +3,6 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
 import { clearRoomAbove, openRoom } from '#ui/rooms.ts'
-import { hasTab } from '../tabs/mainTabs.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { readNotificationRoute } from './places.ts'
 
@@ -26,7 +25,7 @@ interface Surroundings {
   colleagueOf: (session: string) => Promise<AiColleague | undefined>
 }
 
-/** Shows the place that a notification names; one that the app doesn't have changes nothing. */
+/** Shows the place that a notification names; a name that says nothing changes nothing. */
 export async function openRoute(route: string, { ctl, navigator, colleagueOf }: Surroundings) {
   if (openAttendanceFromPush(route)) return
   if (openAttentionRoute(route)) return clearRoomAbove()
@@ -36,7 +35,6 @@ export async function openRoute(route: string, { ctl, navigator, colleagueOf }: 
     const { tab: _, ...target } = place
     return openRoom({ room: 'office', view: 'inbox', target })
   }
-  if (!hasTab(place.tab)) return
   if (place.tab === 'im') {
     navigator.selectTab('im')
     requestImOpen(ctl.account, place.open)

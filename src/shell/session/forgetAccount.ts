@@ -43,6 +43,7 @@ const rooms: Rooms = {
     async () => (await import('./forgetTraces.ts')).forgetTraces,
   ],
   ownerless: [
+    async () => (await import('#agent/claude/settings/ClaudeSettings.ts')).forgetClaudeSettings,
     async () => (await import('#attention/answer/answerDrafts.ts')).forgetAnswerDrafts,
     async () => (await import('#forward/forgetForwards.ts')).forgetForwards,
     async () => (await import('#mail/accounts/renewedSignIns.ts')).forgetRenewedSignIns,

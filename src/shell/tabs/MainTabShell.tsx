@@ -9,7 +9,6 @@ import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useNewerRelease } from '#me/update/appUpdateFor.ts'
 import { MiniAppHost } from '#miniapps/host/MiniAppHost.tsx'
-import { officeViews } from '#oa/hub/officeViews.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
@@ -132,14 +131,14 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const isBarOverList = tabBarPlace(nav, around) === 'list'
   // It stays there while other tabs show: without it the page would have to be laid out anew.
   const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
-  const barUnderChat = !rail && barOf('chat')
+  const barUnderChat = tabBarPlace({ ...nav, tab: 'chat' }, around) === 'conversation' && barOf('chat')
   // Two columns never move as a whole.
   const motion = wide ? 'none' : 'fade'
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
 
   return (
     <AttentionProvider ctl={ctl} clouds={clouds} navigator={navigator}>
-      {officeViews.att && <AttendanceBanner ctl={ctl} />}
+      <AttendanceBanner ctl={ctl} />
       <MiniAppHost ctl={ctl}>
         <Rooms ctl={ctl}>
           <div
@@ -222,6 +221,8 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                     waiting={<ConversationSkeleton transcript />}
                     below={barUnderChat}
                     ctl={ctl}
+                    wide={wide}
+                    split={split}
                     bottom={barUnderChat}
                   />
                 </TabPane>

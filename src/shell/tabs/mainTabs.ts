@@ -53,8 +53,6 @@ const allTabs: readonly MainTab[] = [
 
 export const mainTabs = allTabs.filter(({ id }) => offered.includes(id) || alsoOffered?.includes(id))
 
-export const hasTab = (id: MainTabId) => mainTabs.some((tab) => tab.id === id)
-
 export const lastTabKey = 'tovra.lastTab'
 
 /** The tab that was shown last; whatever else is stored gives the computers. */

@@ -162,7 +162,7 @@ interface Surroundings {
 /** The one place where the tab bar stands, if any. */
 export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabBarPlace | undefined {
   if (rail || isReturnVisible(nav)) return undefined
-  if (nav.tab === 'chat') return 'conversation'
+  if (nav.tab === 'chat') return wide ? 'list' : 'conversation'
   if (nav.tab === 'code' && nav.computer) return wide ? 'list' : undefined
   if (nav.tab === 'colleagues' && nav.colleague) return wide ? 'list' : undefined
   if (nav.tab !== 'workspace' || !nav.assistant) return 'list'

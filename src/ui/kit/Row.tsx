@@ -62,7 +62,11 @@ export function Row(props: Look & Use) {
     </>
   )
   return (
-    <div className={styles.row} data-danger={danger || undefined}>
+    <div
+      className={styles.row}
+      data-danger={danger || undefined}
+      data-current={(props.onClick && props.current) || undefined}
+    >
       {props.onClick ? (
         <button
           type="button"

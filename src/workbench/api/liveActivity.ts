@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { BackgroundItem } from '../records/activity.ts'
 import type { AskActivity } from './workbenchApi.ts'
 import type { Fields } from './workbenchRequest.ts'
@@ -30,12 +30,10 @@ const eachColleagueMs = 3000
 
 const waits = new Set(['queued', 'running', 'cancelling'])
 
-const labelOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
 function jobItem(job: unknown): BackgroundItem | undefined {
   if (!isRecord(job) || typeof job.status !== 'string' || !waits.has(job.status)) return
   const { members } = job
-  const label = labelOf(job.label)
+  const label = textOf(job.label)
   return definedFields({
     id: `job:${label.slice(0, labelInId)}`,
     kind: job.kind === 'command' ? 'command' : 'team',
@@ -52,7 +50,7 @@ function jobItem(job: unknown): BackgroundItem | undefined {
 /** What of a colleague's activity goes on in the background. */
 export function backgroundItemsOf({ children, jobs, processes }: Fields): BackgroundItem[] {
   const plain = (kind: 'subagent' | 'process', prefix: string, row: Fields): BackgroundItem => {
-    const label = labelOf(row.label)
+    const label = textOf(row.label)
     return {
       id: `${prefix}:${label.slice(0, labelInId)}`,
       kind,

@@ -6,7 +6,6 @@ import {
   oneOf,
   optional,
   type Reader,
-  record,
   ShapeError,
   text,
 } from '../../../core/shape.ts'
@@ -34,10 +33,14 @@ const authorization = object({
   protectedAddresses: filled(listOf(text)),
 })
 
+/** What an app may send along, in small letters. */
+const sentAlong =
+  'accept accept-language content-type authorization x-api-key idempotency-key x-request-id'.split(' ')
+
 const request = object({
   url: text,
   method: oneOf('GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'),
-  headers: record,
+  headers: object(Object.fromEntries(sentAlong.map((name) => [name, optional(anyText)]))),
   body: optional(anyText),
 })
 
@@ -71,6 +74,7 @@ async function deliver(asked: ReturnType<typeof request>, signal: AbortSignal) {
 export const miniAppNetwork: Subject = () => {
   const grants = new Map<string, Grant>()
   const running = new Map<string, AbortController>()
+  const sent = new Set<string>()
   const revoked = new Map<string, number>()
   const keyOf = (...parts: string[]) => parts.join(' ')
 
@@ -107,13 +111,16 @@ export const miniAppNetwork: Subject = () => {
           if (grant?.authorization.appId !== appId || grant.endsAt <= performance.now())
             throw new Refusal('This launch is not authorized', 'network_not_dispatched')
           const { networkOrigins, protectedHosts } = grant.authorization
-          const { origin, hostname } = new URL(asked.url)
+          const { href, origin, hostname } = new URL(asked.url)
+          if (asked.url !== href) throw new ShapeError(`${asked.url} must be written ${href}`)
           if (!networkOrigins.includes(origin)) throw new ShapeError(`${appId} may not ask ${origin}`)
           if (grant.blockedCredentials.some((secret) => JSON.stringify(asked).includes(secret)))
             throw new ShapeError(`${appId} gets hold of what the user signs in with`)
           if (protectedHosts.some((host) => hostname === host || hostname.endsWith(`.${host}`)))
             throw new Refusal('This server is protected', 'network_not_dispatched')
           const key = keyOf(scopeId, requestId)
+          if (sent.has(key)) throw new ShapeError(`${requestId} was sent before`)
+          sent.add(key)
           const ending = new AbortController()
           running.set(key, ending)
           try {
@@ -135,10 +142,11 @@ export const miniAppNetwork: Subject = () => {
       revoke: method(
         object({ scopeId: text, appId: text, revision: count }),
         ({ scopeId, appId, revision }) => {
-          revoked.set(keyOf(scopeId, appId), revision)
+          const key = keyOf(scopeId, appId)
+          revoked.set(key, Math.max(revision, revoked.get(key) ?? 0))
           drop(
-            (key, { authorization: { appId: app, revision: known } }) =>
-              key.startsWith(`${scopeId} `) && app === appId && known <= revision,
+            (launch, { authorization: { appId: app, revision: known } }) =>
+              launch.startsWith(`${scopeId} `) && app === appId && known <= revision,
           )
         },
       ),

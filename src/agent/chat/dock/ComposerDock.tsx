@@ -23,8 +23,8 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { useAssistantCalls } from '../calls/useAssistantCalls.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
 import { AssistantTalkField } from './AssistantTalkField.tsx'
-import styles from './ComposerDock.module.css'
 import { ComposerNotices } from './ComposerNotices.tsx'
+import { Dock, DockCard } from './Dock.tsx'
 import { DraftTray } from './DraftTray.tsx'
 import { MessageField } from './MessageField.tsx'
 import { RunFooter } from './RunFooter.tsx'
@@ -97,8 +97,8 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
     Boolean(menu ?? next.suggestion) ||
     (Boolean(bottom) && !isKeyboardUp)
   return (
-    <div ref={dock} className={`agent-chat-dock ${styles.dock}`}>
-      <div className={styles.card} data-joined={isJoined || undefined}>
+    <Dock ref={dock}>
+      <DockCard joined={isJoined}>
         {menu && !disabled && <SlashMenu chat={chat} menu={menu} />}
         <ComposerNotices chat={chat} />
         <AssistantRequest chat={chat} field={field} />
@@ -147,7 +147,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
           )}
         </ComposerCard>
         {bottom}
-      </div>
+      </DockCard>
       {!paused && <RunFooter chat={chat} isTalking={voiceMode} isRecording={talking === 'recording'} />}
       {opened === 'sketch' && (
         <SketchDialog
@@ -180,6 +180,6 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
           close={close}
         />
       )}
-    </div>
+    </Dock>
   )
 }

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import styles from './ComposerNotices.module.css'
+import { DockNote } from './DockNote.tsx'
 
 /** What has to be said to the one who writes. A tap on the short note takes it away. */
 export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
@@ -19,22 +19,16 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   return (
     <>
       {screen && (
-        <div role="status" className={styles.note}>
+        <DockNote>
           <button type="button" title={tr('关闭')} onClick={() => chat.notices.screen(undefined)}>
             {screen}
           </button>
-        </div>
+        </DockNote>
       )}
       {(progress || sendWhenUploaded) && (
-        <p role="status" className={styles.note}>
-          {progress || tr('附件还在上传,传完就自动发出去')}
-        </p>
+        <DockNote>{progress || tr('附件还在上传,传完就自动发出去')}</DockNote>
       )}
-      {warning && (
-        <p role="alert" className={styles.error}>
-          {warning}
-        </p>
-      )}
+      {warning && <DockNote alarming>{warning}</DockNote>}
     </>
   )
 }

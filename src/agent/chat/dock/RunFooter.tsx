@@ -1,10 +1,8 @@
-import { AiContentNote } from '#account/consent/AiContentNote.tsx'
 import { useEnterSends } from '#composer/sendMode.ts'
 import { useTr } from '#i18n/locale.ts'
-import { ComposerFooter } from '#ui/thread/ComposerFooter.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import styles from './RunFooter.module.css'
+import { DockFooter } from './DockFooter.tsx'
 
 interface Props {
   chat: ConversationCoordinator
@@ -22,19 +20,5 @@ export function RunFooter({ chat, isTalking, isRecording }: Props) {
   const writing = enterSends ? tr('回车发送') : tr('随时提问')
   const idle = !isTalking ? writing : hasText ? tr('文字草稿已保留') : tr('语音输入')
   const state = isRecording ? tr('正在录音') : isWorking ? tr('正在工作') : idle
-  return (
-    <ComposerFooter>
-      <span role="status" className={styles.state}>
-        {isWorking && (
-          <span className={styles.wave} aria-hidden="true">
-            <i />
-            <i />
-            <i />
-          </span>
-        )}
-        {state}
-      </span>
-      <AiContentNote />
-    </ComposerFooter>
-  )
+  return <DockFooter isWorking={isWorking}>{state}</DockFooter>
 }

@@ -7,7 +7,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { useAttentionMenuItem } from '#ui/attention/attentionInbox.ts'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
@@ -53,7 +53,7 @@ export function ConversationMoreMenu({
   }
   const attention = useAttentionMenuItem()
   const items: MenuItem[] = attention ? [attention] : []
-  if (computer && !isPhone && !colleague.moved && supportsRemoteDesktop(computer) && hasRoom('remoteDesktop'))
+  if (computer && !isPhone && !colleague.moved && supportsRemoteDesktop(computer))
     items.push({
       label: tr('远程桌面'),
       icon: 'monitor',

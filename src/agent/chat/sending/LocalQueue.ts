@@ -39,7 +39,16 @@ export class LocalQueue extends Store<LocalQueueView> {
       const images = readImages(parseJson(stored ?? ''))
       const { entries } = this.snapshot()
       this.change({
-        entries: entries.map((entry) => (entry.id === id ? { ...entry, images, leftOut: undefined } : entry)),
+        entries: entries.map((entry) =>
+          entry.id === id
+            ? {
+                ...entry,
+                images,
+                leftOut: undefined,
+                ...(images.length < leftOut && { lost: leftOut - images.length }),
+              }
+            : entry,
+        ),
       })
     }
   }
@@ -139,13 +148,14 @@ export const loadLocalQueue = (storage: KeyValueStore, key: string): LocalQueueE
   parseStoredList(storage.get(key), (value) => {
     const input = readStoredInput(value)
     if (!input) return undefined
-    const { images, account, leftOut } = value as Record<string, unknown>
+    const { images, account, leftOut, lost } = value as Record<string, unknown>
     if (!Array.isArray(images)) return undefined
     return {
       ...input,
       images: input.images ?? [],
       ...(typeof account === 'string' && { account }),
       ...(typeof leftOut === 'number' && { leftOut }),
+      ...(typeof lost === 'number' && { lost }),
     }
   })
 

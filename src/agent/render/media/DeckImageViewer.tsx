@@ -44,7 +44,7 @@ export function DeckImageViewer({ images, start = 0, shown, onClose }: Props) {
     image?.dataBase64 ? image : image && loaded.get(hostPathOf(image) ?? '')
   const srcAt = (at: number) => {
     const bytes = bytesOf(images[at])
-    return bytes ? pictureUrl(bytes) : at === start ? shown : undefined
+    return bytes ? pictureUrl(bytes) : (images[at]?.url ?? (at === start ? shown : undefined))
   }
   const loadOriginal = async () => {
     const whole = await load(path!, false)

@@ -9,6 +9,8 @@ import { HostMediaReaderContext } from '../contexts.ts'
 export interface MessagePicture extends Pick<ImagePart, 'mediaType' | 'dataBase64' | 'source' | 'name'> {
   /** Its file on the computer; unlike a source it may begin in the working folder. */
   path?: string
+  /** Where the relay has it. */
+  url?: string
 }
 
 export const pictureName = ({ name, path, source }: MessagePicture) => name || path || source || 'image'
@@ -27,6 +29,8 @@ export function usePictureLoader(): (picture: MessagePicture, key?: number) => P
   const read = useContext(HostMediaReaderContext)
   const onReturn = useContext(HostDocumentContext)?.onReturn
   return (picture, key = 0) => {
+    const { url: address } = picture
+    if (address) return { key: String(key), known: () => address, load: async () => address }
     const path = hostPathOf(picture)
     if (picture.dataBase64) {
       const url = () => pictureUrl(picture)

@@ -18,6 +18,8 @@ interface Props {
   speed?: string
   aiGenerated?: boolean
   onEdit?: () => void
+  /** What that does. */
+  editLabel?: string
   onQuote?: () => void
   onSaveImage?: () => void
   /** What is sent on to others. */
@@ -28,6 +30,7 @@ interface Props {
 /** The line under a message: when it was written and what can be done with it. */
 export function MessageMeta({ createdAt, text, speed, aiGenerated, forwarded, ...on }: Props) {
   const tr = useTr()
+  const { editLabel = tr('编辑并重发') } = on
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
   const forward = useContext(ForwardContext)
@@ -46,7 +49,7 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, forwarded, ..
         </span>
       )}
       {aiGenerated && ctl && hasText && <SaveToNotebookButton ctl={ctl} text={text} />}
-      {button('pencil', tr('编辑并重发'), on.onEdit)}
+      {button('pencil', editLabel, on.onEdit)}
       {button('quote', tr('引用'), on.onQuote)}
       {hasText && button('copy', tr('复制消息'), copy)}
       {hasText && <Speak text={text} quiet={!aiGenerated} />}

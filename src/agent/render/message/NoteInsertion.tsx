@@ -1,7 +1,7 @@
 import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import type { ReceiptState } from '../contexts.ts'
 import { MachineTurnNote } from './MachineTurnNote.tsx'
-import styles from './message.module.css'
+import { OwnMessage } from './own/OwnMessage.tsx'
 import { UserMessageText } from './own/UserMessageText.tsx'
 
 interface Props {
@@ -15,8 +15,8 @@ export function NoteInsertion({ id, text, receipt }: Props) {
   const turn = machineTurnOf(text, id)
   if (turn) return <MachineTurnNote turn={turn} text={text} receipt={receipt} />
   return (
-    <div className={styles.mine}>
+    <OwnMessage>
       <UserMessageText id={id} text={text} />
-    </div>
+    </OwnMessage>
   )
 }

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { AutoReadToggle } from '#voice/speech/AutoReadControls.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
 import { useChatTitle } from '../../useChatTitle.ts'
@@ -42,7 +42,7 @@ function ChatActions() {
     <>
       <Face />
       {kind !== 'fileTransfer' && <AutoReadToggle scope="im" />}
-      {kind === 'group' && hasRoom('workbench') && <WorkbenchButton />}
+      {kind === 'group' && <WorkbenchButton />}
       {kind === 'direct' && (
         <IconButton icon="more" label={tr('聊天信息')} onClick={() => pages.open({ kind: 'info' })} />
       )}

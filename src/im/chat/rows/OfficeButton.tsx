@@ -1,7 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import { officeViews } from '#oa/hub/officeViews.ts'
 import type { SystemCardPayload } from '#shared/im/messageBodies.ts'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import styles from './ImMessageRow.module.css'
 
 interface Props {
@@ -14,7 +13,6 @@ export function OfficeButton({ card }: Props) {
   const { id, isProcessed, kind, tag } = card
   const isPayslip = kind === 'payslip'
   const view = isPayslip ? 'pay' : 'inbox'
-  if (!officeViews[view] || !hasRoom('office')) return null
   const isToRead = isProcessed || tag === 'cc' || tag === 'result'
   const about = isPayslip ? { payslip: id.replace('payslip:', '') } : { approval: id }
   const target = { ...(card.org && { org: card.org }), ...about }

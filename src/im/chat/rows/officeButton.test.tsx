@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
-import { furnish, openRooms } from '#ui/rooms.ts'
+import { openRooms } from '#ui/rooms.ts'
 import { OfficeButton } from './OfficeButton.tsx'
 
 afterEach(openRooms.closeAll)
@@ -12,7 +12,6 @@ test.each([
   ['a copy', { oa: 'a1', kind: 'cc' }, '查看', { approval: 'a1' }],
   ['a payslip', { oa: 'payslip:7', org: 'o1' }, '查看工资条', { org: 'o1', payslip: '7' }],
 ])('the card of %s leads to that very one', async (_, quote, label, target) => {
-  furnish(['office'])
   const page = await render(<OfficeButton card={systemCardOf(quote) as never} />)
   await page.getByRole('button', { name: label }).click()
   expect(openRooms.snapshot().open).toEqual([

@@ -1,6 +1,6 @@
 import { fieldKinds } from '#shared/office/formFields.ts'
 import { readOaRole } from '#shared/office/members.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { officeDrafts } from '../../officeDrafts.ts'
@@ -15,7 +15,6 @@ interface KeptDesign {
   over: string
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const texts = (rows: unknown) => readRows(rows, filledText)
 
 function readField(value: unknown): FieldDraft | undefined {

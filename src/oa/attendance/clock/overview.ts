@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 import { type AttendancePunch, type AttendanceSchedule, readPunch, readSchedule } from '../rules/schedule.ts'
 
@@ -72,7 +72,6 @@ export interface OaAttendanceOverview {
 }
 
 const recordOf = (value: unknown) => (isRecord(value) ? value : {})
-const textOf = (value: unknown) => filledText(value) ?? ''
 
 function readNext(value: unknown): NextPunch | undefined {
   if (!isRecord(value) || (value.kind !== 'in' && value.kind !== 'out')) return undefined

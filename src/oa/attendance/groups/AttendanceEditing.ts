@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, idOf, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { activePeople } from '../../people/memberRules.ts'
@@ -21,7 +21,7 @@ import {
   readOfficeArea,
   settingsRequest,
 } from './attendanceRequests.ts'
-import { type AttendanceGroupsReply, idOf, readSpecialDay, type SpecialDay } from './groupRecords.ts'
+import { type AttendanceGroupsReply, readSpecialDay, type SpecialDay } from './groupRecords.ts'
 import { monthsBefore, regularsOf } from './punchHistory.ts'
 
 /** Somebody who has clocked in today already, by other rules than the new ones. */

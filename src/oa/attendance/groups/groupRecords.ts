@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { GraceTier, NextDayGrace } from '../rules/nextDayGrace.ts'
 
 /** People who work by the same hours. */
@@ -71,8 +71,6 @@ export interface SpecialDay {
   note: string
 }
 
-const textOf = (value: unknown) => filledText(value) ?? ''
-export const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : textOf(value))
 const isText = (value: unknown) => typeof value === 'string'
 
 export const knowsNextDayGrace = ({ nextDayGrace }: Readonly<Record<string, unknown>>) =>
@@ -120,7 +118,7 @@ function readMember(value: unknown): GroupedMember | undefined {
     memberId,
     username: textOf(value.username),
     realName: textOf(value.realName),
-    groupId: isRecord(value.group) ? idOf(value.group.id) : '',
+    groupId: (isRecord(value.group) && idOf(value.group.id)) || '',
     exempt: value.exempt === true,
   }
 }

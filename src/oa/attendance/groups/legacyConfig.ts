@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 
 /** A network from which people may clock in. */
 export interface LegacyNetwork {
@@ -22,7 +22,6 @@ export interface LegacyRule {
 }
 
 const usualRadius = 300
-const textOf = (value: unknown) => filledText(value) ?? ''
 const numberText = (value: unknown) => String(finiteNumber(value) ?? '')
 
 const readNetwork = (value: unknown): LegacyNetwork | undefined =>

@@ -1,5 +1,5 @@
 import type { MinuteInterval } from '#shared/office/attendanceDay.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 
 /** What moved today's late line: somebody had left late the day before. */
 export interface NextDayGraceApplied {
@@ -63,8 +63,6 @@ export interface AttendancePunch {
   method: string
   field?: FieldPunchDetails | undefined
 }
-
-const textOf = (value: unknown) => filledText(value) ?? ''
 
 const readInterval = (value: unknown): MinuteInterval | undefined => {
   const { startMinute, endMinute } = isRecord(value) ? value : {}

@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isNumberBetween, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isNumberBetween, isRecord, textOf } from '#shared/records.ts'
 
 /** How much leave of one kind somebody has. */
 export interface LeaveQuota {
@@ -28,8 +28,6 @@ export function parseLeaveDisplay(value: unknown): LeaveDisplay | undefined {
   if (!isNumberBetween(hoursPerDay, 0, mostHoursPerDay) || hoursPerDay === 0) return undefined
   return typeof canManage === 'boolean' ? { hoursPerDay, canManage } : undefined
 }
-
-const textOf = (value: unknown) => filledText(value) ?? ''
 
 export function readLeaveQuota(value: unknown): LeaveQuota | undefined {
   if (!isRecord(value) || !isRecord(value.who) || !filledText(value.kind)) return undefined

@@ -1,5 +1,5 @@
 import { type AttendanceDayStatus, attendanceDayStatuses } from '#shared/office/attendanceLabels.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import type {
   AttendanceDailyReport,
   AttendanceDay,
@@ -20,8 +20,6 @@ export interface ShownReport {
   members: readonly ReportedMember[]
 }
 
-const textOf = (value: unknown) => filledText(value) ?? ''
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : textOf(value))
 
 const isStatus = (value: unknown): value is AttendanceDayStatus =>
   typeof value === 'string' && Object.hasOwn(attendanceDayStatuses, value)
@@ -70,14 +68,14 @@ export const readDays = (days: unknown) => readRows(days, readDay)
 
 function readMember(value: unknown): ReportedMember | undefined {
   if (!isRecord(value)) return undefined
-  const [memberId, username] = [idOf(value.memberId), textOf(value.username)]
+  const [memberId, username] = [idOf(value.memberId) ?? '', textOf(value.username)]
   if (!memberId && !username) return undefined
   const group = isRecord(value.group) ? value.group : {}
   return {
     memberId,
     username,
     realName: textOf(value.realName),
-    group: { id: idOf(group.id), name: textOf(group.name) },
+    group: { id: idOf(group.id) ?? '', name: textOf(group.name) },
     exempt: value.exempt === true,
     left: value.left === true,
     totals: readTotals(value.totals),

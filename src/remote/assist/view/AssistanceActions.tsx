@@ -1,6 +1,5 @@
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { hasRoom } from '#ui/rooms.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
 import type { AssistanceView } from '../FollowedAssistance.ts'
 import styles from './assist.module.css'
@@ -33,7 +32,7 @@ function choicesOf({ about, isPast }: ShownAssistance, canAccept: boolean): Choi
     label: '连接电脑',
     busyLabel: '正在连接…',
     isMain: true,
-    disabled: isPast || !hasRoom('remoteDesktop'),
+    disabled: isPast,
   } as const
   return [{ step: 'end', label: '结束协助' }, ...(isController ? [connect] : [])]
 }

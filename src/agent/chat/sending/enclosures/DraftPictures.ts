@@ -14,7 +14,7 @@ import { imageDraftOriginals } from './ImageDraftStore.ts'
 
 interface Parts {
   draft: ComposerDraft
-  notices: ConversationNotices
+  notices: Pick<ConversationNotices, 'screen'>
   /** What the computer takes; without it, what every computer does. */
   capabilities?: Pick<HostCapabilities, 'checkImageSupport' | 'imageLimit' | 'takesOriginals'>
   /** Lets the relay convert what this phone can't read. */

@@ -12,6 +12,7 @@ import { PrivateImRecordCard } from '../PrivateImRecordCard.tsx'
 import { QuotedLine } from '../QuoteBar.tsx'
 import { quotedWords } from '../quoteLine.ts'
 import { OwnBubble } from './OwnBubble.tsx'
+import { OwnMessage } from './OwnMessage.tsx'
 
 interface Props {
   message: Message
@@ -30,10 +31,10 @@ export function ForwardedRecordMessage({ message, footer }: Props) {
       <p className={styles.facts}>{tr('来自 IM 私聊')}</p>
       {said.map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a message stay as they are
-        <div key={index} className={styles.mine}>
+        <OwnMessage key={index}>
           <PrivateItem item={item} />
           {footer?.(imRecordItemText(item))}
-        </div>
+        </OwnMessage>
       ))}
       <AttachmentCardStack entries={[...files, ...videos]} />
       {!said.length && footer?.('')}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
@@ -14,6 +14,11 @@ import type { MessageEdit } from './messageEdits.ts'
 
 interface Props {
   edit: MessageEdit
+  /** What it and its button are called. */
+  label?: string
+  sendLabel?: string
+  /** Stands below the words. */
+  note?: ReactNode
   quote?: Quote
   allowEmpty: boolean
   /** Nothing can be sent anew while the assistant works. */
@@ -31,6 +36,7 @@ const keyboardAppearsWithin = 1200
 export function MessageEditor(props: Props) {
   const { edit, quote, allowEmpty, running, later, onChange, onSend, onCancel } = props
   const tr = useTr()
+  const { label = tr('编辑并重发'), sendLabel = tr('保存并重发'), note } = props
   const editor = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   useFittedHeight(field, edit.text)
@@ -61,11 +67,12 @@ export function MessageEditor(props: Props) {
         ref={field}
         className={styles.field}
         rows={1}
-        aria-label={tr('编辑并重发')}
+        aria-label={label}
         value={edit.text}
         onChange={(event) => onChange({ text: event.target.value })}
         onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !isComposingKey(nativeEvent) && onCancel()}
       />
+      {note && <p className={styles.editorNote}>{note}</p>}
       {edit.error && (
         <p role="alert" className={styles.editorNote}>
           <Icon name="warn" size={16} full />
@@ -90,7 +97,7 @@ export function MessageEditor(props: Props) {
           onMouseDown={preventButtonFocusSteal}
           onClick={onSend}
         >
-          {tr('保存并重发')}
+          {sendLabel}
         </Button>
       </div>
     </div>

@@ -11,12 +11,12 @@ import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { MachineTurnNote } from '../MachineTurnNote.tsx'
 import { MessageMeta } from '../MessageMeta.tsx'
 import { deliveryReceiptOf, receiptOf } from '../MessageReceipt.tsx'
-import styles from '../message.module.css'
 import { DividerLine } from '../Notes.tsx'
 import { quoteOf } from '../quoteLine.ts'
 import { EditableUserMessage } from './EditableUserMessage.tsx'
 import { ForwardedRecordMessage } from './ForwardedRecordMessage.tsx'
 import { OwnBubble } from './OwnBubble.tsx'
+import { OwnMessage } from './OwnMessage.tsx'
 import { shownText } from './UserMessageText.tsx'
 import { VoiceAttachment } from './VoiceAttachment.tsx'
 
@@ -91,7 +91,7 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
   })
   if (!images.length && !hasAudio && !words.length) return null
   return (
-    <div className={styles.mine}>
+    <OwnMessage>
       <MessageImageDeck images={images} mine />
       {recordings.map((audio) => (
         <OwnBubble key={audio.source}>
@@ -103,7 +103,7 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
       ) : (
         <MessageMeta createdAt={createdAt} text="" forwarded={{ text: '', images }} />
       )}
-    </div>
+    </OwnMessage>
   )
 }
 

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { conversationLabel } from '#shared/im/conversations.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ResultShareCard } from '#workbench/results/sharing/ResultShareCard.tsx'
 import { useIm } from '../../../Im.ts'
@@ -16,7 +16,7 @@ export function ResultCard({ share }: { share: ResultShare }) {
     const row = chats.find(share.conv)
     return row && conversationLabel(row)
   })
-  const inGroup = title !== undefined && hasRoom('workbench')
+  const inGroup = title !== undefined
   const { conv, resultId: result } = share
   return (
     <ResultShareCard

@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { agentAccount } from '#shared/im/conversationIds.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { type BotRuntime, readBotRuntime } from '../BotRuntimes.ts'
 import type { MentionGrant } from './mentionGrants.ts'
 
@@ -39,7 +39,6 @@ export interface AgentGroupCard {
   members?: readonly CardMember[]
 }
 
-const textOf = (value: unknown) => filledText(value) ?? ''
 const onlyTrue = (value: unknown) => (value === true ? true : undefined)
 
 /** Names a member towards the relay. */

@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 
 const actionKinds = ['read', 'edit', 'test', 'search', 'command', 'think', 'other'] as const
@@ -65,7 +65,6 @@ export interface AgentTaskStatus {
   backgroundWork?: { backgroundTasks: number; activeAgents: number }
 }
 
-const textOf = (value: unknown) => filledText(value) ?? ''
 const onlyTrue = (value: unknown) => (value === true ? true : undefined)
 const flagOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
 const kindOf = (value: unknown) => actionKinds.find((kind) => kind === value)

@@ -1,0 +1,462 @@
+import { knownAccount } from '#account/knownAccount.ts'
+import type { LocalQueueEntry } from '#agent/chat/model.ts'
+import { imageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
+import { type Clock, sleep, systemClock } from '#platform/clock.ts'
+import { keyValue } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
+import { errorMessage, isLinkDownError, isUnconfirmed, UnconfirmedError } from '#relay/errors.ts'
+import { runInactivityTimeoutMs } from '#relay/socket/HostStreams.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { outboxStorage } from '#shared/outboxStorage.ts'
+import { Store } from '#shared/Store.ts'
+import type {
+  ClaudeMessage,
+  ClaudeModel,
+  ClaudeRuntime,
+  ClaudeSession,
+  ClaudeTranscript,
+} from '../claudeSession.ts'
+import { hasArrived, sameMessages, sessionBegunBy } from './arrivals.ts'
+import { ClaudeComputer, type ClaudeController } from './ClaudeComputer.ts'
+import { ClaudeOutbox } from './ClaudeOutbox.ts'
+import { ClaudeRun } from './ClaudeRun.ts'
+import { claudeImagesError } from './claudeImages.ts'
+import type { ClaudeStorage } from './claudeStores.ts'
+
+export interface ClaudePlace {
+  /** The computer that has the session, whichever is selected. */
+  device: string
+  /** None until the first message has made one. */
+  sessionId?: string
+  cwd: string
+}
+
+export interface ClaudeSurroundings extends ClaudeStorage {
+  clock: Clock
+  newId: () => string
+}
+
+const appSurroundings: ClaudeSurroundings = {
+  clock: systemClock,
+  newId: randomId,
+  storage: keyValue,
+  outbox: outboxStorage,
+  imageDrafts: imageDraftStore,
+}
+
+export interface ClaudeConversationView {
+  id?: string
+  cwd: string
+  session?: ClaudeSession
+  messages: readonly ClaudeMessage[]
+  isLoaded: boolean
+  /** Whether the session takes messages from here. */
+  canWrite: boolean
+  models: readonly ClaudeModel[]
+  /** A new session would work in a folder that nobody has vouched for. */
+  asksTrust: boolean
+  /** Why the last message or turn went wrong, not yet translated. */
+  error?: string
+  /** The same for reading the session. */
+  readError?: string
+}
+
+interface Turn {
+  runId: string
+  entry: LocalQueueEntry
+  /** The computer has told something of it. */
+  isHeard: boolean
+  /** What was on the computer before it left; without that it never did. */
+  known?: readonly string[]
+}
+
+/** A message of which nobody knows whether the computer has begun with it. */
+interface Unsure {
+  entry: LocalQueueEntry
+  known: readonly string[]
+  /** It has, but the session that came of it has to be found. */
+  hasBegun?: boolean
+  /** Why it returns to the user if it hasn't; otherwise it simply leaves again. */
+  reason?: string
+  /** It left before the app was started, and is still in the queue. */
+  isEarlier?: boolean
+}
+
+/** The user changed their mind before anything left. */
+class Declined extends Error {}
+
+const againMs = 2000
+/** So often a session is looked for that must be there. */
+const mostLooks = 5
+
+/** One native session of a computer as its chat shows it, or one that the first message will make. */
+export class ClaudeConversation extends Store<ClaudeConversationView> {
+  readonly outbox: ClaudeOutbox
+  /** The turn that goes on, and what the agent asks. */
+  readonly run: ClaudeRun
+  readonly #computer: ClaudeComputer
+  readonly #sent = new Listeners()
+  readonly #created = new Listeners<[ClaudeSession]>()
+  /** Calls back when the user has sent something and looks for what comes of it. */
+  readonly onSent = this.#sent.add
+  /** Calls back with the session that the first message has made. */
+  readonly onCreated = this.#created.add
+
+  #isOpen = false
+  #isWorking = false
+  /** What is shown is what the computer has, and nothing runs there. */
+  #isCurrent = false
+  #turn: Turn | undefined
+  #unsure: Unsure | undefined
+  #looks = 0
+  readonly #arriving = new Set<Promise<boolean>>()
+  #answerTrust: ((trusts: boolean) => void) | undefined
+
+  constructor(
+    ctl: ClaudeController,
+    { device, sessionId, cwd }: ClaudePlace,
+    /** With what a new session is to work. */
+    private readonly runtime: () => ClaudeRuntime,
+    private readonly around: ClaudeSurroundings = appSurroundings,
+  ) {
+    const isNew = sessionId === undefined
+    super({
+      id: sessionId,
+      cwd,
+      messages: [],
+      isLoaded: isNew,
+      canWrite: isNew,
+      models: [],
+      asksTrust: false,
+    })
+    const account = knownAccount(ctl, around.storage)
+    this.outbox = new ClaudeOutbox({ account, device, session: sessionId }, around)
+    this.#computer = new ClaudeComputer(ctl, device, around.clock)
+    this.run = new ClaudeRun(this.#computer, around.clock)
+  }
+
+  /** Goes on with what was left here. The answer ends it; a turn goes on without the phone. */
+  start() {
+    const { draft, queue } = this.outbox.snapshot()
+    this.#isOpen = true
+    const stops = [
+      this.#computer.onBack(() => {
+        this.outbox.snapshot().queue.hold(false)
+        this.#lookAgain()
+      }),
+      this.#computer.onTurn((id) => id === this.snapshot().id, this.#lookAgain),
+    ]
+    void draft.loadImages()
+    void queue.loadPictures().then(() => {
+      if (!this.#turn) this.#takeUp()
+      this.#lookAgain()
+    })
+    return () => {
+      this.#isOpen = false
+      this.answerTrust(false)
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Goes on where the app ended, or the chat was left. */
+  #takeUp() {
+    const departed = this.outbox.lastDeparted
+    if (departed) this.#unsure = { ...departed, isEarlier: true }
+    if (this.snapshot().id === undefined) this.outbox.emptyQueue(departed?.entry.id)
+  }
+
+  #lookAgain = () => {
+    this.#isCurrent = false
+    void this.#goOn()
+  }
+
+  /** A picture is on its way into the composer: the message waits for it. */
+  expectPicture(arrival: Promise<boolean>) {
+    this.#arriving.add(arrival)
+    void arrival.finally(() => this.#arriving.delete(arrival))
+  }
+
+  /** Sends what the composer holds, now or when its turn comes. */
+  send = async () => {
+    const areThere = await Promise.all(this.#arriving)
+    const { draft, queue } = this.outbox.snapshot()
+    if (!this.#isOpen || draft.isEmpty || areThere.includes(false)) return
+    const error = claudeImagesError(draft.snapshot().attachments.map(({ image }) => image))
+    if (error) return this.complain(error)
+    const isNext = !this.run.snapshot().running && queue.snapshot().entries.length === 0
+    this.outbox.add({ isNext })
+    this.resume()
+    this.#sent.tell()
+  }
+
+  /** Says why something can't be done, or that all is well. */
+  complain = (error?: string) => this.change({ error })
+
+  /** Lets the queue go on after something went wrong. */
+  resume = () => {
+    this.complain()
+    this.outbox.snapshot().queue.hold(false)
+    void this.#goOn()
+  }
+
+  /** Sends a message although some of its pictures are gone. */
+  sendAsIs = (id: string) => {
+    this.outbox.makeDo(id)
+    this.resume()
+  }
+
+  answerTrust = (trusts: boolean) => {
+    this.change({ asksTrust: false })
+    this.#answerTrust?.(trusts)
+  }
+
+  /** One thing after the other: what the computer has, then the next message. */
+  async #goOn() {
+    if (this.#isWorking) return
+    this.#isWorking = true
+    while (this.#isOpen && (await this.#catchUp())) {
+      const entry = this.snapshot().canWrite && this.#computer.isThere ? this.outbox.next() : undefined
+      if (!entry) break
+      await this.#begin(entry)
+    }
+    this.#isWorking = false
+  }
+
+  async #begin(entry: LocalQueueEntry) {
+    const turn: Turn = { runId: this.around.newId(), entry, isHeard: false }
+    this.#turn = turn
+    this.complain()
+    this.run.begin(turn.runId, messageOf(entry))
+    const hear = (event: unknown) => {
+      if (this.#turn !== turn) return
+      if (!turn.isHeard) this.outbox.letGo(entry.id)
+      turn.isHeard = true
+      this.run.take(event)
+    }
+    try {
+      const { id } = this.snapshot()
+      if (id === undefined) await this.outbox.whileMakingSession(() => this.#makeSession(turn, hear))
+      else await this.#continue(id, turn, hear)
+      this.run.end()
+    } catch (error) {
+      this.#fail(turn, error)
+    }
+    this.#turn = undefined
+    this.#isCurrent = false
+  }
+
+  async #continue(id: string, turn: Turn, hear: (event: unknown) => void) {
+    const { cwd, messages } = this.snapshot()
+    this.#leave(turn, sameMessages(messages, turn.entry.text))
+    await this.#computer.run(id, cwd, promptOf(turn), hear)
+    this.outbox.letGo(turn.entry.id)
+  }
+
+  async #makeSession(turn: Turn, hear: (event: unknown) => void) {
+    const { cwd } = this.snapshot()
+    const [isTrusted, sessions] = await Promise.all([this.#computer.trusts(cwd), this.#computer.sessions()])
+    if (!isTrusted) {
+      if (!this.#isOpen || !(await this.#askTrust())) throw new Declined()
+      await this.#computer.trust(cwd)
+    }
+    this.#leave(
+      turn,
+      sessions.map(({ id }) => id),
+    )
+    const session = await this.#computer.create(cwd, promptOf(turn), this.runtime(), hear)
+    turn.isHeard = true
+    this.outbox.letGo(turn.entry.id)
+    if (!session) throw new UnconfirmedError('电脑没有说新对话是哪一个')
+    this.#adopt(session)
+  }
+
+  #askTrust() {
+    return new Promise<boolean>((resolve) => {
+      this.#answerTrust = resolve
+      this.change({ asksTrust: true })
+    })
+  }
+
+  #leave(turn: Turn, known: readonly string[]) {
+    if (this.run.isStopped) throw new Declined()
+    turn.known = known
+    this.outbox.leaves({ id: turn.entry.id, known })
+  }
+
+  #fail({ entry, known, isHeard }: Turn, error: unknown) {
+    const isPassing = isLinkDownError(error) || !this.#computer.isThere
+    const reason = isPassing ? undefined : errorMessage(error)
+    if (isHeard) {
+      if (reason) this.complain(reason)
+      // What nobody has ended may still go on there.
+      if (!isUnconfirmed(error)) this.run.end()
+      if (this.snapshot().id !== undefined) return
+    }
+    if (known && (isHeard || isUnconfirmed(error))) {
+      this.#looks = 0
+      this.#unsure = { entry, known, reason, hasBegun: isHeard }
+    } else this.#giveBack(entry, error instanceof Declined ? '' : errorMessage(error))
+  }
+
+  /** The message surely didn't begin. */
+  #giveBack(entry: LocalQueueEntry, reason?: string) {
+    this.run.end()
+    this.run.clear()
+    if (reason) this.complain(reason)
+    // Whoever has left the chat finds it where it is stored.
+    if (this.#isOpen) this.outbox.giveBack(entry, { leavesAgain: reason === undefined })
+    else this.outbox.forgetDeparture()
+  }
+
+  #adopt(session: ClaudeSession) {
+    this.outbox.moveTo(session.id, { withDraft: this.#isOpen })
+    this.change({ id: session.id, cwd: session.cwd || this.snapshot().cwd })
+    this.#created.tell(session)
+  }
+
+  /** Learns what the computer has, and follows a turn that goes on there; false while it can't be reached. */
+  async #catchUp() {
+    while (this.#isOpen && !this.#isCurrent) {
+      if (!this.#computer.isThere) return false
+      this.#isCurrent = true
+      const { id, models } = this.snapshot()
+      if (models.length === 0) void this.#readModels()
+      if (id === undefined ? await this.#findNewSession() : await this.#follow(id)) continue
+      this.#isCurrent = false
+      if (this.#isOpen && this.#computer.isThere) await sleep(againMs, this.around.clock)
+    }
+    return this.#isOpen
+  }
+
+  async #readModels() {
+    const models = await this.#computer.models().catch(() => undefined)
+    if (models?.length) this.change({ models })
+  }
+
+  /** False when an answer stayed away, so that all has to be asked for again. */
+  async #follow(id: string) {
+    const before = await this.#read(id)
+    if (before === 'unknown') return false
+    if (before === 'refused') return this.#settle([])
+    if (!this.run.snapshot().running) this.#show(before)
+    const heard = await this.#listen(id, () => this.#show(before))
+    if (heard === 'unknown') return false
+    if (heard === 'turn') {
+      // Its end has to be read, and somebody may have begun another one.
+      this.#isCurrent = false
+      this.run.end()
+      // It may have been that of the message, in other words: only the user can tell.
+      if (this.#unsure) this.#unsure.reason ??= ''
+      return true
+    }
+    // A short turn may have been over before anybody listened.
+    const isNews = this.#unsure !== undefined || this.run.snapshot().running
+    const after = isNews ? await this.#read(id) : before
+    if (typeof after === 'string') return after === 'refused'
+    this.#settle(after.messages)
+    this.#show(after)
+    return true
+  }
+
+  async #read(id: string): Promise<ClaudeTranscript | 'refused' | 'unknown'> {
+    try {
+      const transcript = await this.#computer.transcript(id)
+      this.change({ readError: undefined })
+      return transcript
+    } catch (error) {
+      if (this.#computer.isThere) this.change({ readError: errorMessage(error), isLoaded: true })
+      return isUnconfirmed(error) ? 'unknown' : 'refused'
+    }
+  }
+
+  /** The transcript takes the place of what was told live. */
+  #show({ session, messages }: ClaudeTranscript) {
+    const { running, sent } = this.run.snapshot()
+    const known = (this.#turn ?? this.#unsure)?.known ?? []
+    this.run.clear(running && sent && !hasArrived(messages, sent.text, known) ? sent : undefined)
+    this.change({
+      session,
+      messages,
+      cwd: session.cwd || this.snapshot().cwd,
+      canWrite: session.resumable,
+      isLoaded: true,
+    })
+  }
+
+  /** Follows what runs there; nothing when no turn does. */
+  async #listen(id: string, begins: () => void): Promise<'nothing' | 'turn' | 'unknown'> {
+    const { clock } = this.around
+    const since = clock.now()
+    let isHeard = false
+    let isListening = true
+    const hear = (event: unknown) => {
+      if (!isListening || !this.#isOpen) return
+      if (!isHeard) {
+        isHeard = true
+        this.run.resume()
+        this.complain()
+        begins()
+      }
+      this.run.take(event)
+    }
+    try {
+      await this.#computer.follow(id, hear)
+    } catch (error) {
+      const isSilent = clock.now() - since >= runInactivityTimeoutMs
+      const mayGoOn = isHeard || this.run.snapshot().request !== undefined
+      if (isUnconfirmed(error) && (mayGoOn || !isSilent)) return 'unknown'
+    } finally {
+      isListening = false
+    }
+    return isHeard ? 'turn' : 'nothing'
+  }
+
+  /** Nothing runs there: a message that the transcript lacks never began. */
+  #settle(messages: readonly ClaudeMessage[]) {
+    const unsure = this.#unsure
+    const reason = this.run.isStopped ? '' : unsure?.reason
+    this.#unsure = undefined
+    this.run.end()
+    if (!unsure) return true
+    const { entry, known, isEarlier } = unsure
+    if (hasArrived(messages, entry.text, known)) this.outbox.letGo(entry.id)
+    else if (isEarlier) this.outbox.forgetDeparture()
+    else this.#giveBack(entry, reason)
+    return true
+  }
+
+  /** The computer may have made the session although the phone didn't hear of it. */
+  async #findNewSession() {
+    const unsure = this.#unsure
+    if (!unsure) return true
+    const { entry, known, isEarlier } = unsure
+    const looking = sessionBegunBy(this.#computer, entry.text, known)
+    const session = await looking.catch((error: unknown) => (isUnconfirmed(error) ? 'unknown' : undefined))
+    if (session === 'unknown' || !this.#isOpen) return false
+    if (!session && unsure.hasBegun && ++this.#looks < mostLooks) return false
+    this.#unsure = undefined
+    if (session) this.outbox.letGo(entry.id)
+    if (isEarlier) {
+      this.outbox.forgetDeparture()
+      this.outbox.emptyQueue()
+    } else if (!session) this.#giveBack(entry, this.run.isStopped ? '' : unsure.reason)
+    else {
+      this.#adopt(session)
+      this.#isCurrent = false
+    }
+    return true
+  }
+}
+
+const promptOf = ({ runId, entry }: Turn) => ({
+  prompt: entry.text,
+  images: entry.images.map(({ mediaType, dataBase64 }) => ({ mediaType, dataBase64 })),
+  runId,
+})
+
+const messageOf = ({ id, text, images }: LocalQueueEntry): ClaudeMessage => ({
+  id,
+  role: 'user',
+  text,
+  ...(images.length > 0 && { images: [...images] }),
+})

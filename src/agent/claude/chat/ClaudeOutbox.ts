@@ -1,0 +1,128 @@
+import type { LocalQueueEntry } from '#agent/chat/model.ts'
+import type { DraftView } from '#agent/chat/sending/ComposerDraft.ts'
+import { Store } from '#shared/Store.ts'
+import {
+  type ClaudeOwner,
+  type ClaudeStorage,
+  type ClaudeStores,
+  type Departed,
+  openClaudeStores,
+} from './claudeStores.ts'
+
+/** Computers whose new session is being made: what waits for it belongs to no other new chat. */
+const makingSession = new Set<string>()
+
+/** What somebody writes in a chat, from the composer until the computer has it. */
+export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
+  #departure: ClaudeStores['departure']
+  /** What was in the composer, for messages that were to leave from there at once. */
+  readonly #typed = new Map<string, DraftView>()
+
+  constructor(
+    private readonly owner: ClaudeOwner,
+    private readonly around: ClaudeStorage & { newId: () => string },
+  ) {
+    const isBeside = owner.session === undefined && makingSession.has(owner.device)
+    const { departure, ...stores } = openClaudeStores(owner, around, isBeside)
+    super(stores)
+    this.#departure = departure
+  }
+
+  /** The composer's message goes to the end of the queue. */
+  add({ isNext }: { isNext: boolean }) {
+    const { draft, queue } = this.snapshot()
+    const id = this.around.newId()
+    const typed = draft.take()
+    queue.add(id, { text: typed.text.trim(), images: typed.attachments.map(({ image }) => image) })
+    draft.letGo(typed)
+    if (isNext) this.#typed.set(id, typed)
+  }
+
+  /** The message whose turn it is. One whose pictures are gone waits until the user has seen that. */
+  next() {
+    const { queue } = this.snapshot()
+    const { entries, held } = queue.snapshot()
+    return held ? undefined : queue.begin((id) => entries.some((entry) => entry.id === id && entry.lost))
+  }
+
+  /** The message leaves first, with what is left of it. */
+  makeDo(id: string) {
+    const { queue } = this.snapshot()
+    const entry = queue.snapshot().entries.find((one) => one.id === id)
+    if (entry) queue.addFirst(id, { text: entry.text, images: entry.images })
+  }
+
+  /** It leaves the phone. Whether it arrived can be told by what is known to have been there before. */
+  leaves(departed: Departed) {
+    this.#departure.note(departed)
+  }
+
+  /** The message that left and was never heard of, because the app ended. */
+  get lastDeparted() {
+    const departed = this.#departure.read()
+    const { entries } = this.snapshot().queue.snapshot()
+    const entry = entries.find(({ id }) => id === departed?.id)
+    return departed && entry && { entry, known: departed.known }
+  }
+
+  forgetDeparture() {
+    this.#departure.forget()
+  }
+
+  /** The computer has it. */
+  letGo(id: string) {
+    this.#departure.forget()
+    this.#typed.delete(id)
+    this.snapshot().queue.remove(id)
+  }
+
+  /** It surely didn't begin, and leaves again; or else it waits for the user, in the composer if it came from there. */
+  giveBack({ id, text, images }: LocalQueueEntry, { leavesAgain }: { leavesAgain: boolean }) {
+    const { draft, queue } = this.snapshot()
+    const typed = this.#typed.get(id)
+    this.#departure.forget()
+    this.#typed.delete(id)
+    if (!leavesAgain && typed && draft.restore(typed)) return queue.remove(id)
+    queue.addFirst(id, { text, images })
+    queue.hold(!leavesAgain)
+  }
+
+  /** What waited for another new session mustn't begin this one: it returns to the composer. */
+  emptyQueue(except?: string) {
+    const { draft, queue } = this.snapshot()
+    for (const { id, text, images } of queue.snapshot().entries) {
+      if (id === except) continue
+      draft.write([draft.snapshot().text, text].filter((part) => part.trim()).join('\n\n'))
+      for (const image of images) draft.attach(image)
+      queue.remove(id)
+    }
+  }
+
+  /** As long as this lasts, what waits here is for the session that is being made. */
+  async whileMakingSession<Result>(making: () => Promise<Result>) {
+    makingSession.add(this.owner.device)
+    try {
+      return await making()
+    } finally {
+      makingSession.delete(this.owner.device)
+    }
+  }
+
+  /** The new session has its own place on the phone: what waits moves there, and what is being written. */
+  moveTo(session: string, { withDraft }: { withDraft: boolean }) {
+    const { draft, queue } = this.snapshot()
+    const { departure, ...stores } = openClaudeStores({ ...this.owner, session }, this.around)
+    const waiting = queue.snapshot().entries
+    for (const { id, text, images } of waiting) stores.queue.add(id, { text, images })
+    if (withDraft) {
+      const { text, attachments } = draft.snapshot()
+      stores.draft.write(text)
+      for (const { image } of attachments) stores.draft.attach(image)
+      void stores.draft.loadImages()
+    }
+    this.#departure = departure
+    this.change(stores)
+    for (const { id } of waiting) queue.remove(id)
+    if (withDraft) draft.letGo(draft.take())
+  }
+}

@@ -1,0 +1,87 @@
+import { useLayoutEffect, useState } from 'react'
+import { ChatThread } from '#agent/chat/thread/ChatThread.tsx'
+import { StatusLine } from '#agent/render/message/Notes.tsx'
+import { useTr } from '#i18n/locale.ts'
+import type { HostReach } from '#relay/multiNodeController.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
+import { useStore } from '#ui/useStore.ts'
+import { awayText } from './awayText.ts'
+import type { ClaudeConversation } from './ClaudeConversation.ts'
+import { ClaudeMessageRow } from './ClaudeMessageRow.tsx'
+import { ClaudeQueue } from './ClaudeQueue.tsx'
+import { ClaudeStepsText } from './ClaudeStepsText.tsx'
+import styles from './ClaudeThread.module.css'
+
+interface Props {
+  chat: ClaudeConversation
+  position: ThreadPosition
+  reach: HostReach
+}
+
+/** The session from its oldest message that is shown to what still waits to be sent. */
+export function ClaudeThread({ chat, position, reach }: Props) {
+  const tr = useTr()
+  const isLoaded = useStore(chat, ({ isLoaded }) => isLoaded)
+  const readError = useStore(chat, ({ readError }) => readError)
+  return (
+    <ChatThread position={position}>
+      {!isLoaded && reach === 'there' && <ConversationSkeleton transcript />}
+      {!isLoaded && reach !== 'there' && <StatusLine>{tr(awayText[reach])}</StatusLine>}
+      <Transcript chat={chat} position={position} />
+      <Live chat={chat} reach={reach} />
+      {readError && <Notice tone="danger">{tr(readError)}</Notice>}
+      <ClaudeQueue chat={chat} reach={reach} />
+    </ChatThread>
+  )
+}
+
+const pageSize = 60
+
+function Transcript({ chat, position }: Omit<Props, 'reach'>) {
+  const tr = useTr()
+  const messages = useStore(chat, ({ messages }) => messages)
+  const [count, setCount] = useState(pageSize)
+  useLayoutEffect(() => position.rearranged(), [position, messages])
+  const hidden = Math.max(0, messages.length - count)
+  const showEarlier = () => {
+    position.holdPlace()
+    setCount(count + pageSize)
+  }
+  return (
+    <>
+      {hidden > 0 && (
+        <div className={styles.middle}>
+          <Button size="small" onClick={showEarlier}>
+            {`${tr('查看更早的')} ${hidden} ${tr('条消息')}`}
+          </Button>
+        </div>
+      )}
+      {messages.slice(hidden).map((message, index) => {
+        // The place stays when earlier ones are shown, and tells two with the same id apart.
+        const place = hidden + index
+        return <ClaudeMessageRow key={place} message={message} />
+      })}
+    </>
+  )
+}
+
+/** The message that leaves, and what the agent makes of it. */
+function Live({ chat, reach }: Omit<Props, 'position'>) {
+  const tr = useTr()
+  const { sent, entries, text, running } = useStore(chat.run)
+  const said = [...entries, text].filter(Boolean).join('\n\n')
+  return (
+    <>
+      {sent && <ClaudeMessageRow message={sent} />}
+      {said && <ClaudeStepsText text={said} streaming={running && text !== ''} />}
+      {running && !text && (
+        <StatusLine busy={reach === 'there'}>
+          {tr(reach === 'there' ? 'Claude 正在思考…' : awayText[reach])}
+        </StatusLine>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,194 @@
+import { ImageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
+import { memoryOutbox } from '#agent/chat/testComputer.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { Changes } from '#relay/changes.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
+import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
+import type { ClaudeMessage, ClaudeRuntime } from '../claudeSession.ts'
+import type { ClaudeController } from './ClaudeComputer.ts'
+import { ClaudeConversation } from './ClaudeConversation.ts'
+
+type Params = Record<string, unknown>
+type OnEvent = (event: unknown) => void
+
+interface Session {
+  id: string
+  cwd: string
+  title: string
+  resumable: boolean
+  messages: ClaudeMessage[]
+}
+
+/** A turn as the computer has it, whoever hears of it. */
+class Turn {
+  readonly followers = new Set<{ onEvent: OnEvent; resolve: () => void; reject: (error: Error) => void }>()
+
+  constructor(
+    readonly session: Session,
+    readonly params: Params,
+  ) {}
+
+  say(...events: object[]) {
+    for (const event of events) for (const { onEvent } of this.followers) onEvent({ runId: 'run', ...event })
+  }
+}
+
+export const words = (text: string) => ({
+  type: 'assistant',
+  message: { content: [{ type: 'text', text }] },
+})
+
+/** A Mac with one session, which does exactly what a test tells it, and the phone's way to it. */
+export class TestMac {
+  readonly clock = new ManualClock()
+  readonly storage = memoryKeyValue()
+  outbox = memoryOutbox()
+  readonly imageDrafts = new ImageDraftStore(this.storage, null)
+  readonly sessions: Session[] = [
+    { id: 's1', cwd: '/work/notes', title: 'Notes', resumable: true, messages: [] },
+  ]
+  readonly trusted = new Set(['/work/notes'])
+  readonly orders: { method: string; params: Params }[] = []
+  /** What the next orders answer in place of doing them; a lost one is carried out, but nobody hears of it. */
+  readonly refuse: Record<string, Error | 'lost'> = {}
+  turn: Turn | undefined
+  /** The turns that were begun here, by their prompts. */
+  readonly begun: string[] = []
+  #isLinked = true
+  #ids = 0
+  readonly #changes = new Changes()
+  readonly #watchers = new Set<HostWatchHandlers>()
+
+  open(sessionId: string | undefined = 's1', cwd = '/work/notes') {
+    const { clock, storage, outbox, imageDrafts } = this
+    const runtime = (): ClaudeRuntime => ({ ultracode: false })
+    const newId = () => `id-${++this.#ids}`
+    const place = { device: 'mac', ...(sessionId && { sessionId }), cwd }
+    const chat = new ClaudeConversation(this.ctl, place, runtime, {
+      clock,
+      storage,
+      outbox,
+      imageDrafts,
+      newId,
+    })
+    return Object.assign(chat, { close: chat.start() })
+  }
+
+  asked = (method: string) =>
+    this.orders.filter((order) => order.method === method).map(({ params }) => params)
+
+  /** Somebody at the Mac writes. */
+  async writeThere(prompt: string) {
+    this.#begin(this.sessions[0]!, { prompt })
+    for (const { run } of this.#watchers) run?.({ device: 'mac', kind: 'start', sessionId: 's1' })
+    await this.clock.advance(10)
+  }
+
+  /** The turn ends with these words, which the transcript keeps. */
+  async finish(text = 'done', error?: Error) {
+    const turn = this.turn!
+    turn.say(words(text))
+    turn.session.messages.push({ id: `m-${++this.#ids}`, role: 'assistant', text })
+    this.turn = undefined
+    for (const { resolve, reject } of turn.followers)
+      if (error) reject(error)
+      else resolve()
+    await this.clock.advance(10)
+  }
+
+  /** Whoever listened hears no more; the turn goes on. */
+  async cutLink() {
+    this.#isLinked = false
+    for (const { reject } of this.turn?.followers ?? []) reject(new RelayLinkError('连接已断开'))
+    this.turn?.followers.clear()
+    this.#changes.tell()
+    await this.clock.advance(10)
+  }
+
+  async restoreLink() {
+    this.#isLinked = true
+    this.#changes.tell()
+    await this.clock.advance(10)
+  }
+
+  #begin(session: Session, params: Params) {
+    const { prompt, images } = params
+    const message = { id: `m-${++this.#ids}`, role: 'user', text: String(prompt) } as const
+    session.messages.push(Array.isArray(images) && images.length > 0 ? { ...message, images } : message)
+    this.begun.push(String(prompt))
+    this.turn = new Turn(session, params)
+    return this.turn
+  }
+
+  #follow = (turn: Turn, onEvent: OnEvent) =>
+    new Promise<void>((resolve, reject) => void turn.followers.add({ onEvent, resolve, reject }))
+
+  /** Carries an order out unless it is refused or its way is cut. */
+  async #take<Result>(method: string, params: Params, act: () => Result): Promise<Awaited<Result>> {
+    this.orders.push({ method, params })
+    if (!this.#isLinked) throw new RelayLinkError('连接已断开')
+    const refusal = this.refuse[method]
+    delete this.refuse[method]
+    if (refusal instanceof Error) throw refusal
+    const result = act()
+    if (refusal) throw new RelayLinkError('连接已断开')
+    return await result
+  }
+
+  #answer(method: string, { id, cwd }: Params) {
+    const session = this.sessions.find((one) => one.id === id)
+    if (method === 'claude.sessions.list') return this.sessions.map(({ messages: _, ...session }) => session)
+    if (method === 'claude.sessions.get' && session) return structuredClone(session)
+    if (method === 'claude.models.list') return [{ id: 'claude-opus', label: 'Opus' }]
+    if (method === 'claude.workspace.trust.get') return { trusted: this.trusted.has(String(cwd)) }
+    if (method === 'claude.workspace.trust.set') return void this.trusted.add(String(cwd))
+    throw new HostReplyError(`没有 ${method}`)
+  }
+
+  readonly ctl = this.#controller()
+
+  #controller() {
+    const ctl = {
+      account: 'demo',
+      username: 'demo',
+      httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
+      changes: this.#changes,
+      reachOf: () => (this.#isLinked ? 'there' : 'no link'),
+      command: (method: string, params: Params = {}) =>
+        this.#take(method, params, () => this.#answer(method, params)),
+      createClaude: (_: string, params: Params, onEvent: OnEvent) =>
+        this.#take('claude.create', params, async () => {
+          const session = {
+            id: `s${this.sessions.length + 1}`,
+            cwd: String(params.cwd),
+            title: '',
+            resumable: true,
+            messages: [],
+          }
+          this.sessions.push(session)
+          await this.#follow(this.#begin(session, params), onEvent)
+          return { id: session.id, cwd: session.cwd }
+        }),
+      runClaude: (_: string, params: Params, onEvent: OnEvent) =>
+        this.#take('claude.run', params, () => {
+          const session = this.sessions.find(({ id }) => id === params.sessionId)!
+          if (this.turn) throw new HostReplyError('正在运行')
+          return this.#follow(this.#begin(session, params), onEvent)
+        }),
+      subscribeOn: (_: string, sessionId: string, onEvent: OnEvent) =>
+        this.#take('agent.subscribe', { sessionId }, () =>
+          this.turn?.session.id === sessionId ? this.#follow(this.turn, onEvent) : undefined,
+        ),
+      answerClaudePermission: (_: string, ...answer: unknown[]) =>
+        this.#take('claude.permission', { answer }, () => {}),
+      abortClaude: (_: string, runId: string) =>
+        void this.#take('claude.abort', { runId }, () => {}).catch(() => {}),
+      watchHost: (_: string, handlers: HostWatchHandlers) => {
+        this.#watchers.add(handlers)
+        return () => this.#watchers.delete(handlers)
+      },
+    }
+    return ctl as unknown as ClaudeController
+  }
+}

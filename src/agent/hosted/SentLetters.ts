@@ -1,0 +1,80 @@
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { type TopChatMessage, type TopChatSession, textOfTopChat } from './records.ts'
+
+/** What tells one message from another before the relay has given it an id. */
+export interface LetterContent {
+  text: string
+  /** How many pictures go along. */
+  images: number
+}
+
+/** A message that has left, and nobody knows yet whether it arrived. */
+export interface SentLetter extends LetterContent {
+  id: string
+  chat?: string
+  /** How often the chat had the same before; absent as long as the message is still here for sure. */
+  before?: number
+  /** The user has it in the composer again. */
+  isBack?: boolean
+}
+
+const imagesOf = ({ content }: TopChatMessage) => content.filter(({ type }) => type === 'image').length
+
+/** How often the same stands in a chat, replied to or waiting. */
+export function copiesIn(
+  { messages, queued }: Pick<TopChatSession, 'messages' | 'queued'>,
+  { images, text }: LetterContent,
+) {
+  const sent = messages.filter(
+    (message) =>
+      message.role === 'user' && textOfTopChat(message).trim() === text && imagesOf(message) === images,
+  )
+  const waiting = queued.filter((entry) => entry.text.trim() === text && entry.imageCount === images)
+  return sent.length + waiting.length
+}
+
+/** The letters without an answer. They are stored, so that they are still known when the app is started anew. */
+export class SentLetters {
+  #letters: readonly SentLetter[]
+  readonly #key: string
+
+  constructor(
+    account: string,
+    private readonly storage: KeyValueStore,
+  ) {
+    this.#key = `tovra.chat.hostedSent.${encodeURIComponent(account)}`
+    this.#letters = readRows(parseJson(storage.get(this.#key) ?? ''), readLetter)
+  }
+
+  in = (chat: string | undefined) => this.#letters.filter((letter) => letter.chat === chat)
+
+  put(letter: SentLetter) {
+    this.#store([...this.#letters.filter(({ id }) => id !== letter.id), letter])
+  }
+
+  remove(...ids: string[]) {
+    this.#store(this.#letters.filter(({ id }) => !ids.includes(id)))
+  }
+
+  #store(letters: readonly SentLetter[]) {
+    this.#letters = letters
+    if (letters.length > 0) this.storage.set(this.#key, JSON.stringify(letters))
+    else this.storage.remove(this.#key)
+  }
+}
+
+function readLetter(row: unknown): SentLetter | undefined {
+  if (!isRecord(row)) return undefined
+  const { id, chat, text, images, before, isBack } = row
+  if (typeof id !== 'string' || typeof text !== 'string' || typeof images !== 'number') return undefined
+  return {
+    id,
+    text,
+    images,
+    ...(typeof chat === 'string' && { chat }),
+    ...(finiteNumber(before) !== undefined && { before: Number(before) }),
+    ...(isBack === true && { isBack }),
+  }
+}

@@ -1,0 +1,179 @@
+import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
+import type { HostedChatApi } from './HostedChatApi.ts'
+import { hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
+import type { OpenChat } from './OpenChat.ts'
+import {
+  isEditable,
+  type TopChatMessage,
+  type TopChatQueued,
+  type TopChatSession,
+  textOfTopChat,
+} from './records.ts'
+import type { TopChatDrafts } from './TopChatDrafts.ts'
+
+interface Parts {
+  api: HostedChatApi
+  clock: Clock
+  drafts: TopChatDrafts
+  isSignedIn: () => boolean
+  model: () => string
+}
+
+const jumpMs = 1000
+
+/** Changes what was sent already: messages that wait, and those that were replied to. */
+export class TopChatRewriting {
+  constructor(
+    private readonly open: OpenChat,
+    private readonly parts: Parts,
+  ) {
+    open.onLoaded(this.#keepEdit)
+  }
+
+  editQueued = ({ id, text }: TopChatQueued) => this.open.show({ queuedEdit: { id, draft: text } })
+
+  writeQueuedEdit = (draft: string) => {
+    const { queuedEdit } = this.open.snapshot()
+    if (queuedEdit) this.open.show({ queuedEdit: { ...queuedEdit, draft } })
+  }
+
+  closeQueuedEdit = () => this.open.show({ queuedEdit: undefined })
+
+  saveTopChatQueuedEdit = async () => {
+    const { open, parts } = this
+    const { id: chat, queued, queuedEdit } = open.snapshot()
+    const entry = queued.find(({ id }) => id === queuedEdit?.id)
+    const text = queuedEdit?.draft.trim() ?? ''
+    if (!chat || !entry || !(text || entry.imageCount)) return
+    this.closeQueuedEdit()
+    this.#showQueued(entry.id, [{ ...entry, text }])
+    try {
+      await parts.api.rewriteQueued(chat, entry.id, text)
+    } catch (error) {
+      this.#failUnlessGone(error, chat)
+      // What was written stays with the message, or goes to the composer if that has left.
+      if (!open.isInSight({ id: chat })) parts.drafts.add(chat, { text, attachments: [] })
+      else if (!open.snapshot().queuedEdit) {
+        this.#showQueued(entry.id, [entry])
+        open.show({ queuedEdit: { id: entry.id, draft: text } })
+      }
+    }
+    await this.#reload(chat)
+  }
+
+  cancelQueued = async (id: string) => {
+    const { id: chat, queuedEdit } = this.open.snapshot()
+    if (!chat) return
+    if (queuedEdit?.id === id) this.closeQueuedEdit()
+    this.#showQueued(id, [])
+    await this.parts.api.deleteQueued(chat, id).catch((error) => this.#failUnlessGone(error, chat))
+    await this.#reload(chat)
+  }
+
+  /** Stops the reply that is being written and goes on with this message. */
+  jumpQueue = async (id: string) => {
+    const { open, parts } = this
+    const { id: chat } = open.snapshot()
+    if (!chat) return
+    try {
+      await parts.api.jump(chat, id)
+    } catch (error) {
+      this.#failUnlessGone(error, chat)
+      if (!isUnconfirmed(error) && !hasStatus(error, 404)) return
+    }
+    parts.clock.after(jumpMs, () => {
+      if (open.isInSight({ id: chat }) && !open.line) void open.loadTopChatSession(chat).catch(() => {})
+    })
+  }
+
+  /** Opens the editor in place of the message, or says why not now. */
+  editMessage = (message: TopChatMessage) => {
+    const { open } = this
+    if (!isEditable(message)) return
+    if (open.snapshot().isRunning) return this.#sayBusy()
+    const messageEdit = { id: message.id, draft: textOfTopChat(message) }
+    open.show({ banner: undefined, queuedEdit: undefined, messageEdit })
+  }
+
+  writeMessageEdit = (draft: string) => {
+    const { messageEdit } = this.open.snapshot()
+    if (messageEdit) this.open.show({ messageEdit: { ...messageEdit, draft } })
+  }
+
+  closeMessageEdit = () => this.open.show({ messageEdit: undefined })
+
+  /** Sends the rewritten message in place of the old one and of all that followed it. */
+  rerunTopChatMessage = async () => {
+    const { open, parts } = this
+    const { id: chat, isRunning, messageEdit, messages } = open.snapshot()
+    if (!chat || !messageEdit || !parts.isSignedIn()) return
+    if (isRunning) return this.#sayBusy()
+    const model = parts.model()
+    if (!model) return open.tell(tr('模型列表还没加载好,请稍候再发送。'), true)
+    const { draft, id } = messageEdit
+    const text = draft.trim()
+    const hasPictures = messages.some(
+      (one) => one.id === id && one.content.some(({ type }) => type === 'image'),
+    )
+    if (!text && !hasPictures) return
+    open.clearLive()
+    open.show({ messageEdit: undefined, error: undefined, banner: undefined, isRunning: true })
+    const followers = messages.slice(messages.findIndex((one) => one.id === id) + 1)
+    try {
+      await parts.api.rewrite(chat, id, { text, model }).catch(async (error) => {
+        // A browser repeats a request by itself when the line breaks before its answer.
+        const isOpen = isUnconfirmed(error) || hasStatus(error, 409)
+        const isDone = isOpen && (await this.#hasRerun(chat, { id, text }, followers))
+        if (!isDone) throw error
+      })
+    } catch (error) {
+      if (open.isInSight({ id: chat })) open.show({ isRunning: false, messageEdit })
+      else parts.drafts.add(chat, { text: draft, attachments: [] })
+      return open.fail(error, { id: chat })
+    }
+    open.begun(chat)
+    await this.#reload(chat)
+    await open.loadTopChatSessions()
+  }
+
+  /** No answer came: the message stands there anew, and what followed it has gone. */
+  async #hasRerun(
+    chat: string,
+    { id, text }: { id: string; text: string },
+    followers: readonly TopChatMessage[],
+  ) {
+    const session = await this.parts.api.session(chat).catch(() => undefined)
+    const message = session?.messages.find((one) => one.id === id)
+    if (!session || !message || textOfTopChat(message).trim() !== text) return false
+    return session.running || !session.messages.some((one) => followers.some((old) => old.id === one.id))
+  }
+
+  /** A message that was being edited may have left meanwhile: what was changed goes to the composer. */
+  #keepEdit = ({ id: chat, messages, queued }: TopChatSession) => {
+    const { open, parts } = this
+    const { queuedEdit } = open.snapshot()
+    if (!queuedEdit || queued.some(({ id }) => id === queuedEdit.id)) return
+    this.closeQueuedEdit()
+    const text = queuedEdit.draft.trim()
+    if (messages.some((message) => message.role === 'user' && textOfTopChat(message).trim() === text)) return
+    parts.drafts.add(chat, { text, attachments: [] })
+    open.show({ banner: tr('这条消息已经发出,你改的内容放回了输入框。') })
+  }
+
+  #sayBusy = () => this.open.show({ banner: tr('正在运行,请先停止再编辑') })
+
+  #showQueued(id: string, now: TopChatQueued[]) {
+    const { queued } = this.open.snapshot()
+    this.open.show({ queued: queued.flatMap((entry) => (entry.id === id ? now : [entry])) })
+  }
+
+  /** What isn't there any more has been replied to or deleted, as the chat tells when it is read again. */
+  #failUnlessGone(error: unknown, chat: string) {
+    if (!hasStatus(error, 404)) this.open.fail(error, { id: chat })
+  }
+
+  #reload = async (chat: string) => {
+    if (this.open.isInSight({ id: chat })) await this.open.loadTopChatSession(chat, false).catch(() => {})
+  }
+}

@@ -1,0 +1,335 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { ChatMemories } from './ChatMemories.ts'
+import { HostedChat } from './HostedChat.ts'
+import { HostedChatApi } from './HostedChatApi.ts'
+import { type TopChatSession, textOfTopChat } from './records.ts'
+
+const speed = 20
+const phone = testPhone(startSandbox, { speed })
+
+const quick: Clock = {
+  now: systemClock.now,
+  after: (ms, action) => systemClock.after(ms / speed, action),
+  every: (ms, action) => systemClock.every(ms / speed, action),
+}
+
+const leave: (() => void)[] = []
+afterEach(() => {
+  for (const stop of leave.splice(0)) stop()
+})
+
+/** Somebody looks at the chat on their phone. */
+async function open() {
+  const account = phone.newAccount()
+  const ctl = await phone.signIn(account)
+  await vi.waitFor(() => expect(ctl.hostedModels.length).toBeGreaterThan(0))
+  const returned = new Set<() => void>()
+  const read: string[] = []
+  const start = (storage: KeyValueStore) => {
+    const chat = new HostedChat(signedInTo(ctl), {
+      clock: quick,
+      storage,
+      images: { load: async () => ({ images: [], isLegacy: false }), save: async () => {} },
+      consents: async () => true,
+      readAloud: (text) => read.push(text),
+      onReturn: (listener) => {
+        returned.add(listener)
+        return () => returned.delete(listener)
+      },
+    })
+    leave.push(chat.subscribe(() => {}))
+    return chat
+  }
+  const storage = memoryKeyValue()
+  const order = (action: string, more = {}) =>
+    phone.sandbox.control({ action, account: account.username, ...more })
+  return {
+    chat: start(storage),
+    read,
+    order,
+    /** Loses the answer to the next such requests, unless told otherwise. */
+    hinder: (request: string, more = {}) =>
+      order('hinder', { request: request.replace('*', '/app/chat/sessions'), ...more }),
+    comeBack() {
+      for (const tell of returned) tell()
+    },
+    /** The app was ended by the phone and is opened again. */
+    restart: () =>
+      start(memoryKeyValue(Object.fromEntries(storage.keys().map((key) => [key, storage.get(key)!])))),
+    /** What the relay has of a chat. */
+    stored: async (id = '') => {
+      const { ok } = (await signedInTo(ctl).ask('GET', `/app/chat/sessions/${id}`))!
+      const { messages, queued } = ok!.session as TopChatSession
+      return [
+        ...messages.filter(({ role }) => role === 'user').map(textOfTopChat),
+        ...queued.map(({ text }) => text),
+      ]
+    },
+    ask: signedInTo(ctl).ask,
+    signIn: signedInTo(ctl),
+  }
+}
+
+const write = (chat: HostedChat, text: string) => chat.snapshot().composer.write(text)
+
+const say = (chat: HostedChat, text: string) => {
+  write(chat, text)
+  return chat.sendTopChatMessage()
+}
+
+const draftOf = (chat: HostedChat) => chat.snapshot().composer.snapshot().text
+
+const linesOf = (chat: HostedChat) =>
+  chat.snapshot().messages.map((message) => textOfTopChat(message).slice(0, 8))
+
+const idle = (chat: HostedChat) =>
+  vi.waitFor(() => {
+    const { isRunning, messages, queued } = chat.snapshot()
+    expect([isRunning, queued.length]).toEqual([false, 0])
+    expect(messages.filter(({ id }) => id.startsWith('local-'))).toEqual([])
+  }, 5000)
+
+const writing = (chat: HostedChat) =>
+  vi.waitFor(() => expect(chat.snapshot().liveText).toContain('冰川'), 5000)
+
+const long = '详细讲讲湖'
+
+test('the first message makes the chat; its reply streams in, goes on after a cut and is read aloud once', async () => {
+  const { chat, comeBack, order, read } = await open()
+  const seen = new Set<string>()
+  chat.subscribe(() => seen.add(chat.snapshot().liveText))
+  await say(chat, ` ${long} `)
+  await writing(chat)
+  order('cutReply')
+  await vi.waitFor(() => expect(chat.snapshot().liveText).toContain('石粉'), 5000)
+  comeBack()
+  await idle(chat)
+  expect(linesOf(chat)).toEqual([long, '好，慢慢讲。湖是'])
+  // What was there stayed in sight over the cut.
+  expect([...seen].slice(1).some((text, i) => text.length < [...seen][i]!.length)).toBe(false)
+  expect(read).toHaveLength(1)
+  expect(chat.snapshot()).toMatchObject({ liveText: '', title: long, sessions: [{ title: long }] })
+})
+
+test('messages queue while a reply is written: they can be changed, withdrawn and put first', async () => {
+  const { chat } = await open()
+  await say(chat, long)
+  await writing(chat)
+  for (const text of ['一', '二', '三']) await say(chat, text)
+  expect(chat.snapshot().queued.map(({ text }) => text)).toEqual(['一', '二', '三'])
+  const [first, second, third] = chat.snapshot().queued
+  await chat.rewriting.cancelQueued(first!.id)
+  chat.rewriting.editQueued(second!)
+  chat.rewriting.writeQueuedEdit(' 两 ')
+  await chat.rewriting.saveTopChatQueuedEdit()
+  await chat.rewriting.jumpQueue(third!.id)
+  await idle(chat)
+  const own = chat.snapshot().messages.filter(({ role }) => role === 'user')
+  expect(own.map(textOfTopChat)).toEqual([long, '三', '两'])
+})
+
+test('what was being changed in a waiting message that leaves goes to the composer', async () => {
+  const { chat } = await open()
+  await say(chat, long)
+  await say(chat, '一')
+  chat.rewriting.editQueued(chat.snapshot().queued[0]!)
+  chat.rewriting.writeQueuedEdit('一和二')
+  await chat.stopTopChatRun()
+  await vi.waitFor(() => expect(draftOf(chat)).toBe('一和二'), 5000)
+  expect(chat.snapshot().queuedEdit).toBeUndefined()
+})
+
+/** Browsers repeat even a POST whose line broke before its answer. */
+function repeatLikeBrowsers() {
+  const { fetch } = globalThis
+  const ask = (...request: Parameters<typeof fetch>) => fetch(...request)
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
+    ask(...request).catch(() => ask(...request)),
+  )
+  leave.push(() => vi.stubGlobal('fetch', fetch))
+}
+
+test.each([
+  ['a message', false, false],
+  ['a message that the browser repeats', false, true],
+  ['a waiting message', true, false],
+  ['a waiting message that the browser repeats', true, true],
+])('%s whose answer got lost is there once', async (_, isSecond, isRepeated) => {
+  const { chat, hinder, stored } = await open()
+  if (isSecond) {
+    await say(chat, long)
+    await writing(chat)
+  }
+  if (isRepeated) repeatLikeBrowsers()
+  hinder('POST */:id/messages')
+  await say(chat, '你好')
+  expect([draftOf(chat), chat.snapshot().error]).toEqual(['', undefined])
+  expect(await stored(chat.snapshot().id)).toEqual(isSecond ? [long, '你好'] : ['你好'])
+  await idle(chat)
+  expect(await stored(chat.snapshot().id)).toEqual(isSecond ? [long, '你好'] : ['你好'])
+})
+
+test('as long as nobody can tell, the text is back, and is never sent a second time', async () => {
+  const { chat, comeBack, hinder, stored } = await open()
+  await say(chat, '早')
+  await idle(chat)
+  const lose = () => {
+    hinder('POST */:id/messages')
+    hinder('GET */:id')
+  }
+  lose()
+  await say(chat, '你好')
+  expect([draftOf(chat), linesOf(chat).at(-1)]).toEqual(['你好', '你说的是「早」。'])
+  expect(chat.snapshot().error).toMatch(/^网络异常：/)
+  // The user tries again.
+  await chat.sendTopChatMessage()
+  expect(await stored(chat.snapshot().id)).toEqual(['早', '你好'])
+  await idle(chat)
+  lose()
+  await say(chat, '再见')
+  expect(draftOf(chat)).toBe('再见')
+  comeBack()
+  await vi.waitFor(() => expect(draftOf(chat)).toBe(''))
+  await idle(chat)
+  expect(chat.snapshot().error).toBeUndefined()
+  expect(await stored(chat.snapshot().id)).toEqual(['早', '你好', '再见'])
+})
+
+test.each([
+  ['has arrived stays sent', { ms: 60_000 }, ''],
+  ['was refused is in the composer', { error: '稍后再试' }, '你好'],
+])('a message that was on its way when the app ended and %s', async (_, how, draft) => {
+  const { chat, hinder, restart } = await open()
+  await say(chat, '早')
+  await idle(chat)
+  hinder('POST */:id/messages', how)
+  void say(chat, '你好')
+  await vi.waitFor(() => expect(linesOf(chat).at(-1)).toBe('你好'))
+  const again = restart()
+  await vi.waitFor(() => expect(again.snapshot().sessions).toHaveLength(1))
+  await idle(again)
+  expect(linesOf(again).filter((line) => line === '你好')).toHaveLength(draft ? 0 : 1)
+  expect(draftOf(again)).toBe(draft)
+})
+
+test('a refusal gives the text back, with what was typed meanwhile, and joins the reply that goes on', async () => {
+  const { ask, chat, order } = await open()
+  await say(chat, '早')
+  await idle(chat)
+  const { id } = chat.snapshot()
+  order('refuseChat')
+  await ask('POST', `/app/chat/sessions/${id}/messages`, { body: { text: 'x', model: 'jade-large-3' } })
+  order('refuseChat')
+  const sending = say(chat, '你好')
+  await vi.waitFor(() => expect(draftOf(chat)).toBe(''))
+  write(chat, '还有')
+  await sending
+  expect(draftOf(chat)).toBe('你好\n还有')
+  expect(chat.snapshot()).toMatchObject({
+    error: undefined,
+    banner: expect.stringContaining('上一轮还在生成'),
+  })
+})
+
+test('a message that fails while another chat is open waits in its own, with the reason', async () => {
+  const { chat, hinder } = await open()
+  await say(chat, '甲')
+  await idle(chat)
+  const first = chat.snapshot().id!
+  chat.newTopChat()
+  await say(chat, '乙')
+  await idle(chat)
+  await chat.openTopChatSession(first)
+  hinder('POST */:id/messages', { error: '今天说得够多了' })
+  const sending = say(chat, '你好')
+  chat.newTopChat()
+  write(chat, '丙')
+  await sending
+  expect([draftOf(chat), chat.snapshot().error]).toEqual(['丙', undefined])
+  await chat.openTopChatSession(first)
+  expect([draftOf(chat), chat.snapshot().error]).toEqual(['你好', '今天说得够多了'])
+  expect(linesOf(chat)).not.toContain('你好')
+})
+
+test('a message is rewritten and asked anew; while a reply is written it can’t be', async () => {
+  const { chat, hinder } = await open()
+  const { rewriting } = chat
+  await say(chat, long)
+  await idle(chat)
+  await say(chat, long)
+  await writing(chat)
+  rewriting.editMessage(chat.snapshot().messages[0]!)
+  expect(chat.snapshot()).toMatchObject({ messageEdit: undefined, banner: '正在运行,请先停止再编辑' })
+  await chat.stopTopChatRun()
+  await idle(chat)
+  rewriting.editMessage(chat.snapshot().messages[0]!)
+  rewriting.writeMessageEdit('早')
+  hinder('PATCH */:id/messages/:message', { error: '不行' })
+  await rewriting.rerunTopChatMessage()
+  expect(chat.snapshot()).toMatchObject({ error: '不行', isRunning: false, messageEdit: { draft: '早' } })
+  // Its answer gets lost.
+  hinder('PATCH */:id/messages/:message')
+  await rewriting.rerunTopChatMessage()
+  await idle(chat)
+  expect(linesOf(chat)).toEqual(['早', '你说的是「早」。'])
+  expect(chat.snapshot()).toMatchObject({ error: undefined, messageEdit: undefined })
+})
+
+test('a chat that is deleted while it is replied to makes room for the newest of the others', async () => {
+  const { chat, hinder } = await open()
+  await say(chat, '甲')
+  await idle(chat)
+  const other = chat.snapshot().id
+  chat.newTopChat()
+  await say(chat, long)
+  await writing(chat)
+  hinder('DELETE */:id')
+  await chat.deleteTopChat(chat.snapshot().id!)
+  await vi.waitFor(() => expect(linesOf(chat)[0]).toBe('甲'))
+  expect(chat.snapshot()).toMatchObject({
+    id: other,
+    isRunning: false,
+    liveText: '',
+    sessions: [{ id: other }],
+  })
+  await chat.deleteTopChat(other!)
+  expect(chat.snapshot()).toMatchObject({ id: undefined, messages: [], sessions: [], error: undefined })
+})
+
+test('what was being written in a chat that somebody deleted elsewhere goes on as a new one', async () => {
+  const { ask, chat, comeBack } = await open()
+  await say(chat, '甲')
+  await idle(chat)
+  await ask('DELETE', `/app/chat/sessions/${chat.snapshot().id}`)
+  await say(chat, '你好')
+  expect([draftOf(chat), chat.snapshot().id]).toEqual(['你好', undefined])
+  await chat.sendTopChatMessage()
+  comeBack()
+  await idle(chat)
+  expect(linesOf(chat)[0]).toBe('你好')
+})
+
+test('a memory goes with the second tap', async () => {
+  const { chat, hinder, signIn } = await open()
+  await say(chat, '记住，我喝咖啡不加糖')
+  await idle(chat)
+  const memories = new ChatMemories(new HostedChatApi(signIn), quick)
+  leave.push(memories.subscribe(() => {}))
+  await vi.waitFor(() => expect(memories.snapshot().memories).toMatchObject([{ content: '我喝咖啡不加糖' }]))
+  const { id } = memories.snapshot().memories![0]!
+  await memories.tapDelete(id)
+  await vi.waitFor(() => expect(memories.snapshot().armed).toBeUndefined())
+  await memories.tapDelete(id)
+  expect(memories.snapshot()).toMatchObject({ armed: id, memories: [{ id }] })
+  hinder('DELETE /app/chat/memories/:id', { error: '不行' })
+  await memories.tapDelete(id)
+  expect(memories.snapshot()).toMatchObject({ error: '不行', memories: [{ id }] })
+  await memories.tapDelete(id)
+  await memories.tapDelete(id)
+  expect(memories.snapshot()).toMatchObject({ error: '', memories: [] })
+})

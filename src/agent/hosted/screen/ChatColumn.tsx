@@ -1,0 +1,41 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import type { HostedChat } from '../HostedChat.ts'
+import styles from './ChatColumn.module.css'
+import { ChatList } from './ChatList.tsx'
+import { ChatMemoriesSheet } from './ChatMemoriesSheet.tsx'
+
+interface Props {
+  ctl: MultiNodeController
+  chat: HostedChat
+}
+
+/** The chats beside the one in sight, where there is room for both. */
+export function ChatColumn({ ctl, chat }: Props) {
+  const tr = useTr()
+  const [areMemoriesOpen, setAreMemoriesOpen] = useState(false)
+  return (
+    <div
+      className={styles.column}
+      data-solid-headers
+      onScroll={(event) => toggleCompactHeader(event.currentTarget)}
+    >
+      <PageHeader
+        large
+        title={tr('纯聊天')}
+        actions={
+          <>
+            <IconButton icon="lamp" label={tr('我的记忆')} onClick={() => setAreMemoriesOpen(true)} />
+            <IconButton icon="plus" label={tr('新聊天')} onClick={chat.newTopChat} />
+          </>
+        }
+      />
+      <ChatList chat={chat} />
+      {areMemoriesOpen && <ChatMemoriesSheet ctl={ctl} close={() => setAreMemoriesOpen(false)} />}
+    </div>
+  )
+}
