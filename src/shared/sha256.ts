@@ -1,5 +1,6 @@
+import { hexOf } from './hex.ts'
+
 /** The SHA-256 of the bytes as 64 lower-case hex digits. */
 export async function sha256Hex(bytes: ArrayBuffer) {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return hexOf(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)))
 }

@@ -124,7 +124,10 @@ export class HostedChat {
   sendTopChatMessage = () => this.#sender.sendTopChatMessage()
 
   stopTopChatRun = async () => {
-    const { id } = this.#open.snapshot()
+    const { chat } = this.#open
+    // A message that is on its way can be stopped once it has arrived.
+    if (!this.#open.line) await this.#sender.settled()
+    const { id } = chat
     if (!id) return
     const { line } = this.#open
     this.around.clock.after(stopWithinMs, () => {

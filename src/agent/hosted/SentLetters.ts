@@ -20,6 +20,8 @@ export interface SentLetter extends LetterContent {
   isBack?: boolean
 }
 
+export const sentLettersKey = (account: string) => `tovra.topchat.sent.${account}`
+
 const imagesOf = ({ content }: TopChatMessage) => content.filter(({ type }) => type === 'image').length
 
 /** How often the same stands in a chat, replied to or waiting. */
@@ -44,7 +46,7 @@ export class SentLetters {
     account: string,
     private readonly storage: KeyValueStore,
   ) {
-    this.#key = `tovra.chat.hostedSent.${encodeURIComponent(account)}`
+    this.#key = sentLettersKey(account)
     this.#letters = readRows(parseJson(storage.get(this.#key) ?? ''), readLetter)
   }
 

@@ -5,6 +5,9 @@ import { ImageDrafts } from '../chat/sending/enclosures/ImageDrafts.ts'
 
 type Content = Pick<DraftView, 'attachments' | 'text'>
 
+/** Begins the keys of all drafts of an account. */
+export const topChatDraftKey = (account: string) => `tovra.topchat.draft.${encodeURIComponent(account)}.`
+
 /** What is being written in each chat. It stays on the phone until it is sent. */
 export class TopChatDrafts {
   readonly #open = new Map<string, ComposerDraft>()
@@ -19,7 +22,7 @@ export class TopChatDrafts {
   of(chat = ''): ComposerDraft {
     const known = this.#open.get(chat)
     if (known) return known
-    const key = `tovra.chat.hosted.${chat}`
+    const key = topChatDraftKey(this.account) + chat
     const images = new ImageDrafts(this.images, `${this.account}|${key}`, `${key}.images`)
     const draft = new ComposerDraft(this.storage, key, this.account, images)
     this.#open.set(chat, draft)

@@ -62,13 +62,17 @@ export class TopChatSender {
     if (composer.isEmpty && !composer.isPreparing) return
     const model = parts.model()
     if (!model) return open.tell(tr('模型列表还没加载好,请稍候再发送。'), true)
-    if (!(await parts.consents()) || !(await composer.picturesArrive())) return
+    const mayLeave = await parts.consents().catch((error) => open.fail(error, chat))
+    if (!mayLeave || !(await composer.picturesArrive())) return
     if (!open.isInSight(chat) || composer.isEmpty) return
     if (composer.snapshot().attachments.length > maxImagesPerMessage) {
       return open.note(tr('一条消息最多 5 张图片,请分批发送'))
     }
     await this.#send(chat, composer, model)
   }
+
+  /** Settles when nothing is on its way any more. */
+  settled = () => this.#inTurn(async () => {})
 
   async #send(chat: Chat, composer: ComposerDraft, model: string) {
     const { open, parts } = this

@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { type Clock, systemClock } from '#platform/clock.ts'
+import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { ChatMemories } from './ChatMemories.ts'
+import { forgetHostedChat } from './forgetHostedChat.ts'
 import { HostedChat } from './HostedChat.ts'
 import { HostedChatApi } from './HostedChatApi.ts'
 import { type TopChatSession, textOfTopChat } from './records.ts'
@@ -50,6 +51,7 @@ async function open() {
     phone.sandbox.control({ action, account: account.username, ...more })
   return {
     chat: start(storage),
+    storage,
     read,
     order,
     /** Loses the answer to the next such requests, unless told otherwise. */
@@ -82,6 +84,16 @@ const say = (chat: HostedChat, text: string) => {
   return chat.sendTopChatMessage()
 }
 
+/** Does something as soon as the message has left the composer. */
+function onceSent(chat: HostedChat, text: string, act: () => void) {
+  const stop = chat.subscribe(() => {
+    if (linesOf(chat).at(-1) !== text) return
+    stop()
+    act()
+  })
+  return say(chat, text)
+}
+
 const draftOf = (chat: HostedChat) => chat.snapshot().composer.snapshot().text
 
 const linesOf = (chat: HostedChat) =>
@@ -105,6 +117,7 @@ test('the first message makes the chat; its reply streams in, goes on after a cu
   chat.subscribe(() => seen.add(chat.snapshot().liveText))
   await say(chat, ` ${long} `)
   await writing(chat)
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   order('cutReply')
   await vi.waitFor(() => expect(chat.snapshot().liveText).toContain('石粉'), 5000)
   comeBack()
@@ -201,39 +214,43 @@ test('as long as nobody can tell, the text is back, and is never sent a second t
 })
 
 test.each([
-  ['has arrived stays sent', { ms: 60_000 }, ''],
-  ['was refused is in the composer', { error: '稍后再试' }, '你好'],
-])('a message that was on its way when the app ended and %s', async (_, how, draft) => {
+  ['has arrived stays sent', true],
+  ['never left is in the composer', false],
+])('a message that was on its way when the app ended and %s', async (_, hasArrived) => {
   const { chat, hinder, restart } = await open()
   await say(chat, '早')
   await idle(chat)
-  hinder('POST */:id/messages', how)
+  hinder('POST */:id/messages', { ms: 60_000 })
+  const { fetch } = globalThis
+  if (!hasArrived) vi.stubGlobal('fetch', () => new Promise(() => {}))
   void say(chat, '你好')
-  await vi.waitFor(() => expect(linesOf(chat).at(-1)).toBe('你好'))
+  await vi.waitFor(() => expect(linesOf(chat)).toContain('你好'))
+  await sleep(100)
+  vi.stubGlobal('fetch', fetch)
   const again = restart()
   await vi.waitFor(() => expect(again.snapshot().sessions).toHaveLength(1))
   await idle(again)
-  expect(linesOf(again).filter((line) => line === '你好')).toHaveLength(draft ? 0 : 1)
-  expect(draftOf(again)).toBe(draft)
+  expect(linesOf(again).filter((line) => line === '你好')).toHaveLength(hasArrived ? 1 : 0)
+  expect(draftOf(again)).toBe(hasArrived ? '' : '你好')
 })
 
 test('a refusal gives the text back, with what was typed meanwhile, and joins the reply that goes on', async () => {
   const { ask, chat, order } = await open()
   await say(chat, '早')
   await idle(chat)
-  const { id } = chat.snapshot()
+  // Another phone is faster.
+  const body = { text: long, model: 'jade-large-3' }
+  await ask('POST', `/app/chat/sessions/${chat.snapshot().id}/messages`, { body })
   order('refuseChat')
-  await ask('POST', `/app/chat/sessions/${id}/messages`, { body: { text: 'x', model: 'jade-large-3' } })
-  order('refuseChat')
-  const sending = say(chat, '你好')
-  await vi.waitFor(() => expect(draftOf(chat)).toBe(''))
-  write(chat, '还有')
-  await sending
+  await onceSent(chat, '你好', () => write(chat, '还有'))
   expect(draftOf(chat)).toBe('你好\n还有')
   expect(chat.snapshot()).toMatchObject({
     error: undefined,
     banner: expect.stringContaining('上一轮还在生成'),
   })
+  await writing(chat)
+  await idle(chat)
+  expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long, '好，慢慢讲。湖是'])
 })
 
 test('a message that fails while another chat is open waits in its own, with the reason', async () => {
@@ -241,15 +258,11 @@ test('a message that fails while another chat is open waits in its own, with the
   await say(chat, '甲')
   await idle(chat)
   const first = chat.snapshot().id!
-  chat.newTopChat()
-  await say(chat, '乙')
-  await idle(chat)
-  await chat.openTopChatSession(first)
   hinder('POST */:id/messages', { error: '今天说得够多了' })
-  const sending = say(chat, '你好')
-  chat.newTopChat()
-  write(chat, '丙')
-  await sending
+  await onceSent(chat, '你好', () => {
+    chat.newTopChat()
+    write(chat, '丙')
+  })
   expect([draftOf(chat), chat.snapshot().error]).toEqual(['丙', undefined])
   await chat.openTopChatSession(first)
   expect([draftOf(chat), chat.snapshot().error]).toEqual(['你好', '今天说得够多了'])
@@ -312,6 +325,31 @@ test('what was being written in a chat that somebody deleted elsewhere goes on a
   comeBack()
   await idle(chat)
   expect(linesOf(chat)[0]).toBe('你好')
+})
+
+test('two messages on the way to a new chat end in one, and can be stopped before they arrive', async () => {
+  const { ask, chat, hinder, stored } = await open()
+  hinder('POST *', { ms: 2000 })
+  const both = Promise.all([say(chat, long), say(chat, '二')])
+  await chat.stopTopChatRun()
+  await both
+  await idle(chat)
+  expect(await stored(chat.snapshot().id)).toEqual([long, '二'])
+  expect(linesOf(chat)).not.toContain('好，慢慢讲。湖是')
+  expect((await ask('GET', '/app/chat/sessions'))?.ok?.sessions).toHaveLength(1)
+})
+
+test('of a deleted account nothing stays on the phone', async () => {
+  const { chat, signIn, storage } = await open()
+  await say(chat, '早')
+  write(chat, '没写完')
+  chat.newTopChat()
+  write(chat, '也没写完')
+  chat.chooseModel('lumen-4')
+  expect(storage.keys().length).toBeGreaterThan(3)
+  const { account, username } = signIn.ctl
+  await forgetHostedChat({ account, username }, storage)
+  expect(storage.keys()).toEqual([])
 })
 
 test('a memory goes with the second tap', async () => {

@@ -1,3 +1,4 @@
+import { isHighSurrogate } from '#shared/text/graphemes.ts'
 /** The part of a text that was written over. */
 export interface TextChange {
   from: number
@@ -10,14 +11,12 @@ export function changeBetween(before: string, after: string): TextChange {
   const shorter = Math.min(before.length, after.length)
   let from = 0
   while (from < shorter && before[from] === after[from]) from++
-  if (isHigh(before, from - 1)) from--
+  if (isHighSurrogate(before, from - 1)) from--
   let end = 0
   while (end < shorter - from && before.at(-1 - end) === after.at(-1 - end)) end++
-  if (end > 0 && isHigh(before, before.length - end - 1)) end--
+  if (end > 0 && isHighSurrogate(before, before.length - end - 1)) end--
   return { from, to: before.length - end, text: after.slice(from, after.length - end) }
 }
-
-const isHigh = (text: string, at: number) => /[\ud800-\udbff]/.test(text[at] ?? '')
 
 export const changed = (before: string, { from, text, to }: TextChange) =>
   before.slice(0, from) + text + before.slice(to)

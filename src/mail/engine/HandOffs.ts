@@ -1,11 +1,9 @@
 import type { Clock } from '#platform/clock.ts'
+import { hexOf } from '#shared/hex.ts'
 
 const limitMs = 20_000
 
-export const newGrantToken = () =>
-  Array.from(crypto.getRandomValues(new Uint8Array(32)), (byte) => byte.toString(16).padStart(2, '0')).join(
-    '',
-  )
+export const newGrantToken = () => hexOf(crypto.getRandomValues(new Uint8Array(32)))
 
 /** For whom a secret is meant, and for how long it is. */
 interface Receiver {

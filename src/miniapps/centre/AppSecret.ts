@@ -14,23 +14,31 @@ export class AppSecret extends Store<View> {
     private readonly client: Pick<MiniAppClient, 'credentials' | 'rotateCredentials'>,
     private readonly appId: string,
   ) {
-    super({ secret: undefined, isBusy: true, hasFailed: false })
+    super({ secret: undefined, isBusy: false, hasFailed: false })
   }
 
-  read = async () => {
-    this.change({ secret: undefined, isBusy: true, hasFailed: false })
-    const secret = await this.#answerOf(this.client.credentials)
-    this.change({ secret, isBusy: false, hasFailed: secret === undefined })
-  }
+  read = () =>
+    this.#ask(async () => {
+      const secret = await this.#answerOf(this.client.credentials)
+      return { secret, hasFailed: secret === undefined }
+    })
 
   /** Without an answer the old secret may be dead all the same: then it is read again, and never shown unread. */
-  rotate = async () => {
+  rotate = () => {
     const { secret: old } = this.snapshot()
+    return this.#ask(async () => {
+      const fresh = await this.#answerOf(this.client.rotateCredentials)
+      const secret = fresh ?? (await this.#answerOf(this.client.credentials))
+      const isNew = fresh !== undefined || (old !== undefined && secret !== undefined && secret !== old)
+      return { secret, hasFailed: !isNew }
+    })
+  }
+
+  /** One thing at a time: what is read while the secret changes would be dead a moment later. */
+  async #ask(answer: () => Promise<Omit<View, 'isBusy'>>) {
+    if (this.snapshot().isBusy) return
     this.change({ secret: undefined, isBusy: true, hasFailed: false })
-    const fresh = await this.#answerOf(this.client.rotateCredentials)
-    const secret = fresh ?? (await this.#answerOf(this.client.credentials))
-    const isNew = fresh !== undefined || (old !== undefined && secret !== undefined && secret !== old)
-    this.change({ secret, isBusy: false, hasFailed: !isNew })
+    this.change({ ...(await answer()), isBusy: false })
   }
 
   #answerOf = async (ask: (appId: string) => Promise<MiniAppCredentials>) => {

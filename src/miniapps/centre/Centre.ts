@@ -7,6 +7,7 @@ import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Store } from '#shared/Store.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 import { miniAppAccount } from '../server/MiniAppServices.ts'
+import { AppSecret } from './AppSecret.ts'
 import { CentreSection, type SectionParts } from './CentreSection.ts'
 import { type ListClient, recommendedMiniApps } from './fetchCentreSection.ts'
 
@@ -68,13 +69,14 @@ export class Centre extends Store<CentreView> {
   /** Those the user has made. */
   readonly authored: CentreSection
   readonly #lists: readonly CentreSection[]
+  readonly #secrets = new Map<string, AppSecret>()
   readonly #clock
   #isLive = false
   #scrolled = { place: '', top: 0 }
 
   constructor(
     private readonly ctl: Ctl,
-    readonly client: Client,
+    private readonly client: Client,
     { clock = systemClock, store = keyValue }: Partial<Pick<SectionParts, 'clock' | 'store'>> = {},
   ) {
     super({ ...atHome, tool: undefined, credentialsOf: undefined, busy: new Set() })
@@ -134,6 +136,13 @@ export class Centre extends Store<CentreView> {
   closeTool = () => this.change({ tool: undefined })
 
   openCredentials = (credentialsOf: string) => this.change({ credentialsOf })
+
+  /** Of each app there is one: a change that goes on is known when the secret is looked at again. */
+  secretOf(appId: string) {
+    const secret = this.#secrets.get(appId) ?? new AppSecret(this.client, appId)
+    this.#secrets.set(appId, secret)
+    return secret
+  }
 
   closeCredentials = () => this.change({ credentialsOf: undefined })
 

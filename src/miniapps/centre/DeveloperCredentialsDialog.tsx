@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
@@ -7,28 +7,24 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useMiniAppText } from '../miniAppText.ts'
-import type { MiniAppClient } from '../server/MiniAppClient.ts'
-import { AppSecret } from './AppSecret.ts'
+import type { AppSecret } from './AppSecret.ts'
 import styles from './DeveloperCredentialsDialog.module.css'
 
 interface Props {
-  client: Pick<MiniAppClient, 'credentials' | 'rotateCredentials'>
-  /** Another app needs another `key`. */
-  appId: string
+  appSecret: AppSecret
   onClose: () => void
 }
 
 const mostDots = 32
 
 /** Shows the author of an app its secret, and gives it a new one. */
-export function DeveloperCredentialsDialog({ client, appId, onClose }: Props) {
+export function DeveloperCredentialsDialog({ appSecret, onClose }: Props) {
   const tr = useMiniAppText()
   const confirm = useConfirm()
-  const [appSecret] = useState(() => new AppSecret(client, appId))
   const { secret, isBusy, hasFailed } = useStore(appSecret)
   const [isShown, setShown] = useState(false)
   const [copied, setCopied] = useState<'done' | 'failed'>()
-  useEffect(() => void appSecret.read(), [appSecret])
+  useLayoutEffect(() => void appSecret.read(), [appSecret])
 
   const copy = async () => {
     const isDone = await copyToClipboard(secret ?? '')

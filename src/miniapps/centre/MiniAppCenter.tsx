@@ -130,8 +130,7 @@ function Lists({ centre, interpreter, onOpen, onClose }: MiniAppCenterProps) {
       {credentialsOf !== undefined && (
         <DeveloperCredentialsDialog
           key={credentialsOf}
-          client={centre.client}
-          appId={credentialsOf}
+          appSecret={centre.secretOf(credentialsOf)}
           onClose={centre.closeCredentials}
         />
       )}

@@ -198,6 +198,22 @@ test.each([
   expect(appSecret.snapshot()).toEqual({ secret: undefined, hasFailed: true, isBusy: false })
 })
 
+test('a secret is not shown again while it is being changed, whoever looks', async () => {
+  const { asked, centre, clock, relay } = open()
+  let arrive = () => {}
+  relay.line = new Promise((resolve) => {
+    arrive = resolve
+  })
+  void centre.secretOf('app-Tea').rotate()
+  const again = centre.secretOf('app-Tea')
+  void again.read()
+  expect(again.snapshot()).toEqual({ secret: undefined, hasFailed: false, isBusy: true })
+  arrive()
+  await clock.advance(0)
+  expect(again.snapshot().secret).toBe('next-first-secret')
+  expect(asked()).toEqual(['rotate'])
+})
+
 test('only apps that are still as somebody has seen them are recommended', async () => {
   const { client, relay } = open()
   relay.apps = relay.apps.map((app) => ({ ...app, versionId: 'v1', available: app.name !== 'Lamp' }))

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { MiniAppFloors } from '#ui/floor/MiniAppFloors.tsx'
 import { useMiniAppFloor } from '#ui/floor/useMiniAppFloor.ts'
@@ -6,7 +7,6 @@ import { OverPage } from '#ui/layers/OverPage.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { useMiniAppText } from '../miniAppText.ts'
 import { MiniApps } from './MiniApps.ts'
 
 export const miniAppsScreen = new FetchedScreen(
@@ -23,7 +23,7 @@ interface Props {
 
 /** The app's pages, with the small apps of one account above them. */
 export function MiniAppHost({ ctl, children }: Props) {
-  const tr = useMiniAppText()
+  const tr = useTr()
   const floor = useMiniAppFloor()
   const [apps] = useState(() => new MiniApps(ctl, floor))
   useEffect(() => apps.start(), [apps])

@@ -11,7 +11,9 @@ import {
   fitCanvasToStage,
   measuredStage,
   miniAppCanvasSize,
+  phoneBarHeight,
   type Size,
+  type Stage,
   scaleCanvasToStage,
 } from './canvas.ts'
 import type { MiniAppRun } from './MiniAppRun.ts'
@@ -66,11 +68,13 @@ export function AppStage({ run, launch, name, canvas, orientation, isCovered }: 
 }
 
 function useStageSize(stage: React.RefObject<HTMLElement | null>) {
-  const [size, setSize] = useState<Size>()
+  const [size, setSize] = useState<Stage>()
   useLayoutEffect(() => {
     const measure = () => {
       const { clientWidth: width, clientHeight: height } = stage.current!
-      setSize((last) => measuredStage(last, { width, height }, getKeyboardState().liveHeight))
+      // A window on a desktop has no bars that come and go, and neither has a phone that shows its keyboard.
+      const hasBars = getKeyboardState().liveHeight === 0 && matchMedia('(pointer: coarse)').matches
+      setSize((last) => measuredStage(last, { width, height }, hasBars ? phoneBarHeight : 0))
     }
     // It also tells the first size, and needs no layout of its own for that.
     const sizes = new ResizeObserver(measure)

@@ -2,7 +2,8 @@ import { Store } from '#shared/Store.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 
 interface View {
-  isOn: boolean
+  /** As the user has left it during this run; until then the relay's word holds. */
+  isOn: boolean | undefined
   isBusy: boolean
   hasFailed: boolean
 }
@@ -13,22 +14,20 @@ export class FavoriteMark extends Store<View> {
     private readonly client: Pick<MiniAppClient, 'favorite'>,
     private readonly appId: string,
     private readonly signal: AbortSignal,
-    isOn: boolean,
   ) {
-    super({ isOn, isBusy: false, hasFailed: false })
+    super({ isOn: undefined, isBusy: false, hasFailed: false })
   }
 
   /** Tells whether it was changed. */
-  toggle = async () => {
-    const { isOn, isBusy } = this.snapshot()
-    if (isBusy || this.signal.aborted) return false
+  set = async (isOn: boolean) => {
+    if (this.snapshot().isBusy || this.signal.aborted) return false
     this.change({ isBusy: true, hasFailed: false })
     try {
-      await this.client.favorite(this.appId, !isOn, this.signal)
-      this.change({ isOn: !isOn, isBusy: false })
+      await this.client.favorite(this.appId, isOn, this.signal)
+      this.change({ isOn, isBusy: false })
       return true
     } catch {
-      this.change({ hasFailed: true, isBusy: false })
+      this.change({ hasFailed: !this.signal.aborted, isBusy: false })
       return false
     }
   }

@@ -24,9 +24,9 @@ interface Props {
 /** What can be done with the app that runs. */
 export function RunMenu({ run, client, facts, onShare, openInfo, anchor, close }: Props) {
   const tr = useMiniAppText()
-  const [favorite] = useState(() => new FavoriteMark(client, facts.id, run.signal, facts.favorite))
+  const [favorite] = useState(() => new FavoriteMark(client, facts.id, run.signal))
   const [sharing] = useState(() => new RunSharing(run, copyToClipboard))
-  const { isOn, isBusy, hasFailed } = useStore(favorite)
+  const { isOn = facts.favorite, isBusy, hasFailed } = useStore(favorite)
   const { isBusy: isSharing, outcome, text } = useStore(sharing)
   const isOver = useStore(run, ({ phase }) => phase === 'over')
   if (!anchor) return null
@@ -43,7 +43,7 @@ export function RunMenu({ run, client, facts, onShare, openInfo, anchor, close }
       note: hasFailed ? tr('操作失败，请重试。') : undefined,
       disabled: isBusy || isOver,
       stays: true,
-      onSelect: () => void favorite.toggle().then((isDone) => isDone && close()),
+      onSelect: () => void favorite.set(!isOn).then((isDone) => isDone && close()),
     },
     {
       label: shareLabel,

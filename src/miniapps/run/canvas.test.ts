@@ -20,12 +20,32 @@ test('a page keeps its width, takes the stage’s shape and is scaled to fill it
 })
 
 test.each([
-  ['a bar comes', { width: 390, height: 740 }, 0, 792],
-  ['the window gets shorter', { width: 390, height: 700 }, 0, 700],
-  ['the keyboard comes', { width: 390, height: 450 }, 340, 450],
-  ['the keyboard grows by a bar', { width: 390, height: 750 }, 300, 750],
-  ['the phone is turned', { width: 844, height: 740 }, 0, 740],
-  ['a bar goes', { width: 390, height: 820 }, 0, 820],
-])('when %s the stage is as high as it should be', (_, measured, keyboard, height) => {
-  expect(measuredStage({ width: 390, height: 792 }, measured, keyboard).height).toBe(height)
+  ['a bar comes', 60, [[390, 740]], 792],
+  ['the window gets shorter', 60, [[390, 700]], 700],
+  [
+    'the window gets shorter by and by',
+    60,
+    [
+      [390, 750],
+      [390, 700],
+      [390, 650],
+    ],
+    650,
+  ],
+  [
+    'the window grows again',
+    60,
+    [
+      [390, 600],
+      [390, 640],
+    ],
+    640,
+  ],
+  ['a window without bars gets a little shorter', 0, [[390, 750]], 750],
+  ['the phone is turned', 60, [[844, 740]], 740],
+  ['a bar goes', 60, [[390, 820]], 820],
+])('when %s the stage is as high as it should be', (_, barHeight, sizes, height) => {
+  let stage = measuredStage(undefined, { width: 390, height: 792 }, barHeight)
+  for (const [width = 0, height = 0] of sizes) stage = measuredStage(stage, { width, height }, barHeight)
+  expect(stage.height).toBe(height)
 })

@@ -30,17 +30,21 @@ export function fitCanvasToStage(canvas: Size, stage: Size): Size {
 export const scaleCanvasToStage = (fitted: Size, stage: Size) =>
   Math.max(0, Math.min(stage.width / fitted.width, stage.height / fitted.height))
 
-/** As high as the bars that a browser or a phone lets come and go. */
-const barHeight = 60
+/** As high as the bars that a phone or its browser lets come and go. */
+export const phoneBarHeight = 60
+
+export interface Stage extends Size {
+  /** The most that there has been at this width. */
+  tallest: number
+}
 
 /**
  * The stage after it was measured anew. A bar that comes doesn't move everything in the app, it covers its edge for a
- * while; whatever takes more, such as the keyboard, a turned phone or a smaller window, does count.
+ * while; whatever takes more, be it by and by, such as the keyboard or a smaller window, does count.
  */
-export function measuredStage(last: Size | undefined, { width, height }: Size, keyboardHeight: number): Size {
-  const next = { width: Math.max(1, width), height: Math.max(1, height) }
-  const isSameWidth = last && Math.abs(last.width - next.width) <= 2
-  const loss = last ? last.height - next.height : 0
-  if (isSameWidth && keyboardHeight === 0 && loss > 0 && loss <= barHeight) next.height = last.height
-  return last && last.width === next.width && last.height === next.height ? last : next
+export function measuredStage(last: Stage | undefined, measured: Size, barHeight: number): Stage {
+  const [width, height] = [Math.max(1, measured.width), Math.max(1, measured.height)]
+  const isSameWidth = last && Math.abs(last.width - width) <= 2
+  const tallest = Math.max(height, isSameWidth ? last.tallest : 0)
+  return { width, height: tallest - height <= barHeight ? tallest : height, tallest }
 }

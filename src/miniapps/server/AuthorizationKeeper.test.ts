@@ -73,6 +73,17 @@ test('one refused renewal ends a run, and so does a relay that says nothing for 
   expect(silent.authorize.mock.calls[0]).toMatchObject(['a', 'l', { aborted: true }])
 })
 
+test('what an app asks for while the relay is asked anew waits for the answer', async () => {
+  const { authorize, keeper, pass } = keep()
+  await keeper.check()
+  let refuse = (_: Error) => {}
+  authorize.mockReturnValue(new Promise((_, reject) => (refuse = reject)))
+  await pass(30_000)
+  const waiting = keeper.ensure()
+  refuse(new MiniAppError('Banned', 'miniapp_banned', 410))
+  await expect(waiting).rejects.toMatchObject({ code: 'miniapp_banned' })
+})
+
 test.each(['clock', 'steady'] as const)(
   'a run ends when it was asleep too long by the %s alone',
   async (name) => {
@@ -105,4 +116,12 @@ test('a run that is over needs nobody to end it', async () => {
   expect(clock.pending).toBe(0)
   await expect(keeper.ensure()).rejects.toMatchObject({ code: 'session_expired' })
   expect(onInvalid).not.toHaveBeenCalled()
+
+  let answer = (_: RuntimeAuthorization) => {}
+  const late = keep(() => new Promise((resolve) => (answer = resolve)))
+  const waiting = late.keeper.check()
+  late.run.abort()
+  answer(granted)
+  await expect(waiting).rejects.toMatchObject({ code: 'session_expired' })
+  expect(late.clock.pending).toBe(0)
 })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import { miniAppShareUri } from '#shared/miniapps/share.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { MiniAppClient } from './MiniAppClient.ts'
@@ -117,6 +118,22 @@ test('an answer without content is one, and addresses come back whole', async ()
   expect(app).toEqual({ iconUrl: 'https://relay.example.com/app/miniapps/a.png' })
 })
 
+test('an answer that nobody waits for any more is dropped', async () => {
+  const order = new AbortController()
+  const ask = vi.fn(async (): Promise<object | undefined> => undefined)
+  const proxy = new MiniAppRestProxy({ ask, ctl } as never)
+  await expect(proxy.request('/app/miniapps')).rejects.toThrow('Account changed')
+  ask.mockImplementation(async () => {
+    proxy.dispose()
+    return { ok: { apps: [] } }
+  })
+  await expect(proxy.request('/app/miniapps')).rejects.toThrow('Account changed')
+  order.abort()
+  const { request } = new MiniAppRestProxy({ ask, ctl } as never)
+  await expect(request('/app/miniapps', { signal: order.signal })).rejects.toThrow('aborted')
+  expect(ask).toHaveBeenCalledTimes(2)
+})
+
 test('nothing comes back once the account is closed', async () => {
   const { client, proxy } = await openPhone()
   const running = client.list('store')
@@ -129,6 +146,7 @@ test.each([
   ['of another app', { app: { id: 'b' } }],
   ['with a short nonce', { bridgeNonce: 'a'.repeat(31) }],
   ['over http', { entryUrl: 'http://relay.example.com/app/miniapp-runtime/a/' }],
+  ['with a mark in its page', { entryUrl: 'https://relay.example.com/app/miniapp-runtime/a/#b' }],
   ['with a page of the relay itself', { entryUrl: 'https://relay.example.com/app/miniapp-runtime/a' }],
 ])('a launch %s is none', async (_, change) => {
   const launch = {
@@ -143,4 +161,29 @@ test.each([
     'https://b.example.com',
   ])
   await expect(launched({ ...launch, ...change })).rejects.toThrow('Invalid miniapp launch')
+})
+
+test('the word of the relay for another run is none', async () => {
+  const authorization = {
+    ...{ schemaVersion: 1, mode: 'client-direct', appId: 'a', versionId: 'v', launchId: 'l', revision: 1 },
+    ...{ permissions: [], networkOrigins: [], issuedAt: 0, expiresAt: 1 },
+  }
+  const client = new MiniAppClient(async () => ({ authorization }))
+  expect(await client.authorize('a', 'l')).toEqual(authorization)
+  await expect(client.authorize('a', 'm')).rejects.toThrow('Invalid runtime authorization')
+  await expect(client.authorize('b', 'l')).rejects.toThrow('Invalid runtime authorization')
+})
+
+test.each([
+  ['too many requests', new MiniAppError('Slow down', 'busy', 429), { code: 'busy' }],
+  [
+    'a broken line',
+    new MiniAppError('Bad gateway', 'busy', 502),
+    { code: 'network_outcome_unknown', status: 502 },
+  ],
+  ['anything else', new TypeError('x'), { code: 'network_outcome_unknown', status: 0 }],
+])('after %s an app knows whether its author’s server may have acted', async (_, error, failure) => {
+  const client = new MiniAppClient(vi.fn(), () => Promise.reject(error))
+  const request = { url: 'https://a.example.com/', method: 'GET', headers: {} } as const
+  await expect(client.network('a', { launchId: 'l', request })).rejects.toMatchObject(failure)
 })

@@ -76,6 +76,17 @@ test.each([
   expect(plugin.install).not.toHaveBeenCalled()
 })
 
+test('a word of the relay that took too long to come lets nothing out', async () => {
+  const { ask, clock, gateway, plugin, send } = openGateway()
+  gateway.register(launch)
+  ask.mockImplementation(async () => {
+    await clock.advance(60_000)
+    return { authorization }
+  })
+  await expect(send()).rejects.toMatchObject({ ...notSent, status: 403 })
+  expect(plugin.install).not.toHaveBeenCalled()
+})
+
 test('what the user has signed in with lately leaves with no app', async () => {
   const { gateway, plugin, send, token } = openGateway()
   gateway.register(launch)
@@ -187,6 +198,7 @@ test('without a run, a permission or a phone nobody is asked', async () => {
   gateway.register({ ...launch, permissions: ['storage'] })
   await expect(send()).rejects.toMatchObject(notSent)
   const end = gateway.register(launch)
+  await expect(gateway.network('b', { launchId: 'l', request })).rejects.toMatchObject(notSent)
   end()
   await expect(send()).rejects.toMatchObject(notSent)
   gateway.dispose()

@@ -34,6 +34,7 @@ test.each([
   ['have no query', ['https://b.example.com?'], /without paths/],
   ['come once, however written', ['https://b.example.com', 'https://B.example.com'], /Duplicate/],
   ['are at least one', [], /Declare 1–8/],
+  ['are at most eight', Array.from({ length: 9 }, (_, at) => `https://${at}.example.com`), /Declare 1–8/],
 ])('declared servers %s', (_, origins, error) => {
   const result = validateNetworkOrigins(origins)
   if (error) expect(result).toMatchObject({ ok: false, error: expect.stringMatching(error) })

@@ -18,6 +18,7 @@ const linkWith = (json: string, version = 1) => {
 const nested = (depth: number): unknown => (depth === 0 ? 1 : [nested(depth - 1)])
 const manyKeys = (count: number, mark: string) =>
   Object.fromEntries(Array.from({ length: count }, (_, at) => [`${mark}${at}`, 1]))
+const shared = { c: 1 }
 const cyclic: Record<string, unknown> = {}
 cyclic.self = cyclic
 const secret = 'Launch params cannot contain runtime identity, credentials or privileged keys.'
@@ -28,6 +29,7 @@ test.each([
   ['a date', { at: new Date(0) }, 'Launch params require plain JSON objects.'],
   ['no number', { at: Number.NaN }, 'Launch params must contain finite JSON without cycles.'],
   ['half a character', { at: '\ud83d' }, 'Launch params must contain finite JSON without cycles.'],
+  ['the same thing twice', { a: shared, b: [shared] }, undefined],
   ['itself', cyclic, 'Launch params must contain finite JSON without cycles.'],
   ['eight levels', { at: nested(7) }, undefined],
   ['nine levels', { at: nested(8) }, 'Launch params exceed nesting or size limits.'],

@@ -26,7 +26,7 @@ export function countGraphemes(text: string): number {
 export const splitGraphemes = (text: string): string[] =>
   segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : [...text]
 
-const isHighSurrogate = (text: string, at: number) => /[\ud800-\udbff]/.test(text[at] ?? '')
+export const isHighSurrogate = (text: string, at: number) => /[\ud800-\udbff]/.test(text[at] ?? '')
 
 /** The text cut to so many code points, without tearing an emoji or an accented letter apart. */
 export function truncateCodePoints(text: unknown, max: number): string {

@@ -22,6 +22,7 @@ const rooms: Rooms = {
   ],
   deletion: [
     async () => (await import('#agent/chat/forgetConversations.ts')).forgetConversations,
+    async () => (await import('#agent/hosted/forgetHostedChat.ts')).forgetHostedChat,
     async () => (await import('#agent/mirror/SessionMirror.ts')).forgetMirrors,
     async () => (await import('#agent/sessions/forgetSessions.ts')).forgetProjectGroups,
     async () => (await import('#calls/save/forgetCallSaves.ts')).forgetCallSaves,

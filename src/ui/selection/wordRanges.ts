@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import { findMessageLinkAt } from './messageLinks.ts'
 import {
   elementOfNode,
@@ -114,7 +115,6 @@ function firstWhere(count: number, holds: (at: number) => boolean) {
 }
 
 const inset = 0.1
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(max, value))
 const lineDistance = ({ bottom, top }: DOMRect, y: number) =>
   Math.abs(clamp(y, top + inset, bottom - inset) - y)
 

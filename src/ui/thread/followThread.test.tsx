@@ -97,3 +97,19 @@ test('touching the thread puts the keyboard away, touching a button in it doesnâ
   touch(t.find('[data-words]'), 'touchstart')
   expect(document.activeElement).not.toBe(t.composer)
 })
+
+test('whoever writes in the thread keeps the field in place while a reply above it grows', async () => {
+  const t = await thread()
+  stop = t.stop
+  const field = document.createElement('textarea')
+  t.find('[data-words]').after(field)
+  field.focus()
+  await nextFrames()
+  const { top } = field.getBoundingClientRect()
+  await t.grow(300)
+  expect(Math.abs(field.getBoundingClientRect().top - top)).toBeLessThan(1)
+  field.blur()
+  t.position.scrollToBottom()
+  await t.grow(600)
+  expect(t.toEnd()).toBeLessThan(1)
+})

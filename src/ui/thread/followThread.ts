@@ -22,6 +22,11 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
   let touchEnd = 0
+  /** Where the field begins that somebody writes in. */
+  let fieldTop: number | undefined
+  const seeField = () => {
+    fieldTop = isWriting() ? document.activeElement!.getBoundingClientRect().top : undefined
+  }
   const move = ({ target, touches }: TouchEvent) => {
     const y = touches[0]?.clientY ?? 0
     const isDown = y > (lastY ?? y)
@@ -33,7 +38,15 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     touchEnd = requestAnimationFrame(() => position.touchEnded())
   }
 
-  scroller.addEventListener('scroll', () => position.updateStickToBottom(), quiet)
+  scroller.addEventListener('focusin', seeField, quiet)
+  scroller.addEventListener(
+    'scroll',
+    () => {
+      seeField()
+      position.updateStickToBottom()
+    },
+    quiet,
+  )
   scroller.addEventListener(
     'wheel',
     ({ target, deltaY, ctrlKey }) => {
@@ -60,7 +73,14 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     { ...quiet, capture: true },
   )
 
-  const sizes = new ResizeObserver(() => position.resized())
+  const sizes = new ResizeObserver(() => {
+    // A reply that grows above the field doesn't push it away.
+    const before = fieldTop
+    seeField()
+    if (before !== undefined && fieldTop !== undefined) scroller.scrollTop += fieldTop - before
+    position.resized()
+    seeField()
+  })
   sizes.observe(content, { box: 'border-box' })
   const stopKeyboard = followComposerKeyboard({
     viewport: window.visualViewport,

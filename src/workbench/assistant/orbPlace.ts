@@ -1,4 +1,5 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import { clamp } from '#shared/clamp.ts'
 import { parseJson } from '#shared/json.ts'
 import { finiteNumber, isRecord } from '#shared/records.ts'
 
@@ -35,15 +36,13 @@ const headerHeight = 64
 const footHeight = { narrow: 94, wide: 78 }
 const positionKey = 'tovra.wbAssistant.pos.v1'
 
-const between = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
-
 export function loadOrbPosition(store: KeyValueStore, isWide: boolean): OrbPosition {
   const stored = parseJson(store.get(positionKey) ?? '')
   const { side, yRatio } = isRecord(stored) ? stored : {}
   const ratio = finiteNumber(yRatio)
   return {
     side: side === 'left' || side === 'right' ? side : isWide ? 'right' : 'left',
-    yRatio: ratio === undefined ? (isWide ? 0.9 : 0.86) : between(ratio, 0.08, 0.95),
+    yRatio: ratio === undefined ? (isWide ? 0.9 : 0.86) : clamp(ratio, 0.08, 0.95),
   }
 }
 
@@ -65,8 +64,8 @@ export function restingPoint(room: OrbRoom, { side, yRatio }: OrbPosition): Poin
 export function draggedPoint(room: OrbRoom, { x, y }: Point): Point {
   const { bottom, top } = rangeOf(room)
   return {
-    x: Math.round(between(x, margin / 2, room.width - orbSize - margin / 2)),
-    y: Math.round(between(y, top, bottom)),
+    x: Math.round(clamp(x, margin / 2, room.width - orbSize - margin / 2)),
+    y: Math.round(clamp(y, top, bottom)),
   }
 }
 
@@ -75,7 +74,7 @@ export function droppedPosition(room: OrbRoom, { x, y }: Point): OrbPosition {
   const { bottom, top } = rangeOf(room)
   return {
     side: x + orbSize / 2 < room.width / 2 ? 'left' : 'right',
-    yRatio: between((y - top) / Math.max(1, bottom - top), 0.06, 0.98),
+    yRatio: clamp((y - top) / Math.max(1, bottom - top), 0.06, 0.98),
   }
 }
 

@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import {
   countOf,
   cursorOf,
@@ -7,7 +7,6 @@ import {
   participantKinds,
   readParticipantRef,
   revisionOf,
-  textOf,
   timeOf,
 } from './fields.ts'
 

@@ -4,7 +4,6 @@ import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 const endOfTime = 8.64e15
 
 export const timeOf = (value: unknown) => (isNumberBetween(value, 0, endOfTime) ? value : 0)
-export const textOf = (value: unknown) => filledText(value) ?? ''
 export const countOf = (value: unknown) =>
   isNumberBetween(value, 0, Number.MAX_SAFE_INTEGER) ? Math.floor(value) : 0
 /** Versions begin with 1. */

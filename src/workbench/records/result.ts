@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
-import { countOf, cursorOf, revisionOf, type SaverKey, textOf, timeOf } from './fields.ts'
+import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, cursorOf, revisionOf, type SaverKey, timeOf } from './fields.ts'
 
 export const resultKinds = ['text', 'link', 'file', 'image', 'video'] as const
 export type ResultKind = (typeof resultKinds)[number]

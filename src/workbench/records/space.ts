@@ -1,5 +1,5 @@
-import { filledText, isRecord, readRows } from '#shared/records.ts'
-import { countOf, textOf, timeOf } from './fields.ts'
+import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, timeOf } from './fields.ts'
 
 /** A part of a group's workbench with results and tasks of its own. */
 export interface WorkbenchSpace {

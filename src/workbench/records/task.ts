@@ -1,7 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import { type CommentFile, readCommentFile } from './comment.ts'
-import { countOf, type ParticipantRef, readParticipantRef, revisionOf, textOf, timeOf } from './fields.ts'
+import { countOf, type ParticipantRef, readParticipantRef, revisionOf, timeOf } from './fields.ts'
 import { type ResultKind, resultKinds } from './result.ts'
 
 export const taskWorkStates = ['pending', 'running', 'awaiting', 'denied', 'failed', 'done'] as const

@@ -71,13 +71,13 @@ function Transcript({ chat, position }: Omit<Props, 'reach'>) {
 /** The message that leaves, and what the agent makes of it. */
 function Live({ chat, reach }: Omit<Props, 'position'>) {
   const tr = useTr()
-  const { sent, entries, text, running } = useStore(chat.run)
+  const { sent, entries, text, running, request } = useStore(chat.run)
   const said = [...entries, text].filter(Boolean).join('\n\n')
   return (
     <>
       {sent && <ClaudeMessageRow message={sent} />}
       {said && <ClaudeStepsText text={said} streaming={running && text !== ''} />}
-      {running && !text && (
+      {running && !text && !request && (
         <StatusLine busy={reach === 'there'}>
           {tr(reach === 'there' ? 'Claude 正在思考…' : awayText[reach])}
         </StatusLine>

@@ -1,5 +1,4 @@
 import { useTr } from '#i18n/locale.ts'
-import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -33,39 +32,40 @@ export function ClaudeModelSheet({ models, runtime, settings, close }: Props) {
     <Row key={title} title={title} selected={selected} disabled={!settings} onClick={choose} />
   )
   return (
-    <Sheet title={tr('Claude 模型与推理')} close={close}>
+    <Sheet
+      title={tr('Claude 模型与推理')}
+      subtitle={tr(
+        settings
+          ? '新会话会使用这里选择的模型和推理强度。'
+          : '这是 Claude Desktop 为该会话保存的模型设置；请在电脑端修改。',
+      )}
+      close={close}
+    >
       <div className={styles.choices}>
-        {(settings || offered.length > 0) && (
-          <Section title={tr('模型')}>
-            <Card>
-              {settings && row(tr('Claude Desktop 默认'), !model, () => settings.chooseModel())}
-              {offered.map(({ id, label }) => (
-                <Row
-                  key={id}
-                  title={label}
-                  selected={id === model}
-                  disabled={!settings}
-                  onClick={() => settings?.chooseModel(id)}
-                />
-              ))}
-            </Card>
-          </Section>
-        )}
-        <Section title={tr('推理强度')}>
-          <Card>
-            {claudeEfforts.map((one) =>
-              row(claudeEffortLabels[one], one === effort && !ultracode, () => settings?.chooseEffort(one)),
-            )}
-            {row('Ultracode', ultracode, () => settings?.chooseUltracode())}
-          </Card>
+      {(settings || offered.length > 0) && (
+        <Section title={tr('模型')}>
+          <div className={styles.rows}>
+            {settings && row(tr('Claude Desktop 默认'), !model, () => settings.chooseModel())}
+            {offered.map(({ id, label }) => (
+              <Row
+                key={id}
+                title={label}
+                selected={id === model}
+                disabled={!settings}
+                onClick={() => settings?.chooseModel(id)}
+              />
+            ))}
+          </div>
         </Section>
-        <p className={styles.note}>
-          {tr(
-            settings
-              ? '新会话会使用这里选择的模型和推理强度。'
-              : '这是 Claude Desktop 为该会话保存的模型设置；请在电脑端修改。',
+      )}
+      <Section title={tr('推理强度')}>
+        <div className={styles.rows}>
+          {claudeEfforts.map((one) =>
+            row(claudeEffortLabels[one], one === effort && !ultracode, () => settings?.chooseEffort(one)),
           )}
-        </p>
+          {row('Ultracode', ultracode, () => settings?.chooseUltracode())}
+        </div>
+      </Section>
       </div>
     </Sheet>
   )

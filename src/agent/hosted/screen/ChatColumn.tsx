@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Section } from '#ui/kit/Section.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import type { HostedChat } from '../HostedChat.ts'
 import styles from './ChatColumn.module.css'
@@ -29,12 +30,14 @@ export function ChatColumn({ ctl, chat }: Props) {
         title={tr('纯聊天')}
         actions={
           <>
-            <IconButton icon="lamp" label={tr('我的记忆')} onClick={() => setAreMemoriesOpen(true)} />
+            <IconButton icon="sparkles" label={tr('我的记忆')} onClick={() => setAreMemoriesOpen(true)} />
             <IconButton icon="plus" label={tr('新聊天')} onClick={chat.newTopChat} />
           </>
         }
       />
-      <ChatList chat={chat} />
+      <Section>
+        <ChatList chat={chat} />
+      </Section>
       {areMemoriesOpen && <ChatMemoriesSheet ctl={ctl} close={() => setAreMemoriesOpen(false)} />}
     </div>
   )

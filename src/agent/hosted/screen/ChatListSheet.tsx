@@ -23,7 +23,7 @@ export function ChatListSheet({ chat, onMemories, close }: Props) {
       close={close}
       actions={
         <>
-          <Button size="tall" icon="lamp" onClick={onMemories}>
+          <Button size="tall" icon="sparkles" onClick={onMemories}>
             {tr('我的记忆')}
           </Button>
           <Button size="tall" kind="primary" icon="plus" onClick={begin}>

@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import type {
   Point,
   SketchDocument,
@@ -10,9 +11,6 @@ import { clampSketchFontSize, type MeasureText, sketchFont, sketchLineHeight } f
 
 /** Stays free between a text and the edges of the paper. */
 export const sketchTextMargin = 40
-
-const clamp = (value: number, least: number, most: number) =>
-  Math.min(Math.max(value, least), Math.max(least, most))
 
 export const sketchTextHeight = (text: string, size: number) =>
   text.split('\n').length * size * sketchLineHeight

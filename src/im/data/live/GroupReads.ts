@@ -3,7 +3,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
-import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '../calmly.ts'
@@ -30,13 +30,11 @@ interface Reads {
   reads: readonly { username: string; seq: number }[]
 }
 
-const isPlace = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
-
 /** All positions; nothing when one of them is broken, since a count without it would be wrong. */
 function readPositions(list: unknown): Reads['reads'] | undefined {
   if (!Array.isArray(list)) return undefined
   const reads = readRows(list, (value) =>
-    isRecord(value) && typeof value.username === 'string' && isPlace(value.seq)
+    isRecord(value) && typeof value.username === 'string' && isCount(value.seq)
       ? { username: value.username, seq: value.seq }
       : undefined,
   )
@@ -44,12 +42,12 @@ function readPositions(list: unknown): Reads['reads'] | undefined {
 }
 
 function readKeptReceipts(stored: unknown): GroupReceipts | undefined {
-  if (!isRecord(stored) || !isPlace(stored.through) || !Array.isArray(stored.members)) return undefined
+  if (!isRecord(stored) || !isCount(stored.through) || !Array.isArray(stored.members)) return undefined
   const members = readRows(stored.members, (value) => {
     const joinedAt = isRecord(value) ? finiteNumber(value.joinedAt) : undefined
     return isRecord(value) &&
       typeof value.username === 'string' &&
-      isPlace(value.seq) &&
+      isCount(value.seq) &&
       joinedAt !== undefined
       ? { username: value.username, seq: value.seq, joinedAt }
       : undefined

@@ -1,4 +1,5 @@
 import type { LibraryItem } from '#platform/plugins/mediaLibrary.ts'
+import { clamp } from '#shared/clamp.ts'
 
 const httpBase = 'http://localhost/_tovra_media/'
 const basePattern = /^(?:http:\/\/localhost\/_tovra_media\/[\w-]{22,128}|tovra-media:\/\/[a-z\d]{22,128})$/
@@ -47,11 +48,10 @@ export function rangeRequest(url: string, start: number, end: number): [url: str
 }
 
 const positive = (value: number) => (value > 0 && Number.isFinite(value) ? value : 1)
-const within = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /** The size of a thumbnail: few different ones, so that the phone has them ready. */
 export const thumbPixels = (cell: number, ratio: number) =>
-  within(Math.ceil((Math.max(1, cell) * positive(ratio)) / 64) * 64, 64, 384)
+  clamp(Math.ceil((Math.max(1, cell) * positive(ratio)) / 64) * 64, 64, 384)
 
 export const previewPixels = (side: number, ratio: number, zoom = 1) =>
-  within(Math.round(positive(side) * positive(ratio) * Math.max(1, positive(zoom))), 64, 4096)
+  clamp(Math.round(positive(side) * positive(ratio) * Math.max(1, positive(zoom))), 64, 4096)

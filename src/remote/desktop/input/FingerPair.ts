@@ -1,4 +1,5 @@
-import { clamp, distance, type Point, type Rect, type ViewTransform } from '../layout/scene.ts'
+import { clamp } from '#shared/clamp.ts'
+import { distance, type Point, type Rect, type ViewTransform } from '../layout/scene.ts'
 
 /** The part of the scene in which the picture lies, and the picture's size before any zoom. */
 export interface Viewport extends Rect {

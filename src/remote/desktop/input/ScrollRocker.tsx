@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef } from 'react'
+import { clamp } from '#shared/clamp.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useRemoteTr } from '../../remoteTr.ts'
-import { clamp } from '../layout/scene.ts'
 import type { RemoteInput } from '../protocol/remoteInput.ts'
 import styles from './MouseControls.module.css'
 import { tapKey } from './tapKey.ts'

@@ -1,5 +1,6 @@
 import { type Clock, monotonicClock } from '#platform/clock.ts'
-import { clamp, distance, type Point, unmoved, type ViewTransform } from '../layout/scene.ts'
+import { clamp } from '#shared/clamp.ts'
+import { distance, type Point, unmoved, type ViewTransform } from '../layout/scene.ts'
 import type { RemoteButton, RemoteInput, RemotePointerInput } from '../protocol/remoteInput.ts'
 import { FingerPair, slopPx, type Viewport } from './FingerPair.ts'
 

@@ -1,5 +1,6 @@
+import { clamp } from '#shared/clamp.ts'
 import type { SafeAreaInsets } from '#ui/theme/safeArea.ts'
-import { clamp, type Rect, type Rotation, type Size } from './scene.ts'
+import type { Rect, Rotation, Size } from './scene.ts'
 
 /** A part of the scene that can't be seen or tapped. */
 export type Area = Rect

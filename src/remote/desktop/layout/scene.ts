@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 export interface Point {
   x: number
   y: number
@@ -35,8 +36,6 @@ export const sceneRect = ({ left, top, width, height }: Rect, scene: Rect, rotat
 /** A movement in the window as the scene sees it. */
 export const sceneDelta = ({ x, y }: Point, rotation: Rotation): Point =>
   rotation === 90 ? { x: y, y: -x } : { x, y }
-
-export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
 
 /** Where a point lies on what is drawn in the rectangle, in parts of its width and height. */
 export const unitPoint = ({ x, y }: Point, { left, top, width, height }: Rect): Point => ({

@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import type { SaverKey } from '../../records/fields.ts'
 
 export interface Box {
@@ -47,7 +48,6 @@ const bandMargin = 18
 const workerGap = 14
 
 /** The lower bound wins when they cross. */
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
 function curve(x1: number, y1: number, x2: number, y2: number) {
   const width = Math.max(12, x2 - x1)

@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { isSame } from '../../discussion/replyTarget.ts'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { ParticipantAvatar } from '../../people/ParticipantAvatar.tsx'
 import { peopleOf } from '../../people/People.ts'
@@ -65,8 +66,6 @@ export function MemberChips(props: Props) {
     </fieldset>
   )
 }
-
-const isSame = (one: ParticipantRef, other: ParticipantRef) => one.kind === other.kind && one.id === other.id
 
 export const includesMember = (list: readonly ParticipantRef[], member: ParticipantRef) =>
   list.some((other) => isSame(other, member))
