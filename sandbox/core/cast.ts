@@ -68,6 +68,7 @@ export const cast = [
       cut: 'bun',
     },
     language: 'en',
+    computers: [{ device: 'pc-chen', name: 'Rachel’s Laptop', version: '3.2.0', platform: 'win32' }],
     job: { realName: 'Rachel Chen', title: 'Finance Lead', department: 'Finance' },
   },
   {

@@ -1,5 +1,6 @@
 import { pdfFile, wordFile, workbook } from '../../computer/documents.ts'
 import { picture } from '../../computer/picture.ts'
+import type { Name } from '../../core/cast.ts'
 import { png } from '../../core/png.ts'
 import { Content, longVideo } from './contents.ts'
 import type { Item, Space } from './Space.ts'
@@ -68,6 +69,30 @@ export function fillOwnDrive(space: Space, keep: Keep, now: number) {
   const old = trash('2024 年活动', 3 * day)
   add('海报.png', 400 * day, new Content(shopFront(11)), { folder: old })
   add('报名表.csv', 400 * day, text('姓名\n'), { folder: old })
+}
+
+/** What two others of the cast keep there. */
+export function fillSmallDrives(spaceOf: (name: Name) => Space, keep: Keep, now: number) {
+  const fill = (name: Name, files: readonly (readonly [string, number, Content])[], folder: string) => {
+    const space = spaceOf(name)
+    const inside = space.add({ name: folder, at: now - 6 * day }).id
+    for (const [at, [file, ago, content]] of files.entries())
+      space.add({ name: file, at: now - ago, content: keep(content), ...(at > 1 && { folder: inside }) })
+  }
+  const lin = [
+    ['山顶延时.mp4', day, longVideo(86 * megabyte)],
+    ['宝石山.png', 4 * hour, new Content(() => picture(480, 320))],
+    ['报名表.xlsx', 3 * day, new Content(() => workbook({ 报名: [['明明', 2]] }))],
+    ['路线.md', 4 * day, text('# 路线\n\n断桥 → 保俶塔 → 宝石山')],
+  ] as const
+  const budget = { Budget: [['Travel', 12800]] }
+  const chen = [
+    ['Q2 summary.docx', 7 * hour, new Content(() => wordFile(['# Q2 summary', 'Two shops above plan.']))],
+    ['Budget.xlsx', day, new Content(() => workbook(budget))],
+    ['Lease Lakeside.pdf', 9 * day, new Content(() => pdfFile(['Lease, Lakeside shop', 'Rent and deposit']))],
+  ] as const
+  fill('lin', lin, '去年的活动')
+  fill('chen', chen, 'Contracts')
 }
 
 /** Files of several members, named as they once typed their names: not always in small letters. */

@@ -6,7 +6,7 @@ import type { World } from '../../core/world.ts'
 import { type Chat, chatsOf, type Group, memberOf } from '../messaging/Chats.ts'
 import { contentsOf } from './contents.ts'
 import { isFile, Space, sizeOf } from './Space.ts'
-import { fillGroupFiles, fillOwnDrive } from './start.ts'
+import { fillGroupFiles, fillOwnDrive, fillSmallDrives } from './start.ts'
 
 export type DriveVisit = SignedInVisit<unknown, unknown>
 export type GroupChat = Chat & { group: Group }
@@ -22,6 +22,7 @@ const spacesIn = stateOf((world: World) => {
       return chats.find(isFirst) ?? []
     })
     fillSpaces(world, spaces, account, groups)
+    fillSmallDrives((name) => spaces(world.accounts.get(name)!), contentsOf(world).keep, world.clock.now())
   }
   return spaces
 })

@@ -24,6 +24,13 @@ const idleMs = 5 * 60_000
 
 export const newId = (length: number) => randomBytes(length).toString('base64url')
 
+/** What people of the cast have opened; the second of each is a favourite. */
+const usedBy: Record<string, readonly string[]> = {
+  demo: ['four-in-a-row', 'shopping-list', 'convert-inch'],
+  lin: ['city-weather', 'four-in-a-row'],
+  chen: ['convert-inch', 'shopping-list', 'little-piano'],
+}
+
 /** The small apps as one account has them. */
 export class OwnMiniApps {
   readonly favorites: Set<string>
@@ -40,10 +47,10 @@ export class OwnMiniApps {
   readonly troubles: AuthorizeTrouble[] = []
 
   constructor(readonly account: Account) {
-    const isKnown = account.name === demo.username
-    this.favorites = new Set(isKnown ? ['shopping-list'] : [])
-    this.recent = isKnown ? ['four-in-a-row', 'shopping-list', 'convert-inch'] : []
-    if (isKnown) for (const id of ['shopping-list', 'four-in-a-row']) this.secrets.set(id, newId(30))
+    this.recent = [...(usedBy[account.name] ?? [])]
+    this.favorites = new Set(this.recent.slice(1, 2))
+    if (account.name === demo.username)
+      for (const id of ['shopping-list', 'four-in-a-row']) this.secrets.set(id, newId(30))
   }
 
   standingOf({ id, revoked }: MiniApp) {

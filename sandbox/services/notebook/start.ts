@@ -1,3 +1,4 @@
+import type { Name } from '../../core/cast.ts'
 import type { World } from '../../core/world.ts'
 import { bodyOf, notesOf } from './notes.ts'
 
@@ -75,6 +76,45 @@ const next = list.find((item) => item.matters)
   },
 ]
 
+/** What two others of the cast have written down. */
+const others: Partial<Record<Name, Sample[]>> = {
+  lin: [
+    {
+      title: '周末路线',
+      folder: '徒步',
+      tags: ['路线'],
+      pinned: true,
+      hoursAgo: 6,
+      markdown: '## 断桥到宝石山\n\n- [x] 查天气\n- [ ] 借 [[装备|两顶帐篷]]\n\n雨大就改走苏堤。',
+    },
+    {
+      title: '装备',
+      folder: '徒步',
+      hoursAgo: 70,
+      markdown: '1. 头灯和备用电池\n2. 双人帐两顶\n3. 急救包\n\n放在二号仓。',
+    },
+    { title: '', hoursAgo: 120, markdown: '阿远生日 9 月 3 日' },
+  ],
+  chen: [
+    {
+      title: 'Month-end checklist',
+      folder: 'Finance',
+      tags: ['monthly'],
+      pinned: true,
+      hoursAgo: 4,
+      markdown:
+        '## Before the 28th\n\n- [x] Bank statements\n- [ ] Supplier invoices\n- [ ] Payroll, see [[Payroll dates]]',
+    },
+    {
+      title: 'Payroll dates',
+      folder: 'Finance',
+      hoursAgo: 90,
+      markdown: '| Month | Paid on |\n| --- | --- |\n| June | 30 |\n| July | 31 |',
+    },
+    { title: 'Good coffee near the office', hoursAgo: 200, markdown: 'The small place behind the station.' },
+  ],
+}
+
 const locked = {
   id: 'demo-locked',
   cipher: {
@@ -84,15 +124,15 @@ const locked = {
   },
 }
 
-/** What the demo account has written and saved. */
+/** What the people of the cast have written and saved. */
 export function startNotebook(world: World) {
-  const notes = notesOf(world.accounts.get('demo')!)
-  const add = (id: string, title: string, body: string, hoursAgo: number) =>
-    notes.change(
+  const add = (who: string, id: string, title: string, body: string, hoursAgo: number) =>
+    notesOf(world.accounts.get(who)!).change(
       { id, baseRevision: 0, mutationId: id, content: { title, body, attachments: [] } },
       world.clock.now() - hoursAgo * hour,
     )
-  for (const [at, { title, markdown, hoursAgo, folder = '', tags = [], pinned }] of samples.entries())
-    add(`demo-${at}`, title, bodyOf({ folder, tags, ...(pinned && { pinned }) }, markdown), hoursAgo)
-  add(locked.id, 'Locked note', bodyOf({ cipher: locked.cipher, sourceId: locked.id }, ''), 200)
+  for (const [who, written] of Object.entries({ demo: samples, ...others }))
+    for (const [at, { title, markdown, hoursAgo, folder = '', tags = [], pinned }] of written.entries())
+      add(who, `${who}-${at}`, title, bodyOf({ folder, tags, ...(pinned && { pinned }) }, markdown), hoursAgo)
+  add('demo', locked.id, 'Locked note', bodyOf({ cipher: locked.cipher, sourceId: locked.id }, ''), 200)
 }

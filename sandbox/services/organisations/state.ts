@@ -98,7 +98,7 @@ export class Organisation {
 
 /** All organisations of a sandbox, by their ids. */
 export const organisationsIn = stateOf((_: World) => {
-  const founded = [foundJuniper(), foundFarHills()]
+  const founded = [foundJuniper(), foundFarHills(), foundCamp()]
   return new Map(founded.map((organisation) => [organisation.id, organisation]))
 })
 
@@ -148,6 +148,18 @@ function foundJuniper() {
   studio.add({ username: '小满', jobTitle: '周报和文案', colleague: 'col-mia' })
   studio.types = firstApprovalTypes(studio.id, [studio.person('zhou'), studio.person('chen')])
   return studio
+}
+
+export const campId = 'org-camp'
+
+/** Where 林夏 helps out; the demo account has nothing to do with it. */
+function foundCamp() {
+  const camp = new Organisation(campId, '野径营地')
+  camp.add({ username: 'yuan', realName: '阿远', jobTitle: '营长', role: 'owner' })
+  camp.add({ username: 'lin', realName: '林夏', jobTitle: '领队', role: 'admin' })
+  camp.add({ username: 'ming', realName: '明明', jobTitle: '领队' })
+  camp.types = firstApprovalTypes(camp.id, [camp.person('lin'), camp.person('yuan')])
+  return camp
 }
 
 /** A small one that the demo account owns. */

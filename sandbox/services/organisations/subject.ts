@@ -10,6 +10,7 @@ import { attendanceGroupEndpoints } from './attendance/groups.ts'
 import { attendanceOrders } from './attendance/orders.ts'
 import { quotaEndpoints } from './attendance/quota.ts'
 import { organisationEndpoints } from './endpoints.ts'
+import { fillCamp } from './fillCamp.ts'
 import { memberEndpoints } from './members.ts'
 import { organisationOrders } from './orders.ts'
 import { announcementEndpoints } from './papers/announcements.ts'
@@ -38,5 +39,6 @@ export const organisations: Subject = {
     fillPapers(world)
     fillPayroll(world)
     fillAttendance(world)
+    fillCamp(world)
   },
 }

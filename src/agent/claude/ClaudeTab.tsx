@@ -42,8 +42,9 @@ function ClaudePlaces({ ctl }: Pick<Props, 'ctl'>) {
         />
       }
       pages={computers}
-      // Two columns have room for two of the three: with a session open the computers stand aside.
-      beside={hasView ? undefined : 'list'}
+      beside="list"
+      // Two columns have room for two of the three.
+      isAside={hasView}
       empty={<SplitEmptyPane scene="code" title={tr('选一台电脑')} />}
       render={(opened, back) => (
         <ClaudeCodeScreen

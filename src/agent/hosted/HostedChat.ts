@@ -90,6 +90,11 @@ export class HostedChat {
   subscribe = (listener: () => void) => this.#open.subscribe(listener)
   snapshot = () => this.#open.snapshot()
 
+  /** The same object for as long as one chat is in sight, also when a new one gets its id. */
+  get inSight(): object {
+    return this.#open.chat
+  }
+
   /** Asks for the list of chats; what was there stays if that fails. */
   loadTopChatSessions = () => this.#open.loadTopChatSessions()
   openTopChatSession = (id: string) => this.#open.openTopChatSession(id)
@@ -126,13 +131,13 @@ export class HostedChat {
   stopTopChatRun = async () => {
     const { chat } = this.#open
     // A message that is on its way can be stopped once it has arrived.
-    if (!this.#open.line) await this.#sender.settled()
+    if (!this.#open.reply.line) await this.#sender.settled()
     const { id } = chat
     if (!id) return
-    const { line } = this.#open
+    const { line } = this.#open.reply
     this.around.clock.after(stopWithinMs, () => {
-      const isSame = this.#open.isInSight({ id }) && this.#open.line === line
-      if (isSame && this.#open.snapshot().isRunning) void this.#open.finishTopChatRun(id)
+      const isSame = this.#open.isInSight({ id }) && this.#open.reply.line === line
+      if (isSame && this.#open.snapshot().isRunning) void this.#open.reply.finishTopChatRun(id)
     })
     await this.#api.stop(id).catch((error) => isUnconfirmed(error) && this.#open.fail(error, { id }))
   }

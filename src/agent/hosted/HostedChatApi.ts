@@ -16,6 +16,8 @@ export interface OutgoingTopChat {
 
 const sessionsPath = '/app/chat/sessions'
 const memoriesPath = '/app/chat/memories'
+/** Pictures are a part of chats and messages, and slow lines need long for them. */
+export const picturesTimeoutMs = 120_000
 
 /** What the relay's chat can be asked; each fails with a `ChatApiError`. */
 export class HostedChatApi {
@@ -26,14 +28,16 @@ export class HostedChatApi {
   create = async () => createdTopChatSessionId(await this.#ask('POST', sessionsPath, {}))
 
   /** Nothing for an answer that is none. */
-  session = async (id: string) => parseTopChatSession(await this.#ask('GET', pathOf(id)))
+  session = async (id: string, timeoutMs?: number) =>
+    parseTopChatSession(await this.#ask('GET', pathOf(id), undefined, timeoutMs))
 
   deleteSession = (id: string) => this.#ask('DELETE', pathOf(id))
 
   /** Answers with the id under which the message waits, empty if the relay tells none; nothing when it is replied to. */
   async send(id: string, { text, images, model }: OutgoingTopChat): Promise<{ queued?: string }> {
     const body = { text, ...(images.length > 0 && { images }), model }
-    const answer = await this.#ask('POST', pathOf(id, 'messages'), body)
+    const timeoutMs = images.length > 0 ? picturesTimeoutMs : undefined
+    const answer = await this.#ask('POST', pathOf(id, 'messages'), body, timeoutMs)
     return isRecord(answer) && answer.queued === true ? { queued: filledText(answer.id) ?? '' } : {}
   }
 
@@ -63,8 +67,8 @@ export class HostedChatApi {
     throw new ChatApiError(reply.status, `HTTP ${reply.status}`)
   }
 
-  #ask = (method: 'DELETE' | 'GET' | 'PATCH' | 'POST', path: string, body?: object) =>
-    hostedChatRequest(this.signIn, path, { method, ...(body && { body }) })
+  #ask = (method: 'DELETE' | 'GET' | 'PATCH' | 'POST', path: string, body?: object, timeoutMs?: number) =>
+    hostedChatRequest(this.signIn, path, { method, body, timeoutMs })
 }
 
 const pathOf = (...parts: string[]) => [sessionsPath, ...parts.map(encodeURIComponent)].join('/')

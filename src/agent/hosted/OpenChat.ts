@@ -1,26 +1,18 @@
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
-import { randomId } from '#platform/randomId.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { RecentIds } from '#shared/RecentIds.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
-import type { HostedChatApi } from './HostedChatApi.ts'
+import { type HostedChatApi, picturesTimeoutMs } from './HostedChatApi.ts'
 import type { HostedChatView } from './HostedChatView.ts'
 import { chatApiErrorText, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
-import { LiveReply } from './LiveReply.ts'
-import type { TopChatStreamEvent } from './readChatStream.ts'
-import {
-  readTopChatMessage,
-  type TopChatMessage,
-  type TopChatSession,
-  type TopChatSessionRow,
-  textOfTopChat,
-} from './records.ts'
+import { NewerMessages } from './NewerMessages.ts'
+import type { TopChatMessage, TopChatSession, TopChatSessionRow } from './records.ts'
 import { copiesIn, type LetterContent } from './SentLetters.ts'
+import { TopChatCopies } from './TopChatCopies.ts'
 import type { TopChatDrafts } from './TopChatDrafts.ts'
-import { TopChatStream } from './TopChatStream.ts'
+import { TopChatReply } from './TopChatReply.ts'
 
 /** A chat as the user sees it: a new one gets its id with its first message. */
 export interface Chat {
@@ -43,36 +35,29 @@ export interface OpenChatParts {
 
 const reloadSoonMs = 300
 const noticeMs = 2500
-const mostCopies = 8
+/** So long the relay may take from one reply to the next. */
+const nextReplyMs = 1000
 
 export const topChatLastKey = (account: string) => `tovra.topchat.last.${account}`
-
-const isSameText = (one: TopChatMessage, other: TopChatMessage) =>
-  one.role === other.role && textOfTopChat(one).trim() === textOfTopChat(other).trim()
 
 export const isSameChat = (one: Chat, other: Chat) =>
   one === other || (one.id !== undefined && one.id === other.id)
 
-export const localId = () => `local-${randomId()}`
-
 /** The chats of an account, with the one in sight and the reply that is being written in it. */
 export class OpenChat extends Store<HostedChatView> {
   #chat: Chat
-  readonly #live = new LiveReply()
-  readonly #stream: TopChatStream
-  /** The messages of the chats that were seen last, by their ids. */
-  readonly #topChatMessageCache = new Map<string, readonly TopChatMessage[]>()
+  readonly reply: TopChatReply
+  readonly #copies = new TopChatCopies()
   readonly #deleted = new Set<string>()
-  readonly #readAloud = new RecentIds()
   /** Problems of chats that weren't in sight. */
   readonly #untold = new Map<string, unknown>()
   readonly #loaded = new Listeners<[TopChatSession]>()
   /** How often a chat was asked for, and which answer is shown. */
   #loads = 0
   #shownLoad = 0
-  /** What answers up to this one don't know yet: messages by their ids, endless for those on their way, and the run. */
-  readonly #newerThan = new Map<string, number>()
-  #runNewerThan = 0
+  readonly #newer = new NewerMessages()
+  /** The last time it was asked for before the reply began: that answer knows nothing of it. */
+  #beforeReply = 0
   /** The chat in sight has come from the relay since it was opened. */
   #isRead = false
   #isSeen = false
@@ -93,22 +78,7 @@ export class OpenChat extends Store<HostedChatView> {
       ...(id && { id }),
     })
     this.#chat = id ? { id } : {}
-    this.#stream = new TopChatStream({
-      clock: parts.clock,
-      open: parts.api.stream,
-      isWanted: (chat) => this.#isSeen && this.isInSight({ id: chat }) && this.snapshot().isRunning,
-      begun: () => this.clearLive(),
-      take: this.handleTopChatEvent,
-      reload: async (chat) => {
-        const session = await this.loadTopChatSession(chat, false)
-        return session?.running ? session.lastSeq : undefined
-      },
-      gaveUp: (chat, why) => {
-        this.show({ isRunning: false })
-        if (why) this.tell(why, true)
-        void this.loadTopChatSession(chat, false).catch(() => {})
-      },
-    })
+    this.reply = new TopChatReply(this, parts)
   }
 
   /** Calls back with each chat that has come from the relay. */
@@ -116,11 +86,6 @@ export class OpenChat extends Store<HostedChatView> {
 
   get chat() {
     return this.#chat
-  }
-
-  /** The same object for as long as one reply is followed. */
-  get line() {
-    return this.#stream.line
   }
 
   isInSight = (chat: Chat) => isSameChat(chat, this.#chat)
@@ -149,11 +114,6 @@ export class OpenChat extends Store<HostedChatView> {
       this.#cancelNote = this.parts.clock.after(ms, () => this.note(undefined))
   }
 
-  clearLive() {
-    this.#live.clear()
-    this.change(this.#live.view)
-  }
-
   loadTopChatSessions = async (): Promise<readonly TopChatSessionRow[]> => {
     await this.#list.refresh()
     return this.snapshot().sessions ?? []
@@ -171,7 +131,7 @@ export class OpenChat extends Store<HostedChatView> {
     const { sessions = [] } = this.snapshot()
     this.change({
       title: sessions.find((row) => row.id === id)?.title ?? '',
-      messages: this.#topChatMessageCache.get(id) ?? [],
+      messages: this.#copies.get(id),
       isLoading: true,
     })
     const untold = this.#untold.get(id)
@@ -195,7 +155,7 @@ export class OpenChat extends Store<HostedChatView> {
     this.#rest()
     this.#chat = chat
     this.#isRead = false
-    this.#live.clear()
+    this.reply.clear()
     this.#remember()
     const { id } = chat
     this.change({ ...nothing, id, title: '', messages: [], composer: this.parts.drafts.of(id) })
@@ -216,7 +176,7 @@ export class OpenChat extends Store<HostedChatView> {
     this.#remember()
     this.parts.drafts.carry(undefined, id)
     this.change({ id, composer: this.parts.drafts.of(id) })
-    this.setMessages(this.snapshot().messages)
+    this.#showMessages(this.snapshot().messages)
   }
 
   isDeleted = ({ id }: Chat) => id !== undefined && this.#deleted.has(id)
@@ -224,14 +184,14 @@ export class OpenChat extends Store<HostedChatView> {
   /** It has been deleted, here or elsewhere. */
   gone(id: string) {
     this.#deleted.add(id)
-    this.#topChatMessageCache.delete(id)
+    this.#copies.forget(id)
     this.change({ sessions: this.snapshot().sessions?.filter((row) => row.id !== id) })
   }
 
   /** Reads a chat and, unless told otherwise, follows the reply that is being written in it. */
   loadTopChatSession = async (id: string, attachIfRunning = true): Promise<TopChatSession | undefined> => {
     const load = ++this.#loads
-    const session = await this.parts.api.session(id)
+    const session = await this.parts.api.session(id, picturesTimeoutMs)
     if (!session || !this.isInSight({ id })) return undefined
     if (load > this.#shownLoad) this.#take(session, load, attachIfRunning)
     return session
@@ -243,80 +203,67 @@ export class OpenChat extends Store<HostedChatView> {
     const { id, lastSeq = 0, queued, running, title } = session
     this.change({ queued, ...(title && { title }), ...(this.#isPassing && { error: undefined }) })
     this.#isPassing = false
-    this.setMessages(this.#withNewer(session.messages, load))
+    this.#showMessages(this.#newer.complete(session.messages, load, this.snapshot().messages))
     this.#loaded.tell(session)
-    if (load <= this.#runNewerThan) return
-    if (running && attachIfRunning) this.attachTopChatStream(id, lastSeq)
+    if (load <= this.#beforeReply) return
+    if (running && attachIfRunning) this.#attach(id, lastSeq)
     if (running || this.#isAnyLeaving()) return
-    this.#live.clear()
-    this.change({ isRunning: false, ...this.#live.view })
+    this.change({ isRunning: false })
+    this.reply.clear()
   }
 
-  /** The answer with those messages that came while it was on its way. */
-  #withNewer(answer: readonly TopChatMessage[], load: number) {
-    const { messages } = this.snapshot()
-    const arrived = answer.filter(({ id }) => !messages.some((message) => message.id === id))
-    const newer = messages.filter(
-      (message) =>
-        (this.#newerThan.get(message.id) ?? 0) >= load &&
-        !answer.some(({ id }) => id === message.id) &&
-        !arrived.some((other) => isSameText(other, message)),
-    )
-    for (const [id, number] of this.#newerThan) if (number < load) this.#newerThan.delete(id)
-    return [...answer, ...newer]
-  }
+  #isAnyLeaving = () => this.snapshot().messages.some(this.#newer.isLeaving)
 
-  #isAnyLeaving = () => this.snapshot().messages.some(({ id }) => this.#newerThan.get(id) === Infinity)
-
-  setMessages(messages: readonly TopChatMessage[]) {
+  #showMessages(messages: readonly TopChatMessage[]) {
     this.change({ messages })
-    if (this.#chat.id && messages.length > 0) this.rememberTopChatMessages(this.#chat.id, messages)
-  }
-
-  rememberTopChatMessages(id: string, messages: readonly TopChatMessage[]) {
-    const cache = this.#topChatMessageCache
-    cache.delete(id)
-    cache.set(id, messages)
-    const [oldest] = cache.keys()
-    if (cache.size > mostCopies && oldest !== undefined) cache.delete(oldest)
+    if (this.#chat.id) this.#copies.rememberTopChatMessages(this.#chat.id, messages)
   }
 
   /** Shows a message that is on its way. */
   addLeaving(message: TopChatMessage) {
-    this.#newerThan.set(message.id, Number.POSITIVE_INFINITY)
-    this.setMessages([...this.snapshot().messages, message])
+    this.#newer.addLeaving(message.id)
+    this.#showMessages([...this.snapshot().messages, message])
   }
 
   /** It waits, stands there under another id, or has come back. */
   removeLeaving(chat: Chat, id: string) {
-    this.#newerThan.delete(id)
-    const without = (messages: readonly TopChatMessage[]) => messages.filter((message) => message.id !== id)
-    if (this.isInSight(chat)) this.setMessages(without(this.snapshot().messages))
-    else if (chat.id) {
-      const copy = this.#topChatMessageCache.get(chat.id)
-      if (copy) this.#topChatMessageCache.set(chat.id, without(copy))
-    }
+    this.#newer.remove(id)
+    if (chat.id) this.#copies.remove(chat.id, id)
+    if (!this.isInSight(chat)) return
+    this.change({ messages: this.snapshot().messages.filter((message) => message.id !== id) })
   }
 
   /** The relay has begun to reply to it. */
   begun(chat: string, message?: string) {
-    if (message) this.#newerThan.set(message, this.#loads)
+    if (message) this.#newer.add(message, this.#loads)
     if (!this.isInSight({ id: chat })) return
-    this.#runNewerThan = this.#loads
-    this.attachTopChatStream(chat, 0)
+    this.#beforeReply = this.#loads
+    this.#attach(chat, 0)
+  }
+
+  /** Tells later on whether no other reply has begun since. */
+  sameReply() {
+    const before = this.#beforeReply
+    return () => before === this.#beforeReply
   }
 
   /** How often this stands in the chat already; nothing when only the relay can tell. */
   copiesIn(chat: Chat, content: LetterContent) {
     if (!this.isInSight(chat) || !this.#isRead) return undefined
     const { messages, queued } = this.snapshot()
-    const arrived = messages.filter(({ id }) => this.#newerThan.get(id) !== Infinity)
+    const arrived = messages.filter((message) => !this.#newer.isLeaving(message))
     return copiesIn({ messages: arrived, queued: [...queued] }, content)
   }
 
-  attachTopChatStream(id: string, lastSeen: number) {
+  #attach(id: string, lastSeen: number) {
     this.change({ isRunning: true })
-    if (this.#isSeen) void this.#stream.attachTopChatStream(id, lastSeen)
+    if (this.#isSeen) this.reply.attachTopChatStream(id, lastSeen)
+  }
+
+  /** Shows a message that has just been completed. */
+  add(message: TopChatMessage) {
+    this.#newer.add(message.id, this.#loads)
+    this.#showMessages([...this.snapshot().messages, message])
   }
 
   scheduleTopChatReload(chat: string) {
@@ -324,85 +271,31 @@ export class OpenChat extends Store<HostedChatView> {
     this.#soon?.cancel()
     const cancel = this.parts.clock.after(reloadSoonMs, () => {
       this.#soon = undefined
-      if (this.isInSight({ id: chat })) void this.loadTopChatSession(chat, false).catch(() => {})
+      if (this.isInSight({ id: chat })) void this.reread(chat, false)
     })
     this.#soon = { chat, cancel }
-  }
-
-  /** The reply has come to its end, or should have. */
-  async finishTopChatRun(id: string) {
-    this.#live.clearTools()
-    this.change({ isRunning: false, ...this.#live.view })
-    const run = this.#runNewerThan
-    const isInSight = await this.loadTopChatSession(id).then(
-      () => this.isInSight({ id }),
-      () => {
-        if (this.isInSight({ id })) this.#keepLiveText()
-        return false
-      },
-    )
-    if (isInSight && run === this.#runNewerThan) this.clearLive()
-    await this.loadTopChatSessions()
-  }
-
-  /** What has come of a reply stays in sight, though the relay can't be asked for it. */
-  #keepLiveText() {
-    const { liveText } = this.snapshot()
-    if (liveText) this.#complete(this.#localReply(liveText))
-    this.clearLive()
-  }
-
-  #localReply = (text: string): TopChatMessage => ({
-    id: localId(),
-    role: 'assistant',
-    createdAt: this.parts.clock.now(),
-    content: [{ type: 'text', text }],
-  })
-
-  #complete(message: TopChatMessage) {
-    this.#newerThan.set(message.id, this.#loads)
-    this.setMessages([...this.snapshot().messages, message])
-  }
-
-  /** Takes what the relay tells of the reply; true for its end. */
-  handleTopChatEvent = (id: string, event: TopChatStreamEvent['event'], isNew: boolean): boolean => {
-    if (this.#live.take(event)) this.change(this.#live.view)
-    else if (event.type === 'message-complete') this.#takeMessage(id, event, isNew)
-    else if (event.type === 'queue-changed') this.scheduleTopChatReload(id)
-    else if (event.type === 'error') {
-      const { message } = event
-      this.tell(typeof message === 'string' && message ? message : tr('运行失败'))
-    } else if (event.type === 'done') {
-      void this.finishTopChatRun(id)
-      return true
-    }
-    return false
-  }
-
-  #takeMessage(chat: string, event: TopChatStreamEvent['event'], isNew: boolean) {
-    const { liveText, messages } = this.snapshot()
-    const told = readTopChatMessage(event.message)
-    const isListed = messages.some(({ id }) => id === told?.id)
-    if (event.truncated === true) {
-      if (!isListed) this.scheduleTopChatReload(chat)
-    } else {
-      const message = told ?? (liveText ? this.#localReply(liveText) : undefined)
-      if (message && message.role !== 'user' && !isListed) {
-        this.#complete(message)
-        const text = textOfTopChat(message)
-        if (isNew && text && !this.#readAloud.has(message.id)) this.parts.readAloud(text)
-        this.#readAloud.add(message.id)
-      }
-    }
-    this.clearLive()
   }
 
   /** Reads again what may have changed while nobody could tell. */
   refresh = async () => {
     const { id } = this.#chat
     const list = this.loadTopChatSessions()
-    if (id) await this.loadTopChatSession(id).catch((error) => hasStatus(error, 404) && this.vanished(id))
+    if (id) await this.reread(id)
     await list
+  }
+
+  /** Nobody waits for it, so what fails is tried again another time. */
+  async reread(id: string, attachIfRunning = true) {
+    await this.loadTopChatSession(id, attachIfRunning).catch((error) => {
+      if (hasStatus(error, 404)) this.vanished(id)
+    })
+  }
+
+  /** The relay is about to begin the next reply. */
+  expectReply(id: string) {
+    this.parts.clock.after(nextReplyMs, () => {
+      if (this.isInSight({ id }) && !this.reply.line) void this.reread(id)
+    })
   }
 
   /** Somebody has deleted the chat elsewhere; what was being written in it goes on as a new one. */
@@ -440,7 +333,7 @@ export class OpenChat extends Store<HostedChatView> {
   }
 
   #rest() {
-    this.#stream.cancel()
+    this.reply.leave()
     this.#soon?.cancel()
     this.#soon = undefined
   }

@@ -2,6 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { ComposerDraft, type DraftView } from '../chat/sending/ComposerDraft.ts'
 import type { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { ImageDrafts } from '../chat/sending/enclosures/ImageDrafts.ts'
+import type { LetterContent } from './SentLetters.ts'
 
 type Content = Pick<DraftView, 'attachments' | 'text'>
 
@@ -48,12 +49,20 @@ export class TopChatDrafts {
     draft.letGo(taken)
   }
 
-  /** Empties it if it still holds just this. */
-  async removeSame(chat: string, { images, text }: { text: string; images: number }) {
+  /** The composer holds what didn't arrive, and nothing that did. */
+  async settle(chat: string, letter: LetterContent, hasArrived: boolean) {
+    // The pictures of a first message were stored before its chat had an id.
+    if (letter.images > 0 && (await this.#holds(undefined, letter))) this.carry(undefined, chat)
+    const isThere = await this.#holds(chat, letter)
+    if (isThere && hasArrived) this.#empty(this.of(chat))
+    if (!isThere && !hasArrived) this.add(chat, { text: letter.text, attachments: [] })
+  }
+
+  async #holds(chat: string | undefined, { images, text }: LetterContent) {
     const draft = this.of(chat)
     await draft.loadImages()
     const { attachments, text: typed } = draft.snapshot()
-    if (typed.trim() === text && attachments.length === images) this.#empty(draft)
+    return typed.trim() === text && attachments.length === images
   }
 
   forget(chat: string) {

@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import type { Clock } from '#platform/clock.ts'
 import type { HostedChatApi } from './HostedChatApi.ts'
 import { hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
 import type { OpenChat } from './OpenChat.ts'
@@ -14,13 +13,10 @@ import type { TopChatDrafts } from './TopChatDrafts.ts'
 
 interface Parts {
   api: HostedChatApi
-  clock: Clock
   drafts: TopChatDrafts
   isSignedIn: () => boolean
   model: () => string
 }
-
-const jumpMs = 1000
 
 /** Changes what was sent already: messages that wait, and those that were replied to. */
 export class TopChatRewriting {
@@ -82,9 +78,7 @@ export class TopChatRewriting {
       this.#failUnlessGone(error, chat)
       if (!isUnconfirmed(error) && !hasStatus(error, 404)) return
     }
-    parts.clock.after(jumpMs, () => {
-      if (open.isInSight({ id: chat }) && !open.line) void open.loadTopChatSession(chat).catch(() => {})
-    })
+    open.expectReply(chat)
   }
 
   /** Opens the editor in place of the message, or says why not now. */
@@ -117,7 +111,7 @@ export class TopChatRewriting {
       (one) => one.id === id && one.content.some(({ type }) => type === 'image'),
     )
     if (!text && !hasPictures) return
-    open.clearLive()
+    open.reply.clear()
     open.show({ messageEdit: undefined, error: undefined, banner: undefined, isRunning: true })
     const followers = messages.slice(messages.findIndex((one) => one.id === id) + 1)
     try {

@@ -5,10 +5,11 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import type { ComposerDraft, DraftView } from '../chat/sending/ComposerDraft.ts'
 import type { HostedChatApi } from './HostedChatApi.ts'
 import { ChatApiError, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
-import { type Chat, isSameChat, localId, type OpenChat } from './OpenChat.ts'
+import { type Chat, isSameChat, type OpenChat } from './OpenChat.ts'
 import type { TopChatMessage, TopChatSession } from './records.ts'
 import { copiesIn, type LetterContent, SentLetters } from './SentLetters.ts'
 import type { TopChatDrafts } from './TopChatDrafts.ts'
+import { localId } from './TopChatReply.ts'
 
 export interface SenderParts {
   account: string
@@ -89,7 +90,7 @@ export class TopChatSender {
     const letter = { chat, message, model, wasRunning, composer, taken, text, images: images.length }
     this.#leaving = [...this.#leaving, letter]
     this.#note(letter)
-    if (!wasRunning) open.clearLive()
+    if (!wasRunning) open.reply.clear()
     open.show({ error: undefined, banner: undefined, isRunning: true })
     open.addLeaving(message)
     await this.#inTurn(() => this.#deliver(letter))
@@ -110,7 +111,7 @@ export class TopChatSender {
       else {
         open.removeLeaving(chat, message.id)
         if (outcome !== 'arrived') this.#showQueued(letter, outcome.queued)
-        if (open.isInSight(chat)) await open.loadTopChatSession(id, !open.line).catch(() => {})
+        if (open.isInSight(chat)) await open.loadTopChatSession(id, !open.reply.line).catch(() => {})
       }
     } catch (error) {
       this.#takeBack(letter, error)
@@ -204,12 +205,12 @@ export class TopChatSender {
     if (chat.id && hasStatus(error, 404)) return open.vanished(chat.id)
     if (!open.isInSight(chat)) return open.fail(error, chat)
     if (!wasRunning) {
-      open.clearLive()
+      open.reply.clear()
       open.show({ isRunning: false })
     }
     if (!hasStatus(error, 409) || !chat.id) return open.fail(error)
     open.show({ banner: tr('上一轮还在生成,已为你接上直播;等它完成后再发送。') })
-    if (!open.line) void open.loadTopChatSession(chat.id).catch(() => {})
+    if (!open.reply.line) void open.loadTopChatSession(chat.id).catch(() => {})
   }
 
   #giveBack(letters: readonly Letter[]) {
@@ -228,14 +229,12 @@ export class TopChatSender {
   #compare = (session: TopChatSession) => {
     const isLeaving = (id: string) => this.#leaving.some(({ message }) => message.id === id)
     for (const letter of this.#sent.in(session.id).filter(({ id }) => !isLeaving(id))) {
-      const { before = Number.POSITIVE_INFINITY, id, isBack, text } = letter
-      if (copiesIn(session, letter) > before) {
-        this.#sent.remove(id)
-        void this.parts.drafts.removeSame(session.id, letter)
-      } else if (!isBack) {
-        this.parts.drafts.add(session.id, { text, attachments: [] })
-        this.#sent.put({ ...letter, isBack: true })
-      }
+      const { before = Number.POSITIVE_INFINITY, id, isBack } = letter
+      const hasArrived = copiesIn(session, letter) > before
+      if (isBack && !hasArrived) continue
+      if (hasArrived) this.#sent.remove(id)
+      else this.#sent.put({ ...letter, isBack: true })
+      void this.parts.drafts.settle(session.id, letter, hasArrived)
     }
   }
 }

@@ -4,6 +4,7 @@ import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { ChatMemories } from './ChatMemories.ts'
 import { forgetHostedChat } from './forgetHostedChat.ts'
 import { HostedChat } from './HostedChat.ts'
@@ -35,7 +36,7 @@ async function open() {
     const chat = new HostedChat(signedInTo(ctl), {
       clock: quick,
       storage,
-      images: { load: async () => ({ images: [], isLegacy: false }), save: async () => {} },
+      images: new ImageDraftStore(storage),
       consents: async () => true,
       readAloud: (text) => read.push(text),
       onReturn: (listener) => {
@@ -89,7 +90,7 @@ function onceSent(chat: HostedChat, text: string, act: () => void) {
   const stop = chat.subscribe(() => {
     if (linesOf(chat).at(-1) !== text) return
     stop()
-    act()
+    setTimeout(act)
   })
   return say(chat, text)
 }
@@ -113,8 +114,8 @@ const long = '详细讲讲湖'
 
 test('the first message makes the chat; its reply streams in, goes on after a cut and is read aloud once', async () => {
   const { chat, comeBack, order, read } = await open()
-  const seen = new Set<string>()
-  chat.subscribe(() => seen.add(chat.snapshot().liveText))
+  const drawn: number[] = []
+  chat.subscribe(() => setTimeout(() => drawn.push(chat.snapshot().liveText.length)))
   await say(chat, ` ${long} `)
   await writing(chat)
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
@@ -124,7 +125,8 @@ test('the first message makes the chat; its reply streams in, goes on after a cu
   await idle(chat)
   expect(linesOf(chat)).toEqual([long, '好，慢慢讲。湖是'])
   // What was there stayed in sight over the cut.
-  expect([...seen].slice(1).some((text, i) => text.length < [...seen][i]!.length)).toBe(false)
+  const growing = drawn.slice(0, drawn.indexOf(Math.max(...drawn)))
+  expect(growing).toEqual(growing.toSorted((one, other) => one - other))
   expect(read).toHaveLength(1)
   expect(chat.snapshot()).toMatchObject({ liveText: '', title: long, sessions: [{ title: long }] })
 })
@@ -234,6 +236,22 @@ test.each([
   expect(draftOf(again)).toBe(hasArrived ? '' : '你好')
 })
 
+test('a first message with a picture that arrived while the app ended is in no composer', async () => {
+  const { chat, hinder, restart } = await open()
+  chat.snapshot().composer.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
+  await sleep(50)
+  hinder('POST */:id/messages', { ms: 60_000 })
+  void say(chat, '看')
+  await vi.waitFor(() => expect(chat.snapshot().id).toBeDefined())
+  await sleep(100)
+  const again = restart()
+  await vi.waitFor(() => expect(linesOf(again)[0]).toBe('看'))
+  await idle(again)
+  expect(again.snapshot().composer.isEmpty).toBe(true)
+  again.newTopChat()
+  expect(again.snapshot().composer.isEmpty).toBe(true)
+})
+
 test('a refusal gives the text back, with what was typed meanwhile, and joins the reply that goes on', async () => {
   const { ask, chat, order } = await open()
   await say(chat, '早')
@@ -330,9 +348,9 @@ test('what was being written in a chat that somebody deleted elsewhere goes on a
 test('two messages on the way to a new chat end in one, and can be stopped before they arrive', async () => {
   const { ask, chat, hinder, stored } = await open()
   hinder('POST *', { ms: 2000 })
-  const both = Promise.all([say(chat, long), say(chat, '二')])
-  await chat.stopTopChatRun()
-  await both
+  const rest: Promise<unknown>[] = []
+  await onceSent(chat, long, () => rest.push(say(chat, '二'), chat.stopTopChatRun()))
+  await Promise.all(rest)
   await idle(chat)
   expect(await stored(chat.snapshot().id)).toEqual([long, '二'])
   expect(linesOf(chat)).not.toContain('好，慢慢讲。湖是')

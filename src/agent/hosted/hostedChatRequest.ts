@@ -24,8 +24,8 @@ export type ChatSignIn = Pick<SignedIn, 'ctl' | 'isCurrent'>
 
 interface Options {
   method?: 'DELETE' | 'GET' | 'PATCH' | 'POST'
-  body?: object
-  timeoutMs?: number
+  body?: object | undefined
+  timeoutMs?: number | undefined
 }
 
 /** Asks the relay's chat: its answers are any JSON or none at all, and a failure is a `ChatApiError`. */

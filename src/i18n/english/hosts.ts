@@ -208,7 +208,6 @@ export default {
   '手机接力里，Claude 每答完一轮它的进程就会退出，它在前台启动的长任务（构建 / dev server / 打包 / 长脚本）会被一起杀掉。': 'Over phone relay, Claude\'s process exits after each turn, so any long task it starts in the foreground (a build, a dev server, packaging, a long script) gets killed with it.',
   '点下面「插入提示词」，会在输入框末尾加一段说明，告诉 Claude 把这类任务脱离进程组后台运行、写日志、报告路径 —— 这样任务能活过一轮，你下轮让它「看看进度」它去读日志即可。': 'Tap “Insert prompt” to append a note to your message telling Claude to run such tasks detached in the background, log to a file, and report the path — so the task survives past the turn and Claude just reads the log when you ask for progress next turn.',
   '插入提示词': 'Insert prompt',
-  '会话内容无法读取': "The chat can't be read",
   '电脑没有说新对话是哪一个': "The computer didn't say which chat is the new one",
   '图片没有保存下来': 'The images were not kept',
   '部分启用': 'Partially enabled',

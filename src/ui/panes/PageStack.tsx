@@ -42,6 +42,8 @@ interface Props<Page> {
    * page. Without it pages cover the list, however much room there is.
    */
   beside?: 'list' | 'beneath'
+  /** The page has two columns of its own at the moment, and the list stands aside for them. */
+  isAside?: boolean
   /** The width of the left column, where that isn't the one that all lists share. */
   column?: { split: SplitLeft; label: string }
   /** Stands beside the list while no page is open; else the list then has all the room. */
@@ -61,6 +63,7 @@ const always = () => true
  */
 export function PageStack<Page>(props: Props<Page>) {
   const { list, pages, render, canSwipe = always, beside, column, empty, showsList, slides = false } = props
+  const { isAside = false } = props
   const { open } = useStore(pages)
   const hasRoom = useWideLayout() && beside !== undefined
   const isInColumn = useContext(SplitParallelContext)
@@ -73,7 +76,7 @@ export function PageStack<Page>(props: Props<Page>) {
   const [last, setLast] = useState<{ depth: number; motion: PaneMotion }>({ depth: 0, motion: 'none' })
   const depth = showsList ? 0 : open.length
   const top = depth > 0 ? open.at(-1) : undefined
-  const wide = hasRoom && (depth > 0 || empty !== undefined)
+  const wide = hasRoom && !isAside && (depth > 0 || empty !== undefined)
   /** A column doesn't slide across the window. */
   const isSliding = isIos && !hasRoom && !isInColumn
 

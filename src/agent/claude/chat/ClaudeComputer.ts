@@ -57,7 +57,7 @@ export class ClaudeComputer {
 
   async transcript(id: string) {
     const transcript = readClaudeTranscript(await this.#ask('claude.sessions.get', { id }))
-    if (!transcript) throw new Error('会话内容无法读取')
+    if (!transcript) throw new Error('电脑的回复看不懂')
     return transcript
   }
 

@@ -22,6 +22,7 @@ import { ClaudeOutbox } from './ClaudeOutbox.ts'
 import { ClaudeRun } from './ClaudeRun.ts'
 import { claudeImagesError } from './claudeImages.ts'
 import type { ClaudeStorage } from './claudeStores.ts'
+import { shownMessages } from './shownMessages.ts'
 
 export interface ClaudePlace {
   /** The computer that has the session, whichever is selected. */
@@ -364,7 +365,9 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       this.change({ readError: undefined })
       return transcript
     } catch (error) {
-      if (this.#computer.isThere) this.change({ readError: errorMessage(error), isLoaded: true })
+      // Whether the computer can be reached is told elsewhere.
+      const isPassing = isLinkDownError(error) || !this.#computer.isThere
+      if (!isPassing) this.change({ readError: errorMessage(error), isLoaded: true })
       return isUnconfirmed(error) ? 'unknown' : 'refused'
     }
   }
@@ -374,9 +377,11 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     const { running, sent } = this.run.snapshot()
     const known = (this.#turn ?? this.#unsure)?.known ?? []
     this.run.clear(running && sent && !hasArrived(messages, sent.text, known) ? sent : undefined)
+    const last = messages.at(-1)
+    if (last?.kind === 'run-error' && last.text === this.snapshot().error) this.complain()
     this.change({
       session,
-      messages,
+      messages: shownMessages(messages, this.snapshot().messages),
       cwd: session.cwd || this.snapshot().cwd,
       canWrite: session.resumable,
       isLoaded: true,

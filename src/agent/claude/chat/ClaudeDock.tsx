@@ -29,7 +29,7 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
   const tr = useTr()
   const shown = useContext(PaneActiveContext)
   const underlay = useComposerUnderlay()
-  const { canWrite, session, error } = useStore(chat)
+  const { canWrite, isLoaded, session, error } = useStore(chat)
   const { running, request } = useStore(chat.run)
   const { isUnsafe, areImagesUnsafe } = useStore(useStore(chat.outbox, ({ draft }) => draft))
   const dock = useRef<HTMLDivElement>(null)
@@ -39,10 +39,9 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
   useFileDrop({ dock, conversation: '.agent-chat', disabled: !canWrite, onFiles: addImages })
 
   const warning =
-    error ||
     (isUnsafe && '手机存不下这份草稿，离开对话前请先发送') ||
     (areImagesUnsafe && '图片草稿超过本地保存预算，离开对话前请先发送')
-  const isJoined = Boolean(warning || request)
+  const isJoined = Boolean(error || warning || request)
   const state = reach === 'there' ? (running ? '正在工作' : '随时提问') : awayText[reach]
   const viewOnly =
     session?.source === 'desktop-sandbox'
@@ -51,6 +50,13 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
   return (
     <Dock ref={dock}>
       <DockCard joined={isJoined || !canWrite}>
+        {error && (
+          <DockNote alarming>
+            <button type="button" title={tr('关闭')} onClick={() => chat.complain()}>
+              {tr(error)}
+            </button>
+          </DockNote>
+        )}
         {warning && <DockNote alarming>{tr(warning)}</DockNote>}
         <ClaudeAsk run={chat.run} field={field} />
         {canWrite ? (
@@ -68,7 +74,7 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
       </DockCard>
       {shown && (
         <DockFooter isWorking={running && reach === 'there'}>
-          {(canWrite || reach !== 'there') && tr(state)}
+          {(canWrite || (isLoaded && reach !== 'there')) && tr(state)}
         </DockFooter>
       )}
     </Dock>

@@ -4,6 +4,7 @@ import { StatusLine } from '#agent/render/message/Notes.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
@@ -26,10 +27,14 @@ export function ClaudeThread({ chat, position, reach }: Props) {
   const tr = useTr()
   const isLoaded = useStore(chat, ({ isLoaded }) => isLoaded)
   const readError = useStore(chat, ({ readError }) => readError)
+  const cwd = useStore(chat, ({ cwd }) => cwd)
+  const isNew = useStore(chat, ({ id }) => id === undefined)
+  const isUnused = useStore(chat.run, ({ sent }) => sent === undefined) && isNew
   return (
     <ChatThread position={position}>
       {!isLoaded && reach === 'there' && <ConversationSkeleton transcript />}
       {!isLoaded && reach !== 'there' && <StatusLine>{tr(awayText[reach])}</StatusLine>}
+      {isUnused && <EmptyState scene="code" text={cwd} />}
       <Transcript chat={chat} position={position} />
       <Live chat={chat} reach={reach} />
       {readError && <Notice tone="danger">{tr(readError)}</Notice>}
@@ -77,10 +82,8 @@ function Live({ chat, reach }: Omit<Props, 'position'>) {
     <>
       {sent && <ClaudeMessageRow message={sent} />}
       {said && <ClaudeStepsText text={said} streaming={running && text !== ''} />}
-      {running && !text && !request && (
-        <StatusLine busy={reach === 'there'}>
-          {tr(reach === 'there' ? 'Claude 正在思考…' : awayText[reach])}
-        </StatusLine>
+      {running && !text && !request && reach === 'there' && (
+        <StatusLine busy>{tr('Claude 正在思考…')}</StatusLine>
       )}
     </>
   )

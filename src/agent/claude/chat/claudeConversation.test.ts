@@ -45,6 +45,17 @@ test('a turn is shown while it runs, and then as the transcript has it; what was
   expect(mac.begun).toEqual(['first', 'second', 'third'])
   expect(chat.run.snapshot()).toMatchObject({ running: false, sent: undefined })
   expect(typed(chat)).toBe('being typed')
+  expect([...mac.addressees]).toEqual(['mac'])
+})
+
+test('a turn that fails is told of once, in the transcript', async () => {
+  const { mac, chat } = await opened()
+  await send(mac, chat, 'first')
+  mac.turn!.say(words('working'))
+  await mac.finish('working', new HostReplyError('额度已用完'))
+  expect(texts(chat)).toEqual(['first', 'working', '额度已用完'])
+  expect(chat.snapshot().error).toBeUndefined()
+  expect(chat.run.snapshot().running).toBe(false)
 })
 
 test('a refused message returns to the composer, unless somebody writes there already', async () => {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { readClaudeEvent } from './claudeEvents.ts'
 import { claudeImagesError } from './claudeImages.ts'
 import { answeredText, claudeQuestionsOf } from './claudeQuestions.ts'
+import { shownMessages } from './shownMessages.ts'
 import { isAllToolSteps, stepsAndTexts, toolStepLine } from './toolSteps.ts'
 import { turnsGoOn } from './turnsGoOn.ts'
 
@@ -30,6 +31,23 @@ test('steps that follow each other belong together, and words stay whole between
   expect(stepsAndTexts(text)).toEqual(['First\n\n- a', steps, 'Done'])
   expect(isAllToolSteps(text)).toBe(false)
   expect(isAllToolSteps('\n')).toBe(false)
+})
+
+test('a transcript that grows keeps what it had, with steps in a row as one entry', () => {
+  const said = (id: string, text: string, role: 'assistant' | 'user' = 'assistant') => ({ id, role, text })
+  const first = shownMessages(
+    [said('1', 'Go', 'user'), said('2', '[工具] Read'), said('3', '[工具] Edit')],
+    [],
+  )
+  expect(first.map(({ text }) => text)).toEqual(['Go', '[工具] Read\n[工具] Edit'])
+  const grown = [
+    said('1', 'Go', 'user'),
+    said('2', '[工具] Read'),
+    said('3', '[工具] Edit'),
+    said('4', 'Done'),
+  ]
+  const second = shownMessages(grown, first)
+  expect([second[0] === first[0], second[1] === first[1], second.length]).toEqual([true, true, 3])
 })
 
 test.each([

@@ -50,6 +50,8 @@ export class TestMac {
   ]
   readonly trusted = new Set(['/work/notes'])
   readonly orders: { method: string; params: Params }[] = []
+  /** Every computer that something was sent to. */
+  readonly addressees = new Set<string | undefined>()
   /** What the next orders answer in place of doing them; a lost one is carried out, but nobody hears of it. */
   readonly refuse: Record<string, Error | 'lost'> = {}
   turn: Turn | undefined
@@ -85,11 +87,13 @@ export class TestMac {
     await this.clock.advance(10)
   }
 
-  /** The turn ends with these words, which the transcript keeps. */
+  /** The turn ends with these words, and perhaps an error; the transcript keeps both. */
   async finish(text = 'done', error?: Error) {
     const turn = this.turn!
     turn.say(words(text))
     turn.session.messages.push({ id: `m-${++this.#ids}`, role: 'assistant', text })
+    if (error)
+      turn.session.messages.push({ id: 'e', role: 'assistant', kind: 'run-error', text: error.message })
     this.turn = undefined
     for (const { resolve, reject } of turn.followers)
       if (error) reject(error)
@@ -155,8 +159,10 @@ export class TestMac {
       httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
       changes: this.#changes,
       reachOf: () => (this.#isLinked ? 'there' : 'no link'),
-      command: (method: string, params: Params = {}) =>
-        this.#take(method, params, () => this.#answer(method, params)),
+      command: (method: string, params: Params = {}, _timeout?: number, host?: string) => {
+        this.addressees.add(host)
+        return this.#take(method, params, () => this.#answer(method, params))
+      },
       createClaude: (_: string, params: Params, onEvent: OnEvent) =>
         this.#take('claude.create', params, async () => {
           const session = {
@@ -170,16 +176,20 @@ export class TestMac {
           await this.#follow(this.#begin(session, params), onEvent)
           return { id: session.id, cwd: session.cwd }
         }),
-      runClaude: (_: string, params: Params, onEvent: OnEvent) =>
-        this.#take('claude.run', params, () => {
+      runClaude: (host: string, params: Params, onEvent: OnEvent) => {
+        this.addressees.add(host)
+        return this.#take('claude.run', params, () => {
           const session = this.sessions.find(({ id }) => id === params.sessionId)!
           if (this.turn) throw new HostReplyError('正在运行')
           return this.#follow(this.#begin(session, params), onEvent)
-        }),
-      subscribeOn: (_: string, sessionId: string, onEvent: OnEvent) =>
-        this.#take('agent.subscribe', { sessionId }, () =>
+        })
+      },
+      subscribeOn: (host: string, sessionId: string, onEvent: OnEvent) => {
+        this.addressees.add(host)
+        return this.#take('agent.subscribe', { sessionId }, () =>
           this.turn?.session.id === sessionId ? this.#follow(this.turn, onEvent) : undefined,
-        ),
+        )
+      },
       answerClaudePermission: (_: string, ...answer: unknown[]) =>
         this.#take('claude.permission', { answer }, () => {}),
       abortClaude: (_: string, runId: string) =>

@@ -90,6 +90,7 @@ export function ClaudeSessionList({ host, desk, current, isBeside, onNew, onOpen
           ref={(button) => (button ? trackBottomChrome(button) : undefined)}
           kind="primary"
           size="tall"
+          disabled={!host.online}
           onClick={onNew}
         >
           {tr('＋ 新建 Claude 对话')}

@@ -42,30 +42,30 @@ export function ClaudeModelSheet({ models, runtime, settings, close }: Props) {
       close={close}
     >
       <div className={styles.choices}>
-      {(settings || offered.length > 0) && (
-        <Section title={tr('模型')}>
+        {(settings || offered.length > 0) && (
+          <Section title={tr('模型')}>
+            <div className={styles.rows}>
+              {settings && row(tr('Claude Desktop 默认'), !model, () => settings.chooseModel())}
+              {offered.map(({ id, label }) => (
+                <Row
+                  key={id}
+                  title={label}
+                  selected={id === model}
+                  disabled={!settings}
+                  onClick={() => settings?.chooseModel(id)}
+                />
+              ))}
+            </div>
+          </Section>
+        )}
+        <Section title={tr('推理强度')}>
           <div className={styles.rows}>
-            {settings && row(tr('Claude Desktop 默认'), !model, () => settings.chooseModel())}
-            {offered.map(({ id, label }) => (
-              <Row
-                key={id}
-                title={label}
-                selected={id === model}
-                disabled={!settings}
-                onClick={() => settings?.chooseModel(id)}
-              />
-            ))}
+            {claudeEfforts.map((one) =>
+              row(claudeEffortLabels[one], one === effort && !ultracode, () => settings?.chooseEffort(one)),
+            )}
+            {row('Ultracode', ultracode, () => settings?.chooseUltracode())}
           </div>
         </Section>
-      )}
-      <Section title={tr('推理强度')}>
-        <div className={styles.rows}>
-          {claudeEfforts.map((one) =>
-            row(claudeEffortLabels[one], one === effort && !ultracode, () => settings?.chooseEffort(one)),
-          )}
-          {row('Ultracode', ultracode, () => settings?.chooseUltracode())}
-        </div>
-      </Section>
       </div>
     </Sheet>
   )

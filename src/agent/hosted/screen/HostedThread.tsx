@@ -34,14 +34,13 @@ export function HostedThread({ chat, position }: Props) {
   )
 }
 
-/** Another one for each chat. A new chat keeps its own when the relay gives it an id. */
+/** Another one for each chat. */
 function useChatKey(chat: HostedChat) {
-  const id = useStore(chat, ({ id }) => id)
-  const isLeaving = useStore(chat, ({ messages }) => messages.some(({ id }) => id.startsWith('local-')))
-  const [shown, setShown] = useState({ id, key: 0 })
-  if (shown.id === id) return shown.key
-  const key = shown.id === undefined && isLeaving ? shown.key : shown.key + 1
-  setShown({ id, key })
+  const inSight = useStore(chat, () => chat.inSight)
+  const [shown, setShown] = useState({ inSight, key: 0 })
+  if (shown.inSight === inSight) return shown.key
+  const key = shown.key + 1
+  setShown({ inSight, key })
   return key
 }
 

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { TrustSheet } from './TrustSheet.tsx'
+
+setLocale('zh')
+
+test('a tap beside the question is no answer; Back refuses', async () => {
+  const [onTrust, onCancel] = [vi.fn(), vi.fn()]
+  await render(<TrustSheet cwd="/work/notes" onTrust={onTrust} onCancel={onCancel} />)
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('/work/notes')
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await userEvent.click(document.body, { position: { x: 20, y: 20 } })
+  expect(onCancel).not.toHaveBeenCalled()
+  dispatchBack()
+  expect(onCancel).toHaveBeenCalledOnce()
+  await page.getByRole('button', { name: '信任并创建' }).click()
+  expect(onTrust).toHaveBeenCalledOnce()
+})
