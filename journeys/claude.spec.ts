@@ -22,6 +22,56 @@ async function openMac(page: Page) {
 
 test.beforeEach(({ app, sandbox }) => app.goto(`${sandbox.url}/?tabs=claude`))
 
+test('the Macs are listed with their sessions, and what is chosen for a new one stays', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const setOnline = (online: boolean) =>
+    sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online })
+  await signIn(app, account)
+  await button(app, '原生会话').click()
+  await expect(app.getByText(/^Claude 原生会话目前仅支持/)).toBeVisible()
+  await expect(button(app, /ThinkPad/)).toBeHidden()
+  await button(app, /^Studio Mac/).click()
+  await expect(button(app, /^按月汇总开销.*沙箱会话 · 仅查看/)).toBeVisible()
+
+  setOnline(false)
+  await button(app, '刷新').click()
+  await expect(app.getByText('加载失败：该电脑已离线')).toBeVisible()
+  setOnline(true)
+  await expect(app.getByText('加载失败：该电脑已离线')).toBeHidden()
+
+  const begin = async () => {
+    await button(app, /新建 Claude 对话/).click()
+    await button(app, '在此目录开始对话').click()
+  }
+  await begin()
+  await button(app, '默认模型 · 默认推理').click()
+  await button(app, 'Sonnet 5.5').click()
+  await button(app, 'Ultracode').click()
+  await button(app, '关闭').click()
+  await button(app, '返回').click()
+  await button(app, '返回').click()
+  await begin()
+  await expect(button(app, 'sonnet 5 5 · Ultracode')).toBeVisible()
+})
+
+test('where there is room, a session stands beside the others', async ({ app, account }) => {
+  await app.setViewportSize({ width: 1024, height: 768 })
+  await signIn(app, account)
+  await openMac(app)
+  await expect(button(app, /^Studio Mac/)).toBeVisible()
+  await button(app, /^首页图片被压扁/).click()
+  await expect(button(app, /^Studio Mac/)).toBeHidden()
+  await expect(app.getByRole('navigation')).toBeVisible()
+  await button(app, /^Old landing page/).click()
+  await expect(app.getByText('原项目路径不存在，目前仅支持查看。')).toBeVisible()
+  await expect(field(app)).toBeHidden()
+  await button(app, '返回').click()
+  await expect(button(app, /^Studio Mac/)).toBeVisible()
+})
+
 test('a session on a Mac goes on with a picture, asks for leave and is stopped', async ({ app, account }) => {
   await signIn(app, account)
   await openMac(app)
@@ -52,10 +102,10 @@ test('a new session begins in a chosen folder once the user trusts it', async ({
   await signIn(app, account)
   await openMac(app)
   await button(app, /新建 Claude 对话/).click()
-  await button(app, /^Downloads/).click()
+  await button(app, /^Music/).click()
   await button(app, '在此目录开始对话').click()
   await say(app, '问我')
-  await expect(app.getByRole('dialog', { name: '信任此工作目录？' })).toContainText('/Downloads')
+  await expect(app.getByRole('dialog', { name: '信任此工作目录？' })).toContainText('/Music')
   await button(app, '取消').click()
   await expect(field(app)).toHaveText('问我')
 

@@ -1,5 +1,5 @@
 import type { FrameLocator, Page } from '@playwright/test'
-import { expect, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const game = '四子棋'
@@ -15,8 +15,8 @@ const press = (app: FrameLocator, name: string) =>
     .last()
     .evaluate((button: HTMLButtonElement) => button.click())
 
-async function allow(page: Page) {
-  await page.getByRole('dialog', { name: game }).getByRole('button', { name: '允许并打开' }).click()
+async function allow(page: Page, app = game) {
+  await page.getByRole('dialog', { name: app }).getByRole('button', { name: '允许并打开' }).click()
 }
 
 test('a small app is found, sent to a friend and played together; the way back leads to the chat', async ({
@@ -94,4 +94,31 @@ test('an app that tries everything gets nothing, and is gone as soon as it leads
   await press(app, '去别处')
   await expect(screen).toContainText('小程序暂时无法打开')
   await expect(page.locator('iframe')).toHaveCount(0)
+})
+
+test('an app asks its author’s server over a phone’s network; in a browser it hears why not, and runs on', async ({
+  app: page,
+  account,
+  sandbox,
+}) => {
+  const weather = '城市天气'
+  const open = async () => {
+    await signIn(page, account)
+    await new Messenger(page).tab('我的').click()
+    await page.getByRole('button', { name: /^小程序/ }).click()
+    await page.getByRole('button', { name: weather }).first().click()
+    await allow(page, weather)
+    return inside(page, weather)
+  }
+  const inBrowser = await open()
+  await expect(inBrowser.getByText(/^network_unsupported/)).toBeVisible()
+  await press(inBrowser, '布里斯托')
+  await expect(inBrowser.getByRole('button', { name: '布里斯托', pressed: true })).toBeVisible()
+
+  await page.goto(`${sandbox.url}/?shell=android`)
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  const onPhone = await open()
+  await expect(onPhone.getByText('布里斯托 · 大风 · 0 人报告下雨')).toBeVisible()
+  await press(onPhone, '我这里在下雨')
+  await expect(onPhone.getByText('布里斯托 · 大风 · 1 人报告下雨')).toBeVisible()
 })

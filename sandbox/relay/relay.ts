@@ -28,9 +28,9 @@ export class Relay {
     )
   }
 
-  /** To every phone of the account, in both regions. */
-  push(account: Account, frame: Frame) {
-    for (const phone of this.phonesOf(account)) phone.send(frame)
+  /** To every phone of the account, in both regions or only in the one where something happened. */
+  push(account: Account, frame: Frame, region?: RegionId) {
+    for (const phone of this.phonesOf(account, region)) phone.send(frame)
   }
 
   sendHosts(account: Account) {

@@ -65,7 +65,9 @@ export const agentMethods: Methods = {
       colleagueId: optional(text),
       world,
     })
-    await claudeTurnOf(call.computer, sessionId)?.follow(call.emit)
+    const native = claudeTurnOf(call.computer, sessionId)
+    // What is told already comes before anything else happens.
+    if (native) await native.follow(call.emit)
     await assistantOf(call.computer)
       .find(sessionId)
       ?.run?.follow(telling(call), lean === 1)

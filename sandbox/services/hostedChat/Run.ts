@@ -44,7 +44,7 @@ export class Run {
 
   /** The network between relay and phones fails; the reply goes on. */
   cut() {
-    for (const line of this.#lines) line.error(new Error('cut'))
+    for (const line of this.#lines) line.error('The line of a reply is cut.')
     this.#lines.clear()
   }
 

@@ -15,6 +15,7 @@ import {
 
 const firstWordMs = 500
 const drawingMs = 2500
+const ponderingMs = 4000
 const creditsPerReply = 2
 const creditsPerPicture = 40
 const longestTitle = 24
@@ -83,8 +84,11 @@ async function write(run: Run, account: Account, { images, text }: Question) {
       `收到 ${images.length} 张图片。我在沙盒里看不清细节，但它们都到了。`,
       `I got ${images.length} picture(s). I can't make out details here, but all of them arrived.`,
     )
-  } else if (/慢慢|详细|long/i.test(text)) {
-    await say(slowly.zh.join('\n\n'), slowly.en.join('\n\n'))
+  } else if (/慢慢|slow/i.test(text)) {
+    for (const [zh, en] of slowly) {
+      await say(`${zh}\n\n`, `${en}\n\n`)
+      await run.wait(ponderingMs)
+    }
   } else {
     await say(
       `你说的是「${text.slice(0, 40)}」。\n\n我可以陪你聊，也能**看图**、**画图**和记住你的偏好。试试：\n\n- 画一张湖边的黄昏\n- 记住，我喝咖啡不加糖`,
@@ -94,22 +98,24 @@ async function write(run: Run, account: Account, { images, text }: Question) {
   run.settle()
 }
 
-const slowly = {
-  zh: [
+const slowly = [
+  [
     '好，慢慢讲。湖是怎么来的？多半是冰川走过以后留下的。',
+    'Right, slowly. Where do lakes come from? Most of these were left behind by a glacier.',
+  ],
+  [
     '冰很重，走得很慢，一年只有几米。它把谷底磨深，又把碎石推到前面，堆成一道堤。',
-    '后来天气暖了，冰退回山里，水留在堤后面，就成了湖。',
-    '湖水的颜色来自石粉。石头磨得极细，浮在水里，只把蓝绿色的光还给我们。',
-    '所以夏天最蓝：冰化得多，带下来的石粉也多。到了冬天，水清了，颜色也就淡了。',
-  ],
-  en: [
-    'Right, the long version. Where do lakes come from? Most of these were left behind by a glacier.',
     'Ice is heavy and slow, a few metres a year. It deepens the valley and pushes the rubble ahead into a wall.',
-    'When it grew warmer the ice went back up the mountain. The water stayed behind the wall, and there was the lake.',
-    'Its colour is rock flour, ground so fine that it floats and gives us back only the blue-green light.',
-    'That is why it is bluest in summer, when the ice melts most. In winter the water clears and the colour fades.',
   ],
-}
+  [
+    '后来天气暖了，冰退回山里，水留在堤后面，就成了湖。',
+    'When it grew warmer the ice went back up the mountain. The water stayed behind the wall, and there was the lake.',
+  ],
+  [
+    '湖水的颜色来自石粉。石头磨得极细，浮在水里，只把蓝绿色的光还给我们。',
+    'Its colour is rock flour, ground so fine that it floats and gives us back only the blue-green light.',
+  ],
+] as const
 
 const mix = (from: Color, to: Color, share: number): Color => [
   from[0] + (to[0] - from[0]) * share,
@@ -127,7 +133,7 @@ function landscape(): Picture {
   const ridge = (x: number) => 0.5 - 0.09 * Math.sin(x * 9) - 0.05 * Math.sin(x * 23 + 1)
   const picture = png(480, 320, (x, y) => {
     if (y > 0.62) return mix(water!, low!, Math.max(0, 0.7 - Math.abs(x - 0.6) * 3) * (1.3 - y))
-    return y > ridge(x) ? hill! : mix(high!, low!, y / 0.5)
+    return y > ridge(x) ? hill! : mix(high!, low!, Math.min(1, y / 0.5))
   })
   return { type: 'image', mediaType: 'image/png', dataBase64: picture.toString('base64') }
 }

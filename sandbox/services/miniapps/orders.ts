@@ -1,5 +1,6 @@
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
 import { count, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
+import { computersRegion } from '../../relay/relay.ts'
 import { joinFourInARow } from './opponent.ts'
 import { findApp, newId, ownMiniAppsOf } from './state.ts'
 
@@ -21,8 +22,8 @@ export const miniAppOrders: Orders = {
       const app = appNamed(id)
       own.setStanding(app, becomes === 'allowed' ? undefined : becomes)
       const { revision } = own.standingOf(app)
-      if (becomes !== 'allowed')
-        world.relay.push(account, { t: 'miniapp', event: 'revoked', appId: id, revision, reason: becomes })
+      const frame = { t: 'miniapp', event: 'revoked', appId: id, revision, reason: becomes }
+      if (becomes !== 'allowed') world.relay.push(account, frame, computersRegion)
     },
     {
       'Ban the shopping list': { becomes: 'banned' },

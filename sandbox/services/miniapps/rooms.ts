@@ -14,6 +14,7 @@ import {
 } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import type { World } from '../../core/world.ts'
+import { computersRegion } from '../../relay/relay.ts'
 import { Room } from './Room.ts'
 import { expectPermission } from './runs.ts'
 import { runIn } from './state.ts'
@@ -135,5 +136,6 @@ function sendSignal({ account, world }: Pick<SignedInVisit, 'account' | 'world'>
 }
 
 function tellPlayers(world: World, { appId, code, players }: Room, event: Record<string, unknown>) {
-  for (const { account } of players) world.relay.push(account, { t: 'miniapp-room', appId, code, ...event })
+  const frame = { t: 'miniapp-room', appId, code, ...event }
+  for (const { account } of players) world.relay.push(account, frame, computersRegion)
 }

@@ -110,7 +110,7 @@ const idle = (chat: HostedChat) =>
 const writing = (chat: HostedChat) =>
   vi.waitFor(() => expect(chat.snapshot().liveText).toContain('冰川'), 5000)
 
-const long = '详细讲讲湖'
+const long = '慢慢讲讲湖'
 
 test('the first message makes the chat; its reply streams in, goes on after a cut and is read aloud once', async () => {
   const { chat, comeBack, order, read } = await open()
@@ -193,11 +193,13 @@ test('as long as nobody can tell, the text is back, and is never sent a second t
   const { chat, comeBack, hinder, stored } = await open()
   await say(chat, '早')
   await idle(chat)
-  const lose = () => {
+  const lose = async () => {
+    // Whatever the chat still asks for after a reply has its answer.
+    await sleep(100)
     hinder('POST */:id/messages')
     hinder('GET */:id')
   }
-  lose()
+  await lose()
   await say(chat, '你好')
   expect([draftOf(chat), linesOf(chat).at(-1)]).toEqual(['你好', '你说的是「早」。'])
   expect(chat.snapshot().error).toMatch(/^网络异常：/)
@@ -205,7 +207,7 @@ test('as long as nobody can tell, the text is back, and is never sent a second t
   await chat.sendTopChatMessage()
   expect(await stored(chat.snapshot().id)).toEqual(['早', '你好'])
   await idle(chat)
-  lose()
+  await lose()
   await say(chat, '再见')
   expect(draftOf(chat)).toBe('再见')
   comeBack()

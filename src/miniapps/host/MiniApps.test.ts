@@ -3,20 +3,25 @@ import { ManualClock } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { launch } from '../run/testLaunch.ts'
+import { holdScreen } from './holdScreen.ts'
 import { MiniApps } from './MiniApps.ts'
+
+vi.mock('./holdScreen.ts', () => ({ holdScreen: vi.fn() }))
 
 const relay = testPhone(startSandbox)
 
 async function openApps() {
   const floor = { open: vi.fn(), close: vi.fn(), reset: vi.fn() }
   const clock = new ManualClock()
-  const apps = new MiniApps(await relay.signIn(), floor, clock)
+  const account = relay.newAccount()
+  const apps = new MiniApps(await relay.signIn(account), floor, clock)
   const end = apps.start()
   const shown = () => {
     const { app, link } = apps.snapshot()
     return app ? [app.listing.id, app.params] : link && [link.share.appId, link.error]
   }
-  return { apps, clock, end, floor, shown }
+  return { account, apps, clock, end, floor, shown }
 }
 
 test('of two shared apps only the second opens, with what its card says, and closing it leads back to the card', async () => {
@@ -48,9 +53,52 @@ test.each([
   end()
 })
 
+test('a shared app that comes late takes no place from what was opened since', async () => {
+  const { apps, end, shown } = await openApps()
+  const { get } = apps.services.client
+  const listing = await get('slow-breath')
+  openRoom({ room: 'miniapps', share: { appId: 'four-in-a-row' } })
+  apps.open(listing)
+  await get('slow-breath')
+  expect(shown()).toEqual(['slow-breath', undefined])
+  openRoom({ room: 'miniapps', share: { appId: 'four-in-a-row' } })
+  apps.closed()
+  await get('slow-breath')
+  expect(shown()).toBeUndefined()
+  end()
+})
+
+test('an app that is taken back loses its network, and one that loses the screen ends', async () => {
+  const { account, apps, end, shown } = await openApps()
+  const { client, gateway } = apps.services
+  const revoke = vi.spyOn(gateway, 'revoke')
+  const unregister = vi.fn()
+  vi.spyOn(gateway, 'register').mockReturnValue(unregister)
+  apps.open(await client.get('slow-breath'))
+  relay.sandbox.control({
+    action: 'miniApp',
+    account: account.username,
+    app: 'slow-breath',
+    becomes: 'withdrawn',
+  })
+  await vi.waitFor(() => expect(revoke).toHaveBeenCalledWith('slow-breath', expect.any(Number)))
+
+  vi.mocked(holdScreen).mockRejectedValueOnce(new Error('held by somebody else'))
+  await expect(apps.prepare(launch)).rejects.toThrow('held')
+  expect(unregister).toHaveBeenCalledOnce()
+  vi.mocked(holdScreen).mockResolvedValueOnce(() => {})
+  await apps.prepare(launch)
+  const changed = vi.mocked(holdScreen).mock.lastCall![2]
+  changed({ reason: 'screen-lease-lost' } as never)
+  expect(shown()).toBeUndefined()
+  end()
+})
+
 test('whoever is led elsewhere finds no floor in the way, and after a sign-out nothing opens any more', async () => {
   const { apps, clock, end, floor, shown } = await openApps()
+  await apps.shareApp({ uri: '', text: '' })
   openRoom({ room: 'notebook' })
+  expect(apps.snapshot().offer).toBeUndefined()
   expect(floor.close).toHaveBeenCalledOnce()
   openRoom({ room: 'miniapps', share: { appId: 'slow-breath' } })
   end()

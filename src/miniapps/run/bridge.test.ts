@@ -107,6 +107,12 @@ test.each<[string, unknown, string, string]>([
     'invalid_params',
     'Runtime credentials cannot be included in a public share',
   ],
+  [
+    'share.create',
+    { title: `来玩 ${launch.bridgeNonce}` },
+    'invalid_params',
+    'Runtime credentials cannot be included in a public share',
+  ],
 ])('%s with %o is refused', async (method, params, code, message) => {
   expect(await bridge().ask(method, params)).toMatchObject(refusal(code, message))
 })
@@ -148,7 +154,7 @@ test('eight requests run at once, and one more can be sent again later; what was
 })
 
 test('a message may have 270,000 bytes in all', async () => {
-  const { answerTo, send } = bridge()
+  const { answerTo, heard, send } = bridge()
   const long = (id: string, bytes: number) => {
     const message = { id, method: 'context.get', params: '' }
     message.params = '好'.repeat(20_000)
@@ -159,6 +165,47 @@ test('a message may have 270,000 bytes in all', async () => {
   send(long('more', 270_001))
   expect(await answerTo('fits')).toMatchObject({ ok: true })
   expect(await answerTo('more')).toMatchObject(refusal('too_large', 'Request too large'))
+  heard.length = 0
+  send({ id: 'more', method: 'context.get' })
+  expect(await answerTo('more')).toMatchObject({ ok: true })
+})
+
+test('whoever talks without end isn’t heard any more after 20,000 requests', async () => {
+  const { answerTo, heard, send } = bridge()
+  for (let id = 1; id <= 20_001; id++) send({ id: `${id}`, method: 'context.get' })
+  expect(await answerTo('20001')).toMatchObject(refusal('rate_limited', 'Too many requests'))
+  expect(heard.filter(({ ok }) => !ok)).toHaveLength(1)
+})
+
+test('what the app has begun ends with the bridge', async () => {
+  const storage = vi.fn(async (_app: string, _body: object, _signal?: AbortSignal) => new Promise(() => {}))
+  const { over, send } = bridge({ storage })
+  send({ id: 'a', method: 'storage.get', params: { key: 'a' } })
+  await vi.waitFor(() => expect(storage).toHaveBeenCalled())
+  over.abort()
+  expect(storage.mock.lastCall![2]?.aborted).toBe(true)
+})
+
+test.each([
+  ['miniapp_banned', 1],
+  ['miniapp_withdrawn', 1],
+  ['storage_conflict', 0],
+])('a request that the relay refuses with "%s" ends the run %i times', async (code, times) => {
+  const storage = async () => {
+    throw new MiniAppError('No', code)
+  }
+  const { ask, calls } = bridge({ storage })
+  expect(await ask('storage.get', { key: 'a' })).toMatchObject(refusal(code, 'No'))
+  expect(calls.onInvalidated).toHaveBeenCalledTimes(times)
+})
+
+test('a request to the author’s server goes out as the checks have left it', async () => {
+  const network = vi.fn(async () => ({ status: 200, headers: {}, body: '' }))
+  const manifest = { networkOrigins: ['https://a.example.com'] }
+  const { ask } = bridge({ network }, { session: { ...allowed, version: { id: 'v1', manifest } } })
+  await ask('network.request', { url: 'https://A.example.com', headers: { Accept: 'text/plain' } })
+  const request = { url: 'https://a.example.com/', method: 'GET', headers: { accept: 'text/plain' } }
+  expect(network).toHaveBeenCalledWith(app.id, { launchId: 'launch-1', request }, expect.anything())
 })
 
 test('the app’s own facts don’t wait for the relay; all else does', async () => {
@@ -174,6 +221,13 @@ test('the app’s own facts don’t wait for the relay; all else does', async ()
   expect(calls.onInvalidated).not.toHaveBeenCalled()
   expect(await ask('share.create')).toMatchObject(refusal('session_expired', 'Runtime authorization expired'))
   expect(calls.onInvalidated).toHaveBeenCalledOnce()
+})
+
+test('a share says what the app’s version says of itself, unless the app has something else to say', async () => {
+  const manifest = { share: { title: '来下棋', description: '四个一排' } }
+  const { ask } = bridge({}, { session: { ...allowed, version: { id: 'v1', manifest } } })
+  const { result } = (await ask('share.create', { description: '就差你' })) as { result: { uri: string } }
+  expect(parseMiniAppShareUri(result.uri)).toEqual({ appId: app.id, title: '来下棋', description: '就差你' })
 })
 
 test('a share has the app’s name and its parameters; inside texts of the phone never reach the app', async () => {
@@ -206,6 +260,17 @@ test.each([
   )
   expect(await ask('login')).toMatchObject(answer)
   expect(calls.onLoginConsented).toHaveBeenCalledTimes(consents)
+})
+
+test('a login that fails for another reason bothers nobody', async () => {
+  const confirmLogin = vi.fn(async () => true)
+  const login = async () => {
+    throw new MiniAppError('Later', 'unavailable', 503)
+  }
+  expect(await bridge({ login }, { confirmLogin }).ask('login')).toMatchObject(
+    refusal('unavailable', 'Later'),
+  )
+  expect(confirmLogin).not.toHaveBeenCalled()
 })
 
 test('an app that closes itself hears of it, and nothing after that', async () => {

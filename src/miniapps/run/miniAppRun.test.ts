@@ -238,6 +238,15 @@ test('the relay is asked every 30 seconds and on each return; its first no ends 
   expect(calls.at(-1)).toBe('release')
 })
 
+test('a launch that comes after the end is given back at once', async () => {
+  let go = (_launch: MiniAppLaunch) => {}
+  const { calls, run } = await start({}, { launch: () => new Promise((resolve) => (go = resolve)) })
+  run.end()
+  go(launch)
+  await settled()
+  expect(calls).toEqual(['launch', 'release'])
+})
+
 test('what comes after the end is undone at once', async () => {
   let go = (_undo: () => void) => {}
   const prepare = () =>

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { parseMiniAppShareUri } from '#shared/miniapps/share.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 import { MiniAppRuntimeView, type MiniAppRuntimeViewProps } from './MiniAppRuntimeView.tsx'
@@ -37,12 +38,15 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const screen = page.getByRole('dialog', { name: app.name })
 
 test('an app that goes elsewhere before it has loaded gets nothing, and can be tried again', async () => {
-  const { calls } = await open('run-away')
+  const { calls } = await open('run-away', { app: { id: app.id, favorite: true } })
   await expect.element(screen).toHaveTextContent('小程序暂时无法打开')
   expect(document.querySelector('iframe')).toBeNull()
   await button('重试').click()
   await expect.poll(() => calls.filter((call) => call === 'launch').length).toBe(2)
   await expect.poll(() => calls.filter((call) => call === 'release').length).toBe(2)
+  // Its menu goes by what the relay has told last.
+  await button('更多').click()
+  await expect.element(page.getByRole('menuitem', { name: '移除收藏' })).toBeVisible()
 })
 
 test('Back answers the question about the login, and the app can be closed above it', async () => {
@@ -83,7 +87,9 @@ test('an app asks before it may keep anything; what was opened over it goes firs
   await expect.element(item('添加到我的小程序')).toHaveTextContent('操作失败，请重试。')
   await item('分享给好友或群').click()
   const link = page.getByRole('textbox', { name: '分享给好友或群' })
-  await expect.element(link).toHaveValue(onShare.mock.lastCall![0].text)
+  const offer = onShare.mock.lastCall![0]
+  await expect.element(link).toHaveValue(offer.text)
+  expect(parseMiniAppShareUri(offer.uri)).toEqual({ appId: app.id, title: app.name, params: { room: 'R1' } })
   await item('分享给好友或群').click()
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
   await button('更多').click()

@@ -107,6 +107,8 @@ test.each<[string, Navigation, Parameters<typeof tabBarPlace>[1], ReturnType<typ
   ['over the account page', firstNavigation('me'), narrow, 'list'],
   ['nowhere over the sessions of a computer', coding, narrow, undefined],
   ['beside them in two columns', coding, wide, 'list'],
+  ['under the composer of a chat without a computer', firstNavigation('chat'), narrow, 'conversation'],
+  ['beside that chat in two columns', firstNavigation('chat'), wide, 'list'],
   ['nowhere when a rail takes its part', talking, { wide: false, rail: true }, undefined],
 ])('the tab bar stands %s', (_, nav, around, place) => expect(tabBarPlace(nav, around)).toBe(place))
 

@@ -36,7 +36,8 @@ export class ClaudeDesk extends Store<View> {
     })
   }
 
-  protected override whileHeard() {
+  /** Reads everything now and whenever it may have changed; the answer ends that. */
+  follow = () => {
     const { device, onBack } = this.#computer
     const { refresh } = this.sessions
     const read = () => {

@@ -1,3 +1,4 @@
+import { useContext, useEffect } from 'react'
 import { hostName } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -8,6 +9,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from '../../sessions/SessionList.module.css'
@@ -36,6 +38,8 @@ export function ClaudeSessionList({ host, desk, current, isBeside, onNew, onOpen
   const { rows, isLoading } = list
   const error = !isLoading && list.error ? tr('加载失败：') + tr(list.error) : ''
   const pull = usePullToRefresh(refresh)
+  const shown = useContext(PaneActiveContext)
+  useEffect(() => (shown ? desk.follow() : undefined), [desk, shown])
   return (
     <div className={styles.page} data-beside={isBeside || undefined}>
       <div

@@ -25,7 +25,7 @@ test('the list follows the computer, and stays while that can’t be asked', asy
     'mac',
   )
   const ids = () => desk.sessions.snapshot().rows.map(({ id }) => id)
-  const stop = desk.subscribe(() => {})
+  const stop = desk.follow()
   await settled()
   expect([ids(), desk.snapshot().folder]).toEqual([['a'], '/'])
 
