@@ -47,11 +47,14 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
 
   await test.step('a message whose answer gets lost is sent once', async () => {
     order('hinder', { request: 'POST /app/chat/sessions/:id/messages' })
+    await say(page, '再慢慢讲一遍')
+    await expect(page.getByText('它把谷底磨深')).toHaveCount(2)
+    await expect(message(page, '再慢慢讲一遍')).toHaveCount(1)
+    await expect(page.getByText('排队中')).toHaveCount(0)
+    await button(page, '停止').click()
     await say(page, '记住，我喝咖啡不加糖')
     await expect(page.getByText('记住了：我喝咖啡不加糖')).toBeVisible()
     await idle(page)
-    await expect(message(page, '记住，我喝咖啡不加糖')).toHaveCount(1)
-    await expect(page.getByText('排队中')).toHaveCount(0)
   })
 
   await test.step('a rewritten message takes the place of all that followed it', async () => {

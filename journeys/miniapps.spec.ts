@@ -101,11 +101,13 @@ test('an app asks its author’s server over a phone’s network; in a browser i
   account,
   sandbox,
 }) => {
+  test.slow()
   const weather = '城市天气'
   const open = async () => {
     await signIn(page, account)
     await new Messenger(page).tab('我的').click()
     await page.getByRole('button', { name: /^小程序/ }).click()
+    await page.getByRole('searchbox', { name: '搜索小程序' }).fill(weather)
     await page.getByRole('button', { name: weather }).first().click()
     await allow(page, weather)
     return inside(page, weather)

@@ -1,15 +1,19 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { RemoteFileBrowser } from '#hosts/folders/RemoteFileBrowser.tsx'
 import { randomId } from '#platform/randomId.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type ClaudeViews, chatViewOf } from './ClaudeView.ts'
-import { ClaudeChat } from './chat/ClaudeChat.tsx'
 import { ClaudeDesk } from './list/ClaudeDesk.ts'
 import { ClaudeSessionList } from './list/ClaudeSessionList.tsx'
+
+/** It is fetched while somebody looks at the list. */
+const chatScreen = new FetchedScreen(async () => (await import('./chat/ClaudeChat.tsx')).ClaudeChat)
 
 interface Props {
   ctl: MultiNodeController
@@ -24,6 +28,7 @@ export function ClaudeCodeScreen({ ctl, host, views, onBack }: Props) {
   const { folder } = useStore(desk)
   const top = useStore(views, ({ open }) => open.at(-1))
   const isBeside = useWideLayout() && top !== undefined
+  useEffect(() => void chatScreen.prepare(), [])
   return (
     <PageStack
       list={
@@ -49,7 +54,9 @@ export function ClaudeCodeScreen({ ctl, host, views, onBack }: Props) {
             onStart={(cwd) => views.openFrom(view, { kind: 'chat', name: randomId(), cwd })}
           />
         ) : (
-          <ClaudeChat
+          <Fetched
+            screen={chatScreen}
+            waiting={<PageHeader title="" onBack={back} />}
             ctl={ctl}
             host={host}
             sessionId={view.session}

@@ -15,7 +15,6 @@ import { ClaudeComputers } from './list/ClaudeComputers.tsx'
 
 interface Props {
   ctl: MultiNodeController
-  wide: boolean
 }
 
 /** The Macs whose native coding sessions can be continued, and those sessions. */
@@ -24,7 +23,7 @@ export function ClaudeTab({ ctl }: Props) {
   return <ClaudePlaces key={account} ctl={ctl} />
 }
 
-function ClaudePlaces({ ctl }: Pick<Props, 'ctl'>) {
+function ClaudePlaces({ ctl }: Props) {
   const tr = useTr()
   const [computers] = useState(() => new OpenPages<HostRow>(({ device }) => device))
   const [views] = useState(claudeViews)

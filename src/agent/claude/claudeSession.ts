@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isCount, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 /** In the order in which they are offered. The names are the same in every language. */
@@ -65,13 +65,11 @@ export interface ClaudeModel {
 /** What every turn from the phone runs with. */
 export const claudePermissionMode = 'bypassPermissions'
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
-
 export const readClaudeEffort = (value: unknown) => claudeEfforts.find((effort) => effort === value)
 
 /** Milliseconds, or a date as text. */
 function readMoment(value: unknown) {
-  const moment = new Date(finiteNumber(value) ?? text(value)).getTime()
+  const moment = new Date(finiteNumber(value) ?? textOf(value)).getTime()
   return Number.isNaN(moment) ? undefined : moment
 }
 
@@ -82,8 +80,8 @@ export function readClaudeSession(value: unknown): ClaudeSession | undefined {
   if (!id) return undefined
   return definedFields({
     id,
-    title: text(value.title),
-    cwd: text(value.cwd),
+    title: textOf(value.title),
+    cwd: textOf(value.cwd),
     messageCount: isCount(value.messageCount) ? value.messageCount : 0,
     updatedAt: readMoment(value.updatedAt),
     model: filledText(value.model),
@@ -112,7 +110,7 @@ function readMessage(value: unknown): ClaudeMessage | undefined {
   return definedFields({
     id,
     role,
-    text: text(value.text),
+    text: textOf(value.text),
     images: images.length ? images : undefined,
     kind: filledText(value.kind),
     taskStatus: filledText(value.taskStatus),

@@ -3,7 +3,6 @@ import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
-import { Reload } from '#shared/sync/Reload.ts'
 import { type HostedChatApi, picturesTimeoutMs } from './HostedChatApi.ts'
 import type { HostedChatView } from './HostedChatView.ts'
 import { chatApiErrorText, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
@@ -12,6 +11,7 @@ import type { TopChatMessage, TopChatSession, TopChatSessionRow } from './record
 import { copiesIn, type LetterContent } from './SentLetters.ts'
 import { TopChatCopies } from './TopChatCopies.ts'
 import type { TopChatDrafts } from './TopChatDrafts.ts'
+import { TopChatList } from './TopChatList.ts'
 import { TopChatReply } from './TopChatReply.ts'
 
 /** A chat as the user sees it: a new one gets its id with its first message. */
@@ -47,8 +47,9 @@ export const isSameChat = (one: Chat, other: Chat) =>
 export class OpenChat extends Store<HostedChatView> {
   #chat: Chat
   readonly reply: TopChatReply
+  readonly isDeleted: TopChatList['isDeleted']
+  readonly #list: TopChatList
   readonly #copies = new TopChatCopies()
-  readonly #deleted = new Set<string>()
   /** Problems of chats that weren't in sight. */
   readonly #untold = new Map<string, unknown>()
   readonly #loaded = new Listeners<[TopChatSession]>()
@@ -72,6 +73,8 @@ export class OpenChat extends Store<HostedChatView> {
     const id = parts.storage.get(topChatLastKey(parts.account))
     super({
       ...nothing,
+      // Until somebody has looked and the list has come, nobody knows which chat it will be.
+      isLoading: true,
       title: '',
       messages: [],
       composer: parts.drafts.of(id),
@@ -79,6 +82,13 @@ export class OpenChat extends Store<HostedChatView> {
     })
     this.#chat = id ? { id } : {}
     this.reply = new TopChatReply(this, parts)
+    this.#list = new TopChatList({
+      ...parts,
+      shown: () => this.snapshot().sessions,
+      show: (sessions) => this.change({ sessions }),
+      isSeen: () => this.#isSeen,
+    })
+    this.isDeleted = this.#list.isDeleted
   }
 
   /** Calls back with each chat that has come from the relay. */
@@ -115,16 +125,9 @@ export class OpenChat extends Store<HostedChatView> {
   }
 
   loadTopChatSessions = async (): Promise<readonly TopChatSessionRow[]> => {
-    await this.#list.refresh()
+    await this.#list.load()
     return this.snapshot().sessions ?? []
   }
-
-  readonly #list = new Reload(async ({ isOutdated }) => {
-    const rows = await this.parts.api.sessions().catch(() => undefined)
-    if (!rows || isOutdated()) return
-    const known = rows.filter(({ id }) => !this.#deleted.has(id))
-    this.change({ sessions: known.sort((one, other) => (other.updatedAt ?? 0) - (one.updatedAt ?? 0)) })
-  })
 
   openTopChatSession = async (id: string) => {
     this.#turnTo({ id })
@@ -179,13 +182,10 @@ export class OpenChat extends Store<HostedChatView> {
     this.#showMessages(this.snapshot().messages)
   }
 
-  isDeleted = ({ id }: Chat) => id !== undefined && this.#deleted.has(id)
-
   /** It has been deleted, here or elsewhere. */
   gone(id: string) {
-    this.#deleted.add(id)
     this.#copies.forget(id)
-    this.change({ sessions: this.snapshot().sessions?.filter((row) => row.id !== id) })
+    this.#list.remove(id)
   }
 
   /** Reads a chat and, unless told otherwise, follows the reply that is being written in it. */
@@ -300,7 +300,7 @@ export class OpenChat extends Store<HostedChatView> {
 
   /** Somebody has deleted the chat elsewhere; what was being written in it goes on as a new one. */
   vanished(id: string) {
-    if (this.#deleted.has(id)) return
+    if (this.isDeleted({ id })) return
     this.gone(id)
     this.parts.drafts.carry(id, undefined)
     if (!this.isInSight({ id })) return
@@ -326,10 +326,12 @@ export class OpenChat extends Store<HostedChatView> {
   /** Opens the chat of the last time, or the newest one; whoever is writing or choosing already isn't disturbed. */
   async #enter() {
     this.#hasEntered = true
-    const { id } = this.#chat
+    const chat = this.#chat
+    const { id } = chat
     const [[newest]] = await Promise.all([this.loadTopChatSessions(), id && this.openTopChatSession(id)])
     const isIdle = !this.#chat.id && !this.#hasChosenNew && this.snapshot().composer.isEmpty
     if (newest && isIdle) await this.openTopChatSession(newest.id)
+    else if (!id && chat === this.#chat) this.change({ isLoading: false })
   }
 
   #rest() {

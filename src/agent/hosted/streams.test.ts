@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { ChatApiError, chatApiErrorText, hostedChatRequest } from './hostedChatRequest.ts'
+import { NewerMessages } from './NewerMessages.ts'
 import { readChatStream } from './readChatStream.ts'
+import type { TopChatMessage } from './records.ts'
 import { TopChatStream } from './TopChatStream.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -104,4 +106,23 @@ test('a chat that is left is followed no further', async () => {
   stream.cancel()
   await clock.advance(60_000)
   expect(lines).toHaveLength(1)
+})
+
+test.each([
+  ['a message on its way stays', [], 2, ['a', 'local-1']],
+  ['so does one that came after the question', ['local-1'], 2, ['a', 'local-1']],
+  ['a later answer would have it', ['local-1'], 3, ['a']],
+  ['the relay has it under another id', [], 2, ['a', 'b'], 'b'],
+])('%s', (_, arrived, question, shown, told = '') => {
+  const say = (id: string, text: string): TopChatMessage => ({
+    id,
+    role: 'user',
+    content: [{ type: 'text', text }],
+  })
+  const newer = new NewerMessages()
+  newer.addLeaving('local-1')
+  for (const id of arrived) newer.add(id, 2)
+  const answer = [say('a', '早'), ...(told ? [say(told, '你好')] : [])]
+  const before = [say('a', '早'), say('old', '旧'), say('local-1', '你好')]
+  expect(newer.complete(answer, question, before).map(({ id }) => id)).toEqual(shown)
 })

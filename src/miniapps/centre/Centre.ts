@@ -106,7 +106,10 @@ export class Centre extends Store<CentreView> {
   }
 
   /** The user has closed the centre, and finds its start the next time. */
-  startOver = () => this.#go(atHome)
+  startOver = () => {
+    this.#scrolled = { place: '', top: 0 }
+    this.#go(atHome)
+  }
 
   /** Closes what was opened last; false when there is nothing that Back would close. */
   back = () => {

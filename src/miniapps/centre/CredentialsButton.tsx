@@ -2,17 +2,20 @@ import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useMiniAppText } from '../miniAppText.ts'
 import type { Centre } from './Centre.ts'
+import styles from './lists.module.css'
 
 export function CredentialsButton({ centre, app }: { centre: Centre; app: MiniAppListing }) {
   const label = useMiniAppText()('开发者凭据')
   return (
-    <Button
-      kind="text"
-      size="small"
-      aria-label={`${label} ${app.name}`}
-      onClick={() => centre.openCredentials(app.id)}
-    >
-      {label}
-    </Button>
+    <span className={styles.credentials}>
+      <Button
+        kind="text"
+        size="small"
+        aria-label={`${label} ${app.name}`}
+        onClick={() => centre.openCredentials(app.id)}
+      >
+        {label}
+      </Button>
+    </span>
   )
 }

@@ -172,6 +172,10 @@ test('Back closes what was opened last, and leaves the rest to the host', () => 
   centre.openTool('interpreter')
   hide()
   expect(centre.snapshot()).toMatchObject({ text: 'tea', tool: undefined })
+
+  centre.scrolled('home directory', 300)
+  centre.startOver()
+  expect([centre.snapshot().text, centre.topOf('home directory')]).toEqual(['', 0])
 })
 
 test.each([

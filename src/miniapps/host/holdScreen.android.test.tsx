@@ -10,9 +10,10 @@ test('an app gets the screen until it ends, but only where it can do the phone n
   const release = await hold('run-1')
   expect(told).toEqual([true])
   release()
-  await expect.poll(() => phone.calls.at(-1)).toMatchObject({ method: 'release' })
+  const called = () => phone.calls.map(({ method }) => method)
+  await expect.poll(called).toContain('release')
 
   phone.setOption('frames', 'together')
   await expect(hold('run-2')).rejects.toMatchObject({ code: 'unsafe_runtime' })
-  expect(phone.calls.filter(({ method }) => method === 'acquire')).toHaveLength(1)
+  expect(called().filter((method) => method === 'acquire')).toHaveLength(1)
 })

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
@@ -44,6 +44,12 @@ export function AppStage({ run, launch, name, canvas, orientation, isCovered }: 
     () => run.showAs({ width, height, orientation }, locale),
     [run, width, height, orientation, locale],
   )
+
+  // An app can reach the window past the page around it; nothing is taken from there, but it keeps the phone busy.
+  useEffect(() => {
+    window.addEventListener('message', run.noise)
+    return () => window.removeEventListener('message', run.noise)
+  }, [run])
 
   const heard = (word: unknown, answer: GuestAnswer) => {
     if (!isRecord(word)) return

@@ -13,6 +13,7 @@ import { appFacts } from './appFacts.ts'
 import { Bridge } from './Bridge.ts'
 import type { MiniAppContext, Viewport } from './BridgeCalls.ts'
 import { miniAppCanvasSize } from './canvas.ts'
+import { Flood } from './Flood.ts'
 import {
   failureOf,
   invalidShare,
@@ -74,6 +75,7 @@ export class MiniAppRun extends Store<RunView> {
   #stopRevealing = () => {}
   #hasClosed = false
   readonly #over = new AbortController()
+  readonly #flood: Flood
   /** What has to be undone at the end. */
   readonly #endings: (() => void)[] = []
 
@@ -90,6 +92,7 @@ export class MiniAppRun extends Store<RunView> {
       isLoginConsented: false,
       failure: undefined,
     })
+    this.#flood = new Flood(() => this.#fail({ text: loadFailed }), clock, steady)
     const params = validateLaunchParams(parts.launchParams ?? {})
     if (!params.ok) {
       this.#fail({ text: invalidShare })
@@ -121,6 +124,9 @@ export class MiniAppRun extends Store<RunView> {
     this.#shownAs = { viewport, locale }
     if (!isFirst) this.#bridge?.event({ event: 'viewport', data: viewport })
   }
+
+  /** Anything at all was posted to the phone's page. */
+  noise = () => this.#flood.heard()
 
   /** Something that the app's own page has posted. The first proper word connects it, however late it comes. */
   heard = (message: unknown, post: Post) => {
@@ -230,6 +236,7 @@ export class MiniAppRun extends Store<RunView> {
   }
 
   #connect(session: MiniAppLaunch, port: MessagePort) {
+    port.addEventListener('message', this.noise)
     return new Bridge(port, {
       session,
       name: appFacts(this.parts.app, session).name,

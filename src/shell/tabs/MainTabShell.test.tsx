@@ -18,6 +18,8 @@ vi.mock('./screens.ts', async () => {
     colleagueDirectory: new FetchedScreen(async () => () => null),
     colleagueChat: new FetchedScreen(async () => () => null),
     mobileIm: new FetchedScreen(async () => () => null),
+    claudeTab: new FetchedScreen(async () => () => null),
+    hostedChatTab: new FetchedScreen(async () => () => null),
     meTab: new FetchedScreen(async () => Me),
     prepareScreens: () => {},
     prepareAssistant: () => {},

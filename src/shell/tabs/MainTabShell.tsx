@@ -7,13 +7,13 @@ import { isCloudKept } from '#hosts/cloud/CloudInstance.ts'
 import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
-import { useNewerRelease } from '#me/update/appUpdateFor.ts'
 import { MiniAppHost } from '#miniapps/host/MiniAppHost.tsx'
+import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
-import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
+import { Badge } from '#ui/kit/Badge.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useBackHandler, useSubscreenOpen } from '#ui/layers/back.ts'
@@ -39,6 +39,7 @@ import { ColleaguesTab } from './ColleaguesTab.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
 import { MeSkeleton } from './MeSkeleton.tsx'
+import { MeTabBadge } from './MeTabBadge.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { PetAccountGate } from './PetAccountGate.tsx'
@@ -92,16 +93,21 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   }
   const assistant = pickDefaultAssistant(useHosts(ctl), nav.last)
   const device = assistant?.device
-  const newerApp = useNewerRelease(ctl)
+  const office = useOaOrgs(ctl)
   const hasGreeting = useAssistantOnboardingUnread(ctl, greeterOn(nav, device))
   useEffect(() => {
     if (device) return systemClock.after(firstTabFirstMs, () => void prepareAssistant(ctl, device))
   }, [ctl, device])
-  const badges: Partial<Record<MainTabId, number>> = { workspace: Number(hasGreeting), im: news.count }
+  const badges: Partial<Record<MainTabId, number>> = {
+    workspace: Number(hasGreeting),
+    im: news.count,
+    me: office.count,
+  }
   const native = useNativeTabs({
     side: rail,
     selected: nav.tab,
     badges,
+    hasNews: { me: office.dot },
     onTab: select,
     onBack: () => navigator.goBack(),
   })
@@ -112,13 +118,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
         key={tab.id}
         tab={tab}
         selected={tab.id === selected}
-        badge={
-          tab.id === 'me' && newerApp ? (
-            <BadgeDot label={tr('发现新版本')} on="tab" />
-          ) : (
-            <Badge count={badges[tab.id] ?? 0} on="tab" />
-          )
-        }
+        badge={tab.id === 'me' ? <MeTabBadge ctl={ctl} /> : <Badge count={badges[tab.id] ?? 0} on="tab" />}
         onSelect={() => select(tab.id)}
       />
     ))
@@ -211,7 +211,16 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               )}
               {visited('claude') && (
                 <TabPane active={nav.tab === 'claude'} motion={motion}>
-                  <Fetched screen={claudeTab} waiting={<ConversationSkeleton />} ctl={ctl} wide={wide} />
+                  <Fetched
+                    screen={claudeTab}
+                    waiting={
+                      <>
+                        <PageHeader large title={tr('原生会话')} />
+                        <ConversationSkeleton />
+                      </>
+                    }
+                    ctl={ctl}
+                  />
                 </TabPane>
               )}
               {visited('chat') && (

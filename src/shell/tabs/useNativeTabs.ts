@@ -12,12 +12,14 @@ interface Navigation {
   selected: MainTabId
   /** What waits in each tab. */
   badges: Partial<Record<MainTabId, number>>
+  /** Where something is new though nothing waits. */
+  hasNews: Partial<Record<MainTabId, boolean>>
   onTab: (tab: MainTabId) => void
   onBack: () => void
 }
 
 /** Shows the tabs in the native bar of devices that have one; false where the app draws them itself. */
-export function useNativeTabs({ side, selected, badges, onTab, onBack }: Navigation) {
+export function useNativeTabs({ side, selected, badges, hasNews, onTab, onBack }: Navigation) {
   'use no memo'
   const tr = useTr()
   useTheme()
@@ -31,7 +33,8 @@ export function useNativeTabs({ side, selected, badges, onTab, onBack }: Navigat
     accent: getComputedStyle(document.documentElement).getPropertyValue('--accent').trim(),
     tabs: mainTabs.map(({ id, label }) => {
       const count = badges[id] ?? 0
-      return { id, title: tr(label), ...(count > 0 && { badge: count > 99 ? '99+' : String(count) }) }
+      const badge = count > 0 ? { badge: count > 99 ? '99+' : String(count) } : hasNews[id] && { dot: true }
+      return { id, title: tr(label), ...badge }
     }),
     onTab: (id) => {
       const tab = mainTabs.find((tab) => tab.id === id)

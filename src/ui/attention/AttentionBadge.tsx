@@ -6,20 +6,19 @@ import { AttentionInboxContext } from './attentionInbox.ts'
 interface Props {
   /** What waits in the user's organisations. */
   otherCount?: number
-  /** Something there is new, but nothing waits. */
-  otherDot?: boolean
-  /** It stands on a tab. */
-  tab?: boolean
+  /** Says what is new. It shows as a dot while nothing waits. */
+  news?: string
 }
 
-export function AttentionBadge({ otherCount = 0, otherDot = false, tab = false }: Props) {
+/** On a tab: all that waits for the user. */
+export function AttentionBadge({ otherCount = 0, news }: Props) {
   const tr = useTr()
   const { count } = useContext(AttentionInboxContext) ?? { count: 0 }
-  if (count + otherCount === 0) return otherDot && <BadgeDot label={tr('待处理')} />
+  if (count + otherCount === 0) return news && <BadgeDot label={news} on="tab" />
   const label = otherCount > 0 ? '待处理 {count} 项，组织待办 {otherCount} 项' : '待处理 {count} 项'
   return (
     <span role="img" aria-label={fillPlaceholders(tr(label), { count, otherCount })}>
-      <Badge count={count + otherCount} on={tab ? 'tab' : 'button'} />
+      <Badge count={count + otherCount} on="tab" />
     </span>
   )
 }

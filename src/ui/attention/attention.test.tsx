@@ -26,8 +26,8 @@ test('the way to the inbox shows how much waits', async () => {
 test('the badge counts both kinds, and is a dot for mere news', async () => {
   const screen = await withInbox(<AttentionBadge otherCount={3} />, 2)
   await expect.element(screen.getByRole('img', { name: '待处理 2 项，组织待办 3 项' })).toHaveTextContent('5')
-  await screen.rerender(<AttentionBadge otherDot />)
-  await expect.element(screen.getByRole('img', { name: '待处理' })).toBeVisible()
+  await screen.rerender(<AttentionBadge news="有新进展" />)
+  await expect.element(screen.getByRole('img', { name: '有新进展' })).toBeVisible()
   await screen.rerender(<AttentionBadge />)
   await expect.element(screen.getByRole('img')).not.toBeInTheDocument()
 })

@@ -51,7 +51,8 @@ export function ClaudeChat({ ctl, host, sessionId, initialCwd, onBack, onCreated
   const [over, setOver] = useState<'files' | 'models' | 'tasks'>()
   const field = useRef<ComposerField>(null)
   const reach = useController(ctl, (ctl) => ctl.reachOf(device))
-  const { id, cwd, session, models, canWrite, asksTrust } = useStore(chat)
+  const { id, cwd, session, models, canWrite } = useStore(chat)
+  const asksTrust = useStore(chat.trust, ({ isAsking }) => isAsking)
   const chosen = useStore(settings)
   const close = () => setOver(undefined)
 
@@ -131,8 +132,8 @@ export function ClaudeChat({ ctl, host, sessionId, initialCwd, onBack, onCreated
         {asksTrust && (
           <TrustSheet
             cwd={cwd}
-            onTrust={() => chat.answerTrust(true)}
-            onCancel={() => chat.answerTrust(false)}
+            onTrust={() => chat.trust.answer(true)}
+            onCancel={() => chat.trust.answer(false)}
           />
         )}
       </ConversationFrame>

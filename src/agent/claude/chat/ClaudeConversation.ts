@@ -1,13 +1,9 @@
 import { knownAccount } from '#account/knownAccount.ts'
 import type { LocalQueueEntry } from '#agent/chat/model.ts'
-import { imageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
-import { type Clock, sleep, systemClock } from '#platform/clock.ts'
-import { keyValue } from '#platform/keyValue.ts'
-import { randomId } from '#platform/randomId.ts'
+import { sleep } from '#platform/clock.ts'
 import { errorMessage, isLinkDownError, isUnconfirmed, UnconfirmedError } from '#relay/errors.ts'
 import { runInactivityTimeoutMs } from '#relay/socket/HostStreams.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { outboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
 import type {
   ClaudeMessage,
@@ -21,7 +17,8 @@ import { ClaudeComputer, type ClaudeController } from './ClaudeComputer.ts'
 import { ClaudeOutbox } from './ClaudeOutbox.ts'
 import { ClaudeRun } from './ClaudeRun.ts'
 import { claudeImagesError } from './claudeImages.ts'
-import type { ClaudeStorage } from './claudeStores.ts'
+import { appSurroundings, type ClaudeSurroundings } from './claudeSurroundings.ts'
+import { FolderTrust } from './FolderTrust.ts'
 import { shownMessages } from './shownMessages.ts'
 
 export interface ClaudePlace {
@@ -30,19 +27,6 @@ export interface ClaudePlace {
   /** None until the first message has made one. */
   sessionId?: string
   cwd: string
-}
-
-export interface ClaudeSurroundings extends ClaudeStorage {
-  clock: Clock
-  newId: () => string
-}
-
-const appSurroundings: ClaudeSurroundings = {
-  clock: systemClock,
-  newId: randomId,
-  storage: keyValue,
-  outbox: outboxStorage,
-  imageDrafts: imageDraftStore,
 }
 
 export interface ClaudeConversationView {
@@ -54,8 +38,6 @@ export interface ClaudeConversationView {
   /** Whether the session takes messages from here. */
   canWrite: boolean
   models: readonly ClaudeModel[]
-  /** A new session would work in a folder that nobody has vouched for. */
-  asksTrust: boolean
   /** Why the last message or turn went wrong, not yet translated. */
   error?: string
   /** The same for reading the session. */
@@ -95,6 +77,8 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   readonly outbox: ClaudeOutbox
   /** The turn that goes on, and what the agent asks. */
   readonly run: ClaudeRun
+  /** Whether a new session may work in its folder. */
+  readonly trust: FolderTrust
   readonly #computer: ClaudeComputer
   readonly #sent = new Listeners()
   readonly #created = new Listeners<[ClaudeSession]>()
@@ -111,7 +95,6 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   #unsure: Unsure | undefined
   #looks = 0
   readonly #arriving = new Set<Promise<boolean>>()
-  #answerTrust: ((trusts: boolean) => void) | undefined
 
   constructor(
     ctl: ClaudeController,
@@ -128,12 +111,12 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       isLoaded: isNew,
       canWrite: isNew,
       models: [],
-      asksTrust: false,
     })
     const account = knownAccount(ctl, around.storage)
     this.outbox = new ClaudeOutbox({ account, device, session: sessionId }, around)
     this.#computer = new ClaudeComputer(ctl, device, around.clock)
     this.run = new ClaudeRun(this.#computer, around.clock)
+    this.trust = new FolderTrust(this.#computer)
   }
 
   /** Goes on with what was left here. The answer ends it; a turn goes on without the phone. */
@@ -146,6 +129,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
         this.#lookAgain()
       }),
       this.#computer.onTurn((id) => id === this.snapshot().id, this.#lookAgain),
+      this.outbox.onQueueArrived(() => this.resume()),
     ]
     void draft.loadImages()
     void queue.loadPictures().then(() => {
@@ -154,7 +138,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     })
     return () => {
       this.#isOpen = false
-      this.answerTrust(false)
+      this.trust.answer(false)
       for (const stop of stops) stop()
     }
   }
@@ -206,11 +190,6 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     this.resume()
   }
 
-  answerTrust = (trusts: boolean) => {
-    this.change({ asksTrust: false })
-    this.#answerTrust?.(trusts)
-  }
-
   /** One thing after the other: what the computer has, then the next message. */
   async #goOn() {
     if (this.#isWorking) return
@@ -255,11 +234,8 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
 
   async #makeSession(turn: Turn, hear: (event: unknown) => void) {
     const { cwd } = this.snapshot()
-    const [isTrusted, sessions] = await Promise.all([this.#computer.trusts(cwd), this.#computer.sessions()])
-    if (!isTrusted) {
-      if (!this.#isOpen || !(await this.#askTrust())) throw new Declined()
-      await this.#computer.trust(cwd)
-    }
+    const sessions = await this.#computer.sessions()
+    if (!this.#isOpen || !(await this.trust.ensure(cwd))) throw new Declined()
     this.#leave(
       turn,
       sessions.map(({ id }) => id),
@@ -269,13 +245,6 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     this.outbox.letGo(turn.entry.id)
     if (!session) throw new UnconfirmedError('电脑没有说新对话是哪一个')
     this.#adopt(session)
-  }
-
-  #askTrust() {
-    return new Promise<boolean>((resolve) => {
-      this.#answerTrust = resolve
-      this.change({ asksTrust: true })
-    })
   }
 
   #leave(turn: Turn, known: readonly string[]) {
@@ -443,7 +412,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     if (session) this.outbox.letGo(entry.id)
     if (isEarlier) {
       this.outbox.forgetDeparture()
-      this.outbox.emptyQueue()
+      this.outbox.takeBack(entry.id)
     } else if (!session) this.#giveBack(entry, this.run.isStopped ? '' : unsure.reason)
     else {
       this.#adopt(session)

@@ -5,7 +5,7 @@ import { MessageMeta } from '#agent/render/message/MessageMeta.tsx'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
 import { OwnMessage } from '#agent/render/message/own/OwnMessage.tsx'
 import { UserWords } from '#agent/render/message/own/UserMessageText.tsx'
-import { useTr } from '#i18n/locale.ts'
+import { currentLocale, useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { ClaudeMessage } from '../claudeSession.ts'
@@ -57,7 +57,7 @@ const taskTexts: Readonly<Record<string, string>> = {
 function dividerText({ kind, text, taskStatus = '', taskLabel }: ClaudeMessage, tr: Translate) {
   if (kind === 'compaction') return tr('上下文已压缩')
   if (kind === 'interrupted') return tr('请求已中断')
-  if (kind === 'run-error') return `${tr('运行中断')}：${text}`
+  if (kind === 'run-error') return [tr('运行中断'), text].join(currentLocale() === 'en' ? ': ' : '：')
   const told = tr((Object.hasOwn(taskTexts, taskStatus) && taskTexts[taskStatus]) || '后台任务状态已更新')
   return taskLabel ? `${told} · ${taskLabel}` : told
 }

@@ -1,16 +1,14 @@
 import type { LocalQueueEntry } from '#agent/chat/model.ts'
 import type { DraftView } from '#agent/chat/sending/ComposerDraft.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
-import {
-  type ClaudeOwner,
-  type ClaudeStorage,
-  type ClaudeStores,
-  type Departed,
-  openClaudeStores,
-} from './claudeStores.ts'
+import { type ClaudeOwner, type ClaudeStores, type Departed, openClaudeStores } from './claudeStores.ts'
+import type { ClaudeSurroundings } from './claudeSurroundings.ts'
 
 /** Computers whose new session is being made: what waits for it belongs to no other new chat. */
 const makingSession = new Set<string>()
+/** Tells that a queue has come to a session from the chat that has made it. */
+const arrivals = new Listeners<[owner: ClaudeOwner]>()
 
 /** What somebody writes in a chat, from the composer until the computer has it. */
 export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
@@ -20,7 +18,7 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
 
   constructor(
     private readonly owner: ClaudeOwner,
-    private readonly around: ClaudeStorage & { newId: () => string },
+    private readonly around: ClaudeSurroundings,
   ) {
     const isBeside = owner.session === undefined && makingSession.has(owner.device)
     const { departure, ...stores } = openClaudeStores(owner, around, isBeside)
@@ -87,15 +85,19 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
     queue.hold(!leavesAgain)
   }
 
-  /** What waited for another new session mustn't begin this one: it returns to the composer. */
+  /** What waited for another new session mustn't begin this one: all but one message returns to the composer. */
   emptyQueue(except?: string) {
+    for (const { id } of this.snapshot().queue.snapshot().entries) if (id !== except) this.takeBack(id)
+  }
+
+  /** A message returns to the composer, below what stands there. */
+  takeBack(id: string) {
     const { draft, queue } = this.snapshot()
-    for (const { id, text, images } of queue.snapshot().entries) {
-      if (id === except) continue
-      draft.write([draft.snapshot().text, text].filter((part) => part.trim()).join('\n\n'))
-      for (const image of images) draft.attach(image)
-      queue.remove(id)
-    }
+    const entry = queue.snapshot().entries.find((one) => one.id === id)
+    if (!entry) return
+    draft.write([draft.snapshot().text, entry.text].filter((text) => text.trim()).join('\n\n'))
+    for (const image of entry.images) draft.attach(image)
+    queue.remove(id)
   }
 
   /** As long as this lasts, what waits here is for the session that is being made. */
@@ -111,7 +113,8 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
   /** The new session has its own place on the phone: what waits moves there, and what is being written. */
   moveTo(session: string, { withDraft }: { withDraft: boolean }) {
     const { draft, queue } = this.snapshot()
-    const { departure, ...stores } = openClaudeStores({ ...this.owner, session }, this.around)
+    const owner = { ...this.owner, session }
+    const { departure, ...stores } = openClaudeStores(owner, this.around)
     const waiting = queue.snapshot().entries
     for (const { id, text, images } of waiting) stores.queue.add(id, { text, images })
     if (withDraft) {
@@ -124,5 +127,15 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
     this.change(stores)
     for (const { id } of waiting) queue.remove(id)
     if (withDraft) draft.letGo(draft.take())
+    else if (waiting.length > 0) arrivals.tell(owner)
   }
+
+  /** Calls back when the chat that has made this session was left, and what waited there waits here now. */
+  onQueueArrived = (listener: () => void) =>
+    arrivals.add(({ device, session }) => {
+      if (session !== this.owner.session || device !== this.owner.device) return
+      const { queue } = openClaudeStores(this.owner, this.around)
+      this.change({ queue })
+      void queue.loadPictures().then(listener)
+    })
 }

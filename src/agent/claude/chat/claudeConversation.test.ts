@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { HostReplyError } from '#relay/errors.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { ClaudeConversation } from './ClaudeConversation.ts'
 import { TestMac, words } from './testMac.ts'
 
@@ -100,28 +100,39 @@ test('over an outage a turn goes on, and what waits behind it waits for its end'
   expect(chat.snapshot().error).toBeUndefined()
 })
 
+const lineBroke = () => new RelayLinkError('连接已断开')
+
 test.each([
-  ['the computer began it', 'lost', ['go on', 'go on']],
-  ['the computer never had it', 'cut', ['go on', 'go on']],
+  ['the computer began it', 'lost', 2],
+  ['it never arrived', lineBroke(), 3],
 ] as const)(
-  'a message that was said before and whose answer is lost leaves once more only if not begun: %s',
-  async (_, how, begun) => {
+  'a message whose answer stays away leaves again only if need be: %s',
+  async (_, refusal, orders) => {
     const { mac, chat } = await opened()
     await send(mac, chat, 'go on')
     await mac.finish()
-    if (how === 'lost') mac.refuse['claude.run'] = 'lost'
-    else await mac.cutLink()
+    mac.refuse['claude.run'] = refusal
     await send(mac, chat, 'go on')
-    await mac.restoreLink()
-    await mac.clock.advance(5000)
-    expect(mac.begun).toEqual(begun)
+    expect(chat.run.snapshot()).toMatchObject({ running: true })
     await mac.finish()
-    await mac.clock.advance(5000)
-    expect(mac.begun).toEqual(begun)
-    expect(queued(chat)).toEqual([])
-    expect(typed(chat)).toBe('')
+    expect(mac.begun).toEqual(['go on', 'go on'])
+    expect(mac.asked('claude.run')).toHaveLength(orders)
+    expect([queued(chat), typed(chat), chat.snapshot().error]).toEqual([[], '', undefined])
   },
 )
+
+test('nobody knows yet whether it began, and the user stops it: it never leaves again', async () => {
+  const { mac, chat } = await opened()
+  mac.refuse['claude.run'] = lineBroke()
+  mac.refuse['claude.sessions.get'] = lineBroke()
+  await send(mac, chat, 'first')
+  expect(chat.run.snapshot()).toMatchObject({ running: true, sent: { text: 'first' } })
+  chat.run.stop()
+  await mac.clock.advance(5000)
+  expect(mac.begun).toEqual([])
+  expect(typed(chat)).toBe('first')
+  expect(chat.run.snapshot()).toMatchObject({ running: false, sent: undefined })
+})
 
 test('the app ends before the computer has said anything: opened again, the chat asks before it sends', async () => {
   const { mac, chat } = await opened()
@@ -187,14 +198,14 @@ const newChat = ['', '/work/new'] as const
 test('a new session begins after the question of trust and takes over what was written meanwhile', async () => {
   const { mac, chat } = await opened(...newChat)
   await send(mac, chat, 'first')
-  expect(chat.snapshot().asksTrust).toBe(true)
-  chat.answerTrust(false)
+  expect(chat.trust.snapshot().isAsking).toBe(true)
+  chat.trust.answer(false)
   await mac.clock.advance(10)
   expect(typed(chat)).toBe('first')
   expect(mac.asked('claude.create')).toEqual([])
 
   await send(mac, chat, 'first')
-  chat.answerTrust(true)
+  chat.trust.answer(true)
   await mac.clock.advance(10)
   expect(mac.asked('claude.create')).toMatchObject([
     { cwd: '/work/new', prompt: 'first', images: [], permissionMode: 'bypassPermissions', ultracode: false },
@@ -211,6 +222,21 @@ test('a new session begins after the question of trust and takes over what was w
   await mac.clock.advance(10)
   expect(typed(again)).toBe('being typed')
   expect(typed(mac.open(...newChat))).toBe('')
+})
+
+test('who leaves a new chat and comes back to its session finds there what waited', async () => {
+  const { mac, chat } = await opened('', '/work/notes')
+  await send(mac, chat, 'first')
+  await send(mac, chat, 'second')
+  chat.close()
+  const again = mac.open('s2')
+  await mac.clock.advance(10)
+  expect(again.run.snapshot()).toMatchObject({ running: false })
+  mac.turn!.say(words('working'))
+  expect(again.run.snapshot()).toMatchObject({ running: true })
+  await mac.finish()
+  expect(mac.begun).toEqual(['first', 'second'])
+  expect(again.run.snapshot()).toMatchObject({ running: true, sent: { text: 'second' } })
 })
 
 test.each(['before it was heard of', 'after'])(

@@ -13,7 +13,7 @@ export interface ClaudePermissionRequest {
 }
 
 /** What the chat takes from an event of a turn. */
-export interface ClaudeEvent {
+export interface ClaudeStreamEvent {
   /** The computer's own id of the turn. */
   runId?: string
   /** A further piece of the reply. */
@@ -25,12 +25,12 @@ export interface ClaudeEvent {
   answered?: string
 }
 
-export function readClaudeEvent(value: unknown): ClaudeEvent {
+export function readClaudeEvent(value: unknown): ClaudeStreamEvent {
   if (!isRecord(value)) return {}
   return { runId: filledText(value.runId), ...readContent(value) }
 }
 
-function readContent(event: Record<string, unknown>): ClaudeEvent {
+function readContent(event: Record<string, unknown>): ClaudeStreamEvent {
   switch (event.type) {
     case 'stream_event': {
       const delta = isRecord(event.event) && event.event.delta
@@ -54,7 +54,7 @@ function readBlock(block: unknown) {
   return name ? toolStepLine(name, isRecord(block.input) ? block.input : {}) : undefined
 }
 
-function readRequest({ request_id, request }: Record<string, unknown>): ClaudeEvent['request'] {
+function readRequest({ request_id, request }: Record<string, unknown>): ClaudeStreamEvent['request'] {
   const requestId = filledText(request_id)
   if (!requestId || !isRecord(request) || request.subtype !== 'can_use_tool') return undefined
   const rawToolName = filledText(request.tool_name) ?? ''

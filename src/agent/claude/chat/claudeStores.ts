@@ -1,17 +1,10 @@
 import { ComposerDraft } from '#agent/chat/sending/ComposerDraft.ts'
-import type { ImageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
 import { ImageDrafts } from '#agent/chat/sending/enclosures/ImageDrafts.ts'
 import { LocalQueue } from '#agent/chat/sending/LocalQueue.ts'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
-
-export interface ClaudeStorage {
-  storage: KeyValueStore
-  outbox: OutboxStorage
-  imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>
-}
+import type { ClaudeSurroundings } from './claudeSurroundings.ts'
 
 /** Whose chat it is. */
 export interface ClaudeOwner {
@@ -27,7 +20,7 @@ export interface ClaudeOwner {
  */
 export function openClaudeStores(
   { account, device, session = 'new' }: ClaudeOwner,
-  { storage, outbox, imageDrafts }: ClaudeStorage,
+  { storage, outbox, imageDrafts }: ClaudeSurroundings,
   isBeside = false,
 ) {
   const queueStorage = isBeside ? memoryKeyValue() : storage

@@ -44,14 +44,14 @@ function useChatKey(chat: HostedChat) {
   return key
 }
 
-const pageSize = 60
+const topChatPageSize = 60
 
 function Messages({ chat, position }: Props) {
   const tr = useTr()
   const messages = useStore(chat, ({ messages }) => messages)
   const isLoading = useStore(chat, ({ isLoading }) => isLoading)
   const live = useLiveMessage(chat)
-  const [count, setCount] = useState(pageSize)
+  const [count, setCount] = useState(topChatPageSize)
   useLayoutEffect(() => position.rearranged(), [position, messages])
 
   if (messages.length === 0 && !live)
@@ -59,7 +59,7 @@ function Messages({ chat, position }: Props) {
   const hidden = Math.max(0, messages.length - count)
   const showEarlier = () => {
     position.holdPlace()
-    setCount(count + pageSize)
+    setCount(count + topChatPageSize)
   }
   const rows = live ? [...messages, live] : messages
   return (

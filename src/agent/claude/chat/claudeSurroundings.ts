@@ -1,0 +1,22 @@
+import { type ImageDraftStore, imageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
+import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
+
+/** What a chat takes from the platform; a test drives these itself. */
+export interface ClaudeSurroundings {
+  clock: Clock
+  newId: () => string
+  storage: KeyValueStore
+  outbox: OutboxStorage
+  imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>
+}
+
+export const appSurroundings: ClaudeSurroundings = {
+  clock: systemClock,
+  newId: randomId,
+  storage: keyValue,
+  outbox: outboxStorage,
+  imageDrafts: imageDraftStore,
+}
