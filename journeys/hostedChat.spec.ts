@@ -30,30 +30,28 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
     await tab('我的').click()
     await tab('纯聊天').click()
     await expect(page.getByText('它把谷底磨深')).toBeVisible()
-  })
-
-  await test.step('messages wait for its end, and can be changed meanwhile', async () => {
-    await say(page, '画一张湖边的黄昏')
-    await say(page, '谢谢')
-    await expect(page.getByText('排队中')).toHaveCount(2)
-    await button(page, '编辑').last().click()
-    await page.getByRole('textbox', { name: '编辑', exact: true }).fill('多谢')
-    await button(page, '保存').click()
-    await expect(page.getByText('画好了：黄昏的湖')).toBeVisible({ timeout: 30_000 })
-    await expect(page.getByText('你说的是「多谢」')).toBeVisible({ timeout: 30_000 })
+    await button(page, '停止').click()
     await idle(page)
-    await expect(page.getByText('它把谷底磨深')).toHaveCount(1)
   })
 
   await test.step('a message whose answer gets lost is sent once', async () => {
     order('hinder', { request: 'POST /app/chat/sessions/:id/messages' })
     await say(page, '再慢慢讲一遍')
-    await expect(page.getByText('它把谷底磨深')).toHaveCount(2)
+    await expect(page.getByText('多半是冰川走过以后留下的')).toHaveCount(2)
     await expect(message(page, '再慢慢讲一遍')).toHaveCount(1)
     await expect(page.getByText('排队中')).toHaveCount(0)
+  })
+
+  await test.step('messages wait for the end of a reply, and can be changed meanwhile', async () => {
+    await say(page, '画一张湖边的黄昏')
+    await say(page, '记住，我喝茶')
+    await expect(page.getByText('排队中')).toHaveCount(2)
+    await button(page, '编辑').last().click()
+    await page.getByRole('textbox', { name: '编辑', exact: true }).fill('记住，我喝咖啡不加糖')
+    await button(page, '保存').click()
     await button(page, '停止').click()
-    await say(page, '记住，我喝咖啡不加糖')
-    await expect(page.getByText('记住了：我喝咖啡不加糖')).toBeVisible()
+    await expect(page.getByText('画好了：黄昏的湖')).toBeVisible({ timeout: 30_000 })
+    await expect(page.getByText('记住了：我喝咖啡不加糖')).toBeVisible({ timeout: 30_000 })
     await idle(page)
   })
 

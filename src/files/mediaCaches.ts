@@ -34,4 +34,3 @@ export const imMediaCacheFullAt = () => chatFiles.fullAt()
 
 /** A picture of one of the user's computers. */
 export const loadHostImage: HostMediaCache['load'] = (request) => hostImages.load(request)
-export const clearHostMediaCache = () => hostImages.clear()

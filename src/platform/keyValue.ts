@@ -31,9 +31,6 @@ export function keyValueOver(storage: () => Storage): KeyValueStore {
 
 export const keyValue = keyValueOver(() => localStorage)
 
-/** The same for as long as this page lives, reloads included. */
-export const sessionKeyValue = keyValueOver(() => sessionStorage)
-
 /** Calls back for each change that another window of the app makes; a cleared store gives no key. */
 export function watchKeyValue(onChange: (key: string | undefined, value: string | undefined) => void) {
   const listener = (event: StorageEvent) => {

@@ -7,7 +7,6 @@ import type { AiConsentSnapshot } from '#shared/account/AiConsentStore.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { aiConsentStore, setConsentController } from '#shared/account/aiConsent.ts'
 import { aiConsentTimeoutMs, aiConsentTransport } from '#shared/account/aiConsentState.ts'
-import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
 
 /** Lets the store know who is signed in and reach the relay. */
 export function bindAiConsentController(ctl: MultiNodeController) {
@@ -38,8 +37,6 @@ export async function ensureAiConsent(): Promise<boolean> {
 export const aiConsentAccepted = () => aiConsentStore.snapshot().accepted
 
 export const useAiConsent = () => useSyncExternalStore(aiConsentStore.subscribe, aiConsentStore.snapshot)
-
-export const aiConsentTexts = () => aiConsentTextTable(currentLocale())
 
 const labels = { zh: ['未同意', '已同意'], en: ['Not agreed', 'Agreed'] } as const
 

@@ -145,11 +145,6 @@ export class ConversationBinding {
     this.ctl.checkLinkTo(this.host)
   }
 
-  /** The relay is there and says that the computer isn't. */
-  get isComputerOff() {
-    return this.reach === 'away'
-  }
-
   /** The session's model, or the one that a new session of the computer gets. */
   get model() {
     const isUnchosen = this.isNew && this.world === 'code'

@@ -17,8 +17,6 @@ export interface CellPlace {
   col: string
 }
 
-export const samePlace = (one: CellPlace, other: CellPlace) => one.row === other.row && one.col === other.col
-
 function readPlace(value: unknown): CellPlace | undefined {
   const { col, row } = isRecord(value) ? value : {}
   return typeof row === 'string' && typeof col === 'string' ? { row, col } : undefined

@@ -47,8 +47,6 @@ export function readWorkspaces(reply: Record<string, unknown>) {
   return { workspace: live.find((row) => row !== undefined), former: rows.length - live.length }
 }
 
-export const isPreparing = ({ state }: CloudWorkspace) => state === 'allocating' || state === 'provisioning'
-
 /** While it holds, the phone looks again and again. */
 export const isChanging = (workspace: CloudWorkspace | undefined) =>
   workspace !== undefined && !workspace.halted && workspace.state !== 'ready'

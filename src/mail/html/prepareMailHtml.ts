@@ -52,9 +52,6 @@ blockquote { margin: 0 0 0 8px; padding-left: 10px; border-left: 2px solid; colo
 const readingDocument = (body: string) =>
   `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${readingPolicy}"><style>${readingStyle}</style></head><body>${body}</body></html>`
 
-/** The page that shows a mail: it loads nothing and runs nothing. */
-export const sanitizeMailHtml = (html: string) => readingDocument(cleanMailHtml(html))
-
 const placeholder = new RegExp(`<span(?: [a-z-]+="[^"]*")*? ${imageMark}="(\\d+)"[^>]*>([^<]*)</span>`, 'g')
 
 /** The same with those pictures in their places that the user had loaded, by address. */

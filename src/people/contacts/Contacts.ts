@@ -148,7 +148,3 @@ export class Contacts extends Store<ContactsView> {
 
 /** The contacts of whoever is signed in. */
 export const contactsFor = perSignIn((_: Ctl, _account, signIn) => new Contacts(signIn))
-
-/** Whether somebody's messages are kept from the user. */
-export const isBlockedUser = (ctl: Ctl, username: string) =>
-  contactsFor(ctl).snapshot().blocked.has(normalizeAccount(username))

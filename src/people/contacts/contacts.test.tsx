@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { testRelay } from '../testRelay.ts'
-import { contactsFor, isBlockedUser } from './Contacts.ts'
+import { contactsFor } from './Contacts.ts'
 import { parseBlockList } from './contactRecords.ts'
 import { imNotifyNames, peopleNames } from './names.ts'
 
@@ -36,8 +36,7 @@ test('contacts are read part by part, and there at the next start', async () => 
     bots: [{ id: 'b', name: 'Wiki', createdAt: 0 }],
     isReady: true,
   })
-  expect(isBlockedUser(relay.ctl, ' ZHOU ')).toBe(true)
-  expect(isBlockedUser(relay.ctl, '')).toBe(false)
+  expect([...contacts.snapshot().blocked]).toEqual(['zhou'])
 
   const next = contactsFor(testRelay('demo', {}).ctl)
   await next.loadContacts()

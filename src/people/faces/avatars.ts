@@ -7,14 +7,8 @@ type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
 export const loadImAvatar = (ctl: FaceSource, name: string) => faces.load(ctl, name)
 
-/** The object URL of somebody's picture; null without one. */
-export const imAvatarUrl = async (ctl: FaceSource, name: string) => (await loadImAvatar(ctl, name)).url
-
 /** Shows a picture that was just sent everywhere at once; null takes it away. */
 export const replaceAvatar = (name: string, picture: Blob | null) => faces.replace(name, picture)
-
-/** Somebody's picture has changed at the relay. */
-export const forgetAvatar = (name: string) => faces.outdate(name)
 
 /** Which state of their pictures the phone has; empty where it has none. */
 export const avatarEtagsOf = (names: readonly string[]) => faces.etagsOf(names)

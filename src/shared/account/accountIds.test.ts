@@ -4,7 +4,6 @@ import {
   classifyAccountId,
   formatMainlandPhone,
   profileAccountKey,
-  stripAgentPrefix,
 } from './accountIds.ts'
 
 test.each([
@@ -28,7 +27,6 @@ test.each([
 ])('%j is shown as %j', (value, shown) => expect(formatMainlandPhone(value)).toBe(shown))
 
 test('a profile names its account', () => {
-  expect(['agent:小蓝', 'agent', 'li:agent:'].map(stripAgentPrefix)).toEqual(['小蓝', 'agent', 'li:agent:'])
   expect(profileAccountKey({ username: ' Li ' }, 'x')).toBe('li')
   expect(profileAccountKey({}, ' X ')).toBe('x')
   expect(profileAccountKey(undefined, undefined)).toBe('')

@@ -35,4 +35,3 @@ export function profileAccountKey(profile: unknown, fallback: unknown): string {
 }
 
 /** An AI colleague's name, out of its account id. */
-export const stripAgentPrefix = (accountId: string) => accountId.replace(/^agent:/, '')

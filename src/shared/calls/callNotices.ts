@@ -1,8 +1,5 @@
 import { isRecord } from '../records.ts'
 
-/** The notice id under which a computer speaks about voice calls. */
-export const callEventSessionId = '__call__'
-
 /** The longest result that is read to a caller. */
 export const callAnnounceMaxChars = 20_000
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import {
-  drainStateOrLegacy,
   isQueueHeld,
   newerDrainState,
   parseQueueDrainState,
@@ -35,7 +34,6 @@ test.each([
   [[paused], undefined],
 ])('%j', (reply, state) => {
   expect(parseQueueDrainState(reply)).toStrictEqual(state)
-  expect(drainStateOrLegacy(reply)).toEqual(state ?? 'legacy')
 })
 
 test.each([

@@ -42,10 +42,6 @@ function readReason(value: unknown): string | undefined {
   return (reason.length > reasonLimit ? `${reason.slice(0, reasonLimit - 1)}…` : reason) || undefined
 }
 
-/** "legacy" stands for an older computer, which says nothing about its queue. */
-export const drainStateOrLegacy = (reply: unknown): QueueDrainState | 'legacy' =>
-  parseQueueDrainState(reply) ?? 'legacy'
-
 export function parseQueueList(reply: unknown): { items: unknown[]; state?: QueueDrainState } {
   if (Array.isArray(reply)) return { items: reply }
   const items = isRecord(reply) && Array.isArray(reply.items) ? reply.items : []

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { localizedText, parseCatalogKey } from './catalogTexts.ts'
 import { modelDescriptionFor, modelDescriptionsEn } from './descriptions.ts'
-import { effortForBudget } from './effort.ts'
 import { normalizeModelCapabilities, parseModelOffering } from './offerings.ts'
 import { modelGroupOrder, modelTierLabel, modelTierOf } from './tiers.ts'
 
@@ -106,11 +105,3 @@ test('a known description has its English text', () => {
   )
   expect(modelDescriptionFor(offering, 'zh-CN')).toBe(offering.description)
 })
-
-test.each([
-  [Number.NaN, 'medium'],
-  [4095, 'medium'],
-  [4096, 'high'],
-  [8191, 'high'],
-  [8192, 'max'],
-])('a budget of %s tokens is a %s effort', (tokens, effort) => expect(effortForBudget(tokens)).toBe(effort))

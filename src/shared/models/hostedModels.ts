@@ -47,9 +47,6 @@ export function findModel<Model extends Named>(
   )
 }
 
-export const resolveModelId = (models: readonly Named[], idOrAlias: string | undefined) =>
-  findModel(models, idOrAlias)?.id
-
 export function modelLabel(models: readonly Named[], idOrAlias: string | undefined): string | undefined {
   const model = findModel(models, idOrAlias)
   return model && (model.label.trim() || model.id)

@@ -42,16 +42,9 @@ function foldName(name: string) {
 
 /**
  * Whether the query reads the characters from `start` on: each gives its reading, its first letter, itself or, after
- * the first, nothing. With `allowPartial` the last syllable may be half typed.
+ * the first, nothing. With `allowPartial` the last syllable may be half typed; with `orLater` the reading may begin at
+ * any later character too.
  */
-export const pinyinMatchesFrom = (
-  characters: readonly string[],
-  query: string,
-  start: number,
-  allowPartial = false,
-) => reads(characters, query, start, allowPartial, false)
-
-/** The same; with `orLater` the reading may begin at any later character too. */
 function reads(
   characters: readonly string[],
   query: string,

@@ -13,15 +13,5 @@ export const splitResultShares = (text: string): MessagePart[] =>
 
 const shareIn = (line: string) => parseResultShareLink(markdownLink.exec(line)?.[1] ?? line)
 
-/** Whether a message is nothing but result cards. */
-export function isResultSharesOnly(text: string): boolean {
-  if (!text.includes(resultShareLinkStart)) return false
-  const parts = splitResultShares(text)
-  return (
-    parts.some(({ type }) => type === 'result') &&
-    parts.every((part) => part.type === 'result' || !part.text.trim())
-  )
-}
-
 export const resultShareSummary = ({ title }: Pick<ResultShare, 'title'>, english: boolean) =>
   `${english ? '[Result]' : '[成果]'} ${title}`

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { bytesToBase64 } from '../text/base64.ts'
-import { isResultSharesOnly, resultShareSummary, splitResultShares } from './resultCards.ts'
+import { resultShareSummary, splitResultShares } from './resultCards.ts'
 import {
   buildResultShareLink,
   parseResultShareLink,
@@ -179,10 +179,7 @@ describe('a message', () => {
     expect(parts.map(({ type }) => type)).toEqual([...Array(8).fill('result'), 'text'])
   })
 
-  test('may be nothing but cards', () => {
-    expect(isResultSharesOnly(`\n${link}\n \n${link}`)).toBe(true)
-    expect(isResultSharesOnly(`${link}\nok`)).toBe(false)
-    expect(isResultSharesOnly('')).toBe(false)
+  test('is named in lists', () => {
     expect(resultShareSummary(share, false)).toBe('[成果] 周报 (终稿)')
   })
 })

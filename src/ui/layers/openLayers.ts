@@ -49,6 +49,3 @@ export function useOpenLayer(kind: LayerKind, { open = true } = {}) {
   const shown = useContext(PaneActiveContext) && open
   useLayoutEffect(() => (shown ? openLayers.add({ kind }) : undefined), [shown, kind])
 }
-
-/** Counts the caller as covering everything, the native navigation bar included, while `enabled`. */
-export const useDuoNavigationModal = (enabled = true) => useOpenLayer('page', { open: enabled })

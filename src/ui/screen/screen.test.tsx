@@ -3,7 +3,7 @@ import { render } from 'vitest-browser-react'
 import type { DuoNavigationPlugin } from '#platform/plugins/duoNavigation.ts'
 import type { MiniAppScreenPlugin, ScreenLeaseState } from '#platform/plugins/miniAppScreen.ts'
 import { PaneActiveContext } from '../layers/back.ts'
-import { useDuoNavigationModal } from '../layers/openLayers.ts'
+import { useOpenLayer } from '../layers/openLayers.ts'
 import {
   duoDisplayOf,
   duoRailSide,
@@ -80,7 +80,7 @@ test('the native shell says which display is in use, unless it rules two display
 })
 
 const Modal = ({ open = true }) => {
-  useDuoNavigationModal(open)
+  useOpenLayer('page', { open })
   return null
 }
 

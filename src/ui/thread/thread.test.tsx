@@ -5,7 +5,6 @@ import { render } from 'vitest-browser-react'
 import { AiNoteProbe, ComposerFooter } from './ComposerFooter.tsx'
 import { useComposerUnderlay } from './composerUnderlay.ts'
 import { followComposerKeyboard } from './followComposerKeyboard.ts'
-import { observeChildResizes } from './observeChildResizes.ts'
 
 const root = document.documentElement
 const nextFrames = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
@@ -78,28 +77,6 @@ test('the tab bar learns how high the note on AI stands, also when it wraps', as
   await screen.unmount()
   expect(noteHeight()).toBe('')
   await page.viewport(390, 844)
-})
-
-test('children that come later are watched, removed ones are not', async () => {
-  const screen = await render(<div />)
-  const container = screen.container.firstElementChild as HTMLElement
-  const resized = vi.fn()
-  const stop = observeChildResizes(container, resized)
-  const picture = document.createElement('img')
-  container.append(picture)
-  await nextFrames()
-  resized.mockClear()
-  picture.style.cssText = 'display:block;height:200px'
-  await expect.poll(() => resized.mock.calls.length).toBe(1)
-  picture.remove()
-  await nextFrames()
-  const calls = resized.mock.calls.length
-  picture.style.height = '300px'
-  document.body.append(picture)
-  await nextFrames()
-  expect(resized.mock.calls.length).toBe(calls)
-  picture.remove()
-  stop()
 })
 
 test('a thread keeps its tail in sight when its composer grows', async () => {

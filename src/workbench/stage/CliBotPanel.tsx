@@ -1,11 +1,9 @@
 import { useState } from 'react'
 import { fillPlaceholders } from '#i18n/locale.ts'
-import { elapsedClockLabel } from '#shared/text/clockText.ts'
-import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { useNow } from '#ui/useNow.ts'
 import { formatClockTime } from '../people/activity/activityTexts.ts'
 import { PhaseBar } from '../people/activity/PhaseBar.tsx'
+import { WorkingNow } from '../people/activity/WorkingNow.tsx'
 import type { BotActivity } from '../records/activity.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import styles from './CliBotPanel.module.css'
@@ -26,11 +24,7 @@ export function CliBotPanel({ activity, queuedCount }: Props) {
   const queued = Math.max(queuedCount, activity?.queuedCount ?? 0)
   return (
     <section className={styles.panel}>
-      <div className={styles.now}>
-        <Spinner />
-        <b>{label}</b>
-        <Elapsed since={startedAt || firstSeenAt} />
-      </div>
+      <WorkingNow headline={label} toldAt={startedAt || undefined} firstSeenAt={firstSeenAt} />
       {(engine || subagents > 0 || queued > 0) && (
         <div className={styles.facts}>
           {engine && <Tag>{[cliEngineLabel(engine), effort].filter(Boolean).join(' · ')}</Tag>}
@@ -46,16 +40,6 @@ export function CliBotPanel({ activity, queuedCount }: Props) {
       <Trail label={label} />
       <p className={styles.note}>{tr('外部 CLI 仅回报阶段状态，完成后结果自动回帖至讨论区')}</p>
     </section>
-  )
-}
-
-function Elapsed({ since }: { since: number }) {
-  const tr = useWorkbenchTr()
-  const elapsed = elapsedClockLabel((useNow(1000) - since) / 1000)
-  return (
-    <span className={styles.elapsed} role="timer" aria-label={`${tr('已运行时长')} ${elapsed}`}>
-      {fillPlaceholders(tr('已运行 {elapsed}'), { elapsed })}
-    </span>
   )
 }
 

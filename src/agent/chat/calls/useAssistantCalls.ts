@@ -1,9 +1,8 @@
-import { useContext, useState } from 'react'
-import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
-import { rosterFor } from '#people/roster/Roster.ts'
+import { useState } from 'react'
+import { useVoiceCall } from '#calls/ui/voiceCall.ts'
+import { isKnownColleagueSession } from '#people/roster/Roster.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { Store } from '#shared/Store.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { type CallsView, ConversationCalls } from './ConversationCalls.ts'
@@ -13,14 +12,11 @@ export type AssistantCalls = ReturnType<typeof useAssistantCalls>
 /** Whether a call can be made; "asking" while that isn't known. */
 type Offer = 'yes' | 'asking' | undefined
 
-/** Where there is no way to make calls, no computer is asked about them. */
-const noCalls = new (class extends Store<CallsView> {})({ callee: undefined, isAsking: false })
-
 /** The calls that can be made from a conversation, and the one whose voice is being chosen. */
 export function useAssistantCalls(ctl: MultiNodeController, chat: ConversationCoordinator, isOff: boolean) {
-  const phone = useContext(VoiceCallContext)
-  const [calls] = useState(() => new ConversationCalls(ctl, chat, (id) => isColleagues(ctl, id)))
-  const { callee, isAsking } = useStore(phone ? calls : noCalls)
+  const phone = useVoiceCall()
+  const [calls] = useState(() => new ConversationCalls(ctl, chat, (id) => isKnownColleagueSession(ctl, id)))
+  const { callee, isAsking } = useStore(calls)
   const isVideoKnown = useController(ctl, (ctl) => ctl.voiceCallVideoKnown)
   const vesso = useController(ctl, (ctl) => ctl.voiceCallVideo)
   const seed = useController(ctl, (ctl) => ctl.seedVideoVoices)
@@ -30,7 +26,7 @@ export function useAssistantCalls(ctl: MultiNodeController, chat: ConversationCo
   const voice: Offer = callee ? 'yes' : isAsking ? 'asking' : undefined
   const sees = vesso || seed.length > 0
   const video: Offer = voice && !isVideoKnown ? 'asking' : sees ? voice : undefined
-  const isPossible = !isOff && !phone?.active && wish?.callee === callee && (!wish?.video || sees)
+  const isPossible = !isOff && !phone.active && wish?.callee === callee && (!wish?.video || sees)
   if (wish && !isPossible) setWish(undefined)
   return {
     voice,
@@ -40,19 +36,14 @@ export function useAssistantCalls(ctl: MultiNodeController, chat: ConversationCo
     voices: { account: chat.binding.account, seed, vesso, extras },
     /** Lets somebody choose a voice, or brings the call back that is going on. */
     ask(video: boolean) {
-      if (phone?.active) phone.restore()
+      if (phone.active) phone.restore()
       else setWish({ callee, video })
     },
     drop: () => setWish(undefined),
     async dial(voiceId: string) {
       setWish(undefined)
       const dial = await calls.dial(voiceId, wish?.video === true)
-      if (dial) phone?.start(dial)
+      if (dial) phone.start(dial)
     },
   }
 }
-
-const isColleagues = (ctl: MultiNodeController, sessionId: string) =>
-  rosterFor(ctl)
-    .snapshot()
-    .rows.some((row) => row.sessionId === sessionId)

@@ -1,4 +1,4 @@
-import { tr, useTr } from '#i18n/locale.ts'
+import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { useStore } from '#ui/useStore.ts'
 import { callSaveQueue } from '../CallSaveQueue.ts'
@@ -15,10 +15,6 @@ export interface CallRecordSaveNote {
 const recordPrefix = 'call-record-'
 
 /** How saving a call goes, for the card of its record; nothing when the record itself says all. */
-export const callRecordSaveNote = (account: string, messageId: string) =>
-  noteOf(entryOf(account, messageId), tr)
-
-/** `callRecordSaveNote` for components: it stays true while the call is being saved. */
 export function useCallRecordSaveNote(account: string, messageId: string) {
   const tr = useTr()
   return noteOf(

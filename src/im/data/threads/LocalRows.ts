@@ -37,11 +37,6 @@ export class LocalRows {
     this.#set(this.rows.map((row) => ({ ...row, id: ids.get(row.id) ?? row.id })))
   }
 
-  /** Changes all parts of a message. */
-  edit(baseId: string, changes: Partial<ImMessage>) {
-    this.#set(this.rows.map((row) => (baseIdOf(row.id) === baseId ? { ...row, ...changes } : row)))
-  }
-
   remove(baseId: string) {
     this.#set(this.rows.filter((row) => baseIdOf(row.id) !== baseId))
   }

@@ -4,6 +4,7 @@ import { ListHead } from '#people/rows/PersonRow.tsx'
 import { searchSectionPreviewCount } from '#shared/names/searchContacts.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
@@ -15,7 +16,8 @@ import { useSearchSections } from './useSearchSections.ts'
 /** Everything that answers the search, the best of each kind. */
 export function SearchResults({ search }: { search: ImSearchView }) {
   const tr = useTr()
-  const { open } = useIm().places.hits
+  const { messaging, places } = useIm()
+  const { open } = places.hits
   const { chats, groups: members, query, text } = search
   const { contacts, groups, messages } = useSearchSections(search)
   const { colleagues, hosts } = useAiHits(query)
@@ -78,7 +80,14 @@ export function SearchResults({ search }: { search: ImSearchView }) {
         </HitSection>
       )}
       {!chats && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
-      {chats?.hasFailed && <p className={styles.state}>{tr('聊天记录暂时搜不到')}</p>}
+      {chats?.hasFailed && (
+        <p className={styles.state}>
+          {tr('聊天记录暂时搜不到')}{' '}
+          <Button kind="text" size="small" onClick={messaging.search.retry}>
+            {tr('重试')}
+          </Button>
+        </p>
+      )}
       {isEmpty && chats && !chats.hasFailed && (
         <p className={styles.state}>
           <b>{fillPlaceholders(tr('没有找到「{q}」'), { q: text.trim() })}</b>

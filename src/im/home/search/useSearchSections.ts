@@ -22,5 +22,3 @@ export function useSearchSections(search: ImSearchView, cap?: number) {
     ...(cap !== undefined && { cap }),
   })
 }
-
-export type SearchSections = ReturnType<typeof useSearchSections>

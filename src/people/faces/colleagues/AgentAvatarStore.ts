@@ -207,6 +207,5 @@ export function agentAvatars() {
   return made
 }
 
-export const colleagueAvatarOf = (colleagueId: string) => agentAvatars().of(colleagueId)
 export const ingestColleagueAvatars = (colleagues: readonly unknown[]) => agentAvatars().ingest(colleagues)
 export const forgetColleagueAvatar = (colleagueId: string) => agentAvatars().forget(colleagueId)

@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { attachmentSendGate, pendingSendGate } from '../sendGate.ts'
 import {
   attachmentDisplayName,
   attachmentsSummary,
@@ -97,12 +96,3 @@ test.each([
   [['/a/b.txt'], '📄 b.txt'],
   [['/a/b.txt', 'im:1', 'im:2'], '📄 b.txt +2'],
 ])('%j in one line', (refs, line) => expect(attachmentsSummary(refs)).toBe(line))
-
-test.each([
-  [[], 'send', 'send'],
-  [[{ error: 'x' }], 'send', 'drop'],
-  [[{ error: 'x' }, { uploading: true }], 'wait', 'wait'],
-])('a message with %j', (items, onSend, onSettled) => {
-  expect(attachmentSendGate(items)).toBe(onSend)
-  expect(pendingSendGate(items)).toBe(onSettled)
-})

@@ -2,8 +2,6 @@ import { describe, expect, test } from 'vitest'
 import { splitAttachmentBlocks } from '../attachments/attachments.ts'
 import { rewriteUserText, userTextOf } from '../userText.ts'
 import {
-  appendImRefLines,
-  formatForwardRecordHeader,
   formatImForward,
   forwardAttachments,
   isAttachmentOnlyForward,
@@ -37,10 +35,7 @@ describe('a forward is read back', () => {
   })
 
   test('with photos behind it', () => {
-    const text = appendImRefLines(formatImForward(plain), [
-      { fileId: '1', name: 'a.PNG' },
-      { fileId: '2', name: 'b.mp4' },
-    ])
+    const text = `${formatImForward(plain)}\n\nim:1 a.PNG\nim:2 b.mp4`
     const forward = parseForwardedImMessage(text)!
     expect(forward.trailing).toEqual(['im:1 a.PNG', 'im:2 b.mp4'])
     expect(forwardAttachments(forward)).toEqual(['imfile:1 a.PNG', 'im:2 b.mp4'])
@@ -70,7 +65,7 @@ test.each([
 
 describe('a record of several messages', () => {
   const itemsOf = (...lines: string[]) => {
-    const body = [formatForwardRecordHeader('与 X 的聊天记录', 2, '条'), ...lines].join('\n')
+    const body = ['【与 X 的聊天记录】(2 条)', ...lines].join('\n')
     return parseForwardedImMessage(formatImForward({ ...plain, body }))!.record?.items
   }
 

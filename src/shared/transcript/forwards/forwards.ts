@@ -75,16 +75,6 @@ export function formatImForward({ from, origin, sender, body, note, attachments 
   return formatAttachmentBlocks(text, distinctRefs(attachments))
 }
 
-export const formatForwardRecordHeader = (title: string, count: number, unit: string) =>
-  `【${inlineName(title)}】(${count} ${unit})`
-
-/** Adds photos and videos that were uploaded for the forward. */
-export const appendImRefLines = (text: string, files: readonly { fileId: string; name?: string }[]) =>
-  appendLines(
-    text,
-    files.map(({ fileId, name }) => formatImVideoRef(fileId, name)),
-  )
-
 const appendLines = (text: string, lines: readonly string[]) =>
   lines.length ? `${text}\n\n${lines.join('\n')}` : text
 

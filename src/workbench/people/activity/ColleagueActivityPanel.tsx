@@ -1,20 +1,18 @@
 import { useId, useState } from 'react'
-import { elapsedClockLabel } from '#shared/text/clockText.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import type { GroupRosterEntry } from '../groupRosterLoader.ts'
 import { ActivityDetails } from './ActivityDetails.tsx'
 import { ActivityPeek } from './ActivityPeek.tsx'
-import { activityPhases, deriveActivityPhase, elapsedSeconds, sessionViewOf } from './activityPhase.ts'
+import { activityPhases, deriveActivityPhase, sessionViewOf } from './activityPhase.ts'
 import { ColleagueActivity } from './ColleagueActivity.ts'
 import styles from './ColleagueActivityPanel.module.css'
 import { PhaseBar } from './PhaseBar.tsx'
+import { WorkingNow } from './WorkingNow.tsx'
 
 interface Props {
   workbench: Workbench
@@ -42,13 +40,12 @@ function Panel({ workbench, id, member }: Props) {
   ] as const
   return (
     <section className={styles.panel}>
-      <div className={styles.now}>
-        <span className={styles.spinner} data-idle={!session.isLive || undefined}>
-          <Spinner size={14} />
-        </span>
-        <b>{headline}</b>
-        <Elapsed toldAt={sessionViewOf(id, known).context?.at} firstSeenAt={colleague.firstSeenAt} />
-      </div>
+      <WorkingNow
+        headline={headline}
+        isIdle={!session.isLive}
+        toldAt={sessionViewOf(id, known).context?.at}
+        firstSeenAt={colleague.firstSeenAt}
+      />
       <div className={styles.facts}>
         {counters.map(([text, n]) => n > 0 && <Tag key={text}>{fillPlaceholders(text, { n })}</Tag>)}
         <button
@@ -86,15 +83,5 @@ function Panel({ workbench, id, member }: Props) {
         />
       )}
     </section>
-  )
-}
-
-function Elapsed({ toldAt, firstSeenAt }: { toldAt: number | undefined; firstSeenAt: number }) {
-  const tr = useWorkbenchTr()
-  const elapsed = elapsedClockLabel(elapsedSeconds(toldAt, firstSeenAt, useNow(1000)))
-  return (
-    <span className={styles.elapsed} role="timer" aria-label={`${tr('已运行时长')} ${elapsed}`}>
-      {fillPlaceholders(tr('已运行 {elapsed}'), { elapsed })}
-    </span>
   )
 }
