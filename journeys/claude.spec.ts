@@ -87,7 +87,7 @@ test('a session on a Mac goes on with a picture, asks for leave and is stopped',
   await button(app, '同意').click()
   await expect(message(app, '这张也要权限').getByRole('img')).toBeVisible()
   await expect(app.getByText('git push origin main')).toBeVisible()
-  await button(app, '允许').click()
+  await app.getByRole('button', { name: '允许', exact: true }).click()
   await expect(app.getByText('推上去了，一共 3 个提交。')).toBeVisible()
   await expect(button(app, '停止')).toBeHidden()
 

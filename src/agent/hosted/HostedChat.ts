@@ -62,9 +62,14 @@ export class HostedChat {
         }
       },
     })
+    const chosen = () => chosenTopChatModel(ctl, open.snapshot().model)
+    const fetchModels = async () => {
+      await ctl.fetchHosted().catch(() => {})
+      if (chosen()) open.passed()
+    }
     const model = () => {
-      const id = chosenTopChatModel(ctl, open.snapshot().model)
-      if (!id) void ctl.fetchHosted().catch(() => {})
+      const id = chosen()
+      if (!id) void fetchModels()
       return id
     }
     this.#open = open

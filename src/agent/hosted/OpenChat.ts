@@ -107,7 +107,12 @@ export class OpenChat extends Store<HostedChatView> {
   /** Says what went wrong, until something else happens; what passes goes as soon as the relay answers again. */
   tell(error: string, isPassing = false) {
     this.#isPassing = isPassing
-    this.change({ error })
+    this.change({ error: error || undefined })
+  }
+
+  /** What stood in the way has gone. */
+  passed() {
+    if (this.#isPassing) this.tell('')
   }
 
   fail(error: unknown, chat = this.#chat) {
@@ -201,8 +206,8 @@ export class OpenChat extends Store<HostedChatView> {
     this.#shownLoad = load
     this.#isRead = true
     const { id, lastSeq = 0, queued, running, title } = session
-    this.change({ queued, ...(title && { title }), ...(this.#isPassing && { error: undefined }) })
-    this.#isPassing = false
+    this.passed()
+    this.change({ queued, ...(title && { title }) })
     this.#showMessages(this.#newer.complete(session.messages, load, this.snapshot().messages))
     this.#loaded.tell(session)
     if (load <= this.#beforeReply) return

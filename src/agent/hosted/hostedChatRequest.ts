@@ -65,8 +65,10 @@ export function authOf({ ctl, isCurrent }: ChatSignIn) {
 }
 
 /** The token has changed since: what was refused with the old one can be asked again. */
-export const isRenewed = ({ ctl, isCurrent }: ChatSignIn, token: string) =>
-  isCurrent() && ![token, undefined].includes(ctl.httpAuth()?.token)
+export function isRenewed({ ctl, isCurrent }: ChatSignIn, token: string) {
+  const now = isCurrent() ? ctl.httpAuth()?.token : undefined
+  return now !== undefined && now !== token
+}
 
 function refusal(status: number, body: unknown) {
   const required = reportIdentityRequired(status, body, 'chat')

@@ -17,8 +17,6 @@ export function AttentionBadge({ otherCount = 0, news }: Props) {
   if (count + otherCount === 0) return news && <BadgeDot label={news} on="tab" />
   const label = otherCount > 0 ? '待处理 {count} 项，组织待办 {otherCount} 项' : '待处理 {count} 项'
   return (
-    <span role="img" aria-label={fillPlaceholders(tr(label), { count, otherCount })}>
-      <Badge count={count + otherCount} on="tab" />
-    </span>
+    <Badge count={count + otherCount} label={fillPlaceholders(tr(label), { count, otherCount })} on="tab" />
   )
 }

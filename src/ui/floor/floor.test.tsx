@@ -27,6 +27,9 @@ function List() {
           撤下
         </button>
         <output>{active ? '在用' : '盖住'}</output>
+        <div data-testid="shelf" style={{ height: 60, overflow: 'auto' }}>
+          <div style={{ height: 200 }}>架</div>
+        </div>
       </div>
     </div>
   )
@@ -78,6 +81,11 @@ function finger(target: Element, x = 100, y = 100) {
     },
     lift: () => send('touchend', last, false),
     lose: () => send('touchcancel', last, false),
+    join() {
+      const second = new Touch({ identifier: 2, target, clientX: x, clientY: y })
+      const touches = [last, second]
+      target.dispatchEvent(new TouchEvent('touchstart', { bubbles: true, touches, changedTouches: [second] }))
+    },
   }
 }
 
@@ -104,6 +112,13 @@ test('a page that is pulled far enough brings the floor, which is pushed up agai
   await expect.element(screen.getByText('盖住')).toBeInTheDocument()
   expect(top(floor.element())).toBe(before)
   expect(getComputedStyle(floor.element()).transform).toBe('none')
+  expect(list.closest('[inert]')).not.toBeNull()
+  const window = screen.container.firstElementChild as HTMLElement
+  for (const height of ['1000px', '800px']) {
+    window.style.height = height
+    await expect.poll(() => top(list)).toBe(before + Number.parseInt(height, 10))
+    expect(top(floor.element())).toBe(before)
+  }
 
   const inner = screen.getByTestId('inner').element()
   const scroll = finger(inner)
@@ -111,6 +126,9 @@ test('a page that is pulled far enough brings the floor, which is pushed up agai
   scroll.lift()
   expect(top(floor.element())).toBe(before)
   inner.scrollTop = 2000
+  const typing = finger(screen.getByRole('textbox', { name: '搜索' }).element())
+  expect(typing.move(-300)).toBe(false)
+  typing.lift()
   const push = finger(inner, 100, 600)
   expect(push.move(-100)).toBe(true)
   expect(top(floor.element())).toBe(before - 100)
@@ -122,14 +140,14 @@ test('a page that is pulled far enough brings the floor, which is pushed up agai
   await expect.element(screen.getByText('在用')).toBeInTheDocument()
 })
 
-test('let go early, or taken away, the page goes back and nothing is tapped', async () => {
+test('let go early, taken away or joined by another finger, the page goes back and nothing is tapped', async () => {
   tapped.mockClear()
   closed.mockClear()
   const screen = await render(<App />)
   const list = screen.getByTestId('list').element()
   const before = top(list)
   const row = screen.getByRole('button', { name: '行' })
-  for (const end of ['lift', 'lose'] as const) {
+  for (const end of ['lift', 'lose', 'join'] as const) {
     const pull = finger(row.element())
     pull.move(230)
     pull.move(190)
@@ -140,6 +158,25 @@ test('let go early, or taken away, the page goes back and nothing is tapped', as
   }
   expect(tapped).not.toHaveBeenCalled()
   expect(closed).not.toHaveBeenCalled()
+})
+
+test('what is scrolled down comes to its top before the page does', async () => {
+  const screen = await render(<App />)
+  const list = screen.getByTestId('list').element()
+  const shelf = screen.getByTestId('shelf').element()
+  const pulls = () => {
+    const pull = finger(shelf)
+    const isPulled = pull.move(100)
+    pull.lose()
+    return isPulled
+  }
+  shelf.scrollTop = 10
+  expect(pulls()).toBe(false)
+  shelf.scrollTop = 0
+  list.scrollTop = 10
+  expect(pulls()).toBe(false)
+  list.scrollTop = 0
+  expect(pulls()).toBe(true)
 })
 
 test('a page is held by its finger when what that touched is gone', async () => {

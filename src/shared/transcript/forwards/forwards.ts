@@ -4,7 +4,6 @@ import {
   escapeAttachmentHeaders,
   formatAttachmentBlocks,
   formatImFileRef,
-  formatImVideoRef,
   imVideoRefId,
   imVideoRefName,
   inlineName,
