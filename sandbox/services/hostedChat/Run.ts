@@ -116,4 +116,4 @@ const bytesOf = (text: string) => encoder.encode(text)
 
 /** As a model writes: a word or two signs at a time. */
 const piecesOf = (text: string) =>
-  text.match(/\s*[\p{Script=Han}，。：；、！？]{1,2}|\s*[^\s\p{Script=Han}]+\s*/gu) ?? []
+  text.match(/\s*[\p{Script=Han}，。：；、！？]{1,2}|\s*[^\s\p{Script=Han}]+\s*|\s+$/gu) ?? []

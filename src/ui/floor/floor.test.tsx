@@ -81,10 +81,11 @@ function finger(target: Element, x = 100, y = 100) {
     },
     lift: () => send('touchend', last, false),
     lose: () => send('touchcancel', last, false),
+    /** A second finger comes down somewhere else. */
     join() {
-      const second = new Touch({ identifier: 2, target, clientX: x, clientY: y })
-      const touches = [last, second]
-      target.dispatchEvent(new TouchEvent('touchstart', { bubbles: true, touches, changedTouches: [second] }))
+      const second = new Touch({ identifier: 2, target: document.body })
+      const touches = { touches: [last, second], changedTouches: [second] }
+      document.body.dispatchEvent(new TouchEvent('touchstart', { bubbles: true, ...touches }))
     },
   }
 }
