@@ -135,7 +135,6 @@ test('over an outage the turn goes on, and what was sent meanwhile follows it in
   await button(app, '同意').click()
   await expect(app.getByText('npm run test:lint')).toBeVisible()
   await app.context().setOffline(true)
-  await expect(app.getByText('连接已断开')).toBeVisible()
   await say(app, '第一条')
   await say(app, '第二条')
   await expect(app.getByText('联网后送达')).toHaveCount(2)

@@ -108,7 +108,6 @@ export default {
   '永久注销': 'Delete permanently',
   '注销中…': 'Deleting…',
   '实名认证已完成': 'Real-name verification complete',
-  '请输入真实姓名。': 'Please enter your legal name.',
   '请输入与身份证一致的真实姓名（2-30 位中文，少数民族姓名可使用间隔号 ·）。': 'Please enter your legal Chinese name as shown on your ID card (2-30 characters).',
   '请输入有效的 18 位二代居民身份证号码。': 'Please enter a valid 18-digit mainland China ID card number.',
   '实名认证': 'Real-name verification',

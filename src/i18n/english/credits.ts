@@ -32,7 +32,6 @@ export default {
   '总 tokens': 'Total tokens',
   '刷新失败，当前显示上次读到的用量。': 'Refresh failed. Showing the last available usage.',
   '暂时读不到用量，请重试。': 'Could not load usage. Please try again.',
-  '消耗明细': 'Usage breakdown',
   '每日明细': 'Daily breakdown',
   '按模型明细': 'Model breakdown',
   '这段时间没有消耗记录': 'No usage for this period',

@@ -37,7 +37,6 @@ export default {
   '文件夹名': 'Folder name',
   '创建': 'Create',
   '新建失败：': 'Create failed: ',
-  '⤒ 上传文件': '⤒ Upload file',
   '文件过大': 'File too large',
   '上传中：': 'Uploading: ',
   '已上传到电脑：': 'Uploaded to computer: ',

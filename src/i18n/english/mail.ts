@@ -120,7 +120,6 @@ export default {
   '发送失败，请检查网络和邮箱授权码后重试。': 'Send failed. Check the network and mail authorization code, then try again.',
   '副本已保存': 'Copy saved',
   '副本尚未保存，请在邮箱的已发送文件夹检查。': 'The copy has not been saved. Check the provider\'s Sent folder.',
-  '无法读取图片，请重新选择': 'Could not read the image. Choose it again.',
   '仅支持 JPEG、PNG 或 WebP 图片，不支持 SVG、GIF 等格式': 'Only JPEG, PNG or WebP images are supported; SVG, GIF and other formats are not.',
   '无法读取图片大小，请重新选择': 'Could not read the image size. Choose it again.',
   '图片为空或已损坏，请重新选择': 'The image is empty or damaged. Choose another one.',

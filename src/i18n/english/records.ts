@@ -1,7 +1,6 @@
 export default {
   '代码助手': 'Code assistant',
   '你的助理': 'Your assistant',
-  '[成果] ': '[Result] ',
   '已同时退出': 'Also left',
   '个公司群': 'company group(s)',
   '个群的群主已转给': 'group(s) had ownership transferred to',

@@ -77,7 +77,6 @@ export default {
   '黑名单': 'Blocked users',
   '检查更新': 'Check for updates',
   '更新到': 'Update to',
-  '前往下载': 'Go to download',
   '发现新版本 v': 'New version available: v',
   '（强制更新）': ' (required update)',
   '已是最新版本。': 'You\'re on the latest version.',

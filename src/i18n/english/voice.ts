@@ -30,7 +30,6 @@ export default {
   '没有这通电话': 'There\'s no such call',
   '登录已失效,请重新登录': 'Your sign-in has expired. Please sign in again.',
   '要说的话是空的': 'There\'s nothing to say',
-  '这个界面没法挂断电话。': 'Calls can\'t be hung up from this screen.',
   '对方和你的关系': 'Who they are to you',
   '要办的事': 'Task',
   '可以告诉对方': 'May tell them',

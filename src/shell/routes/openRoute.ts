@@ -2,7 +2,7 @@ import type { AiColleague } from '#people/roster/colleague.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
-import { clearRoomAbove, openRoom } from '#ui/rooms.ts'
+import { openRoom } from '#ui/rooms.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { readNotificationRoute } from './places.ts'
 
@@ -27,8 +27,7 @@ interface Surroundings {
 
 /** Shows the place that a notification names; a name that says nothing changes nothing. */
 export async function openRoute(route: string, { ctl, navigator, colleagueOf }: Surroundings) {
-  if (openAttendanceFromPush(route)) return
-  if (openAttentionRoute(route)) return clearRoomAbove()
+  if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
   const place = readNotificationRoute(route)
   if (!place) return
   if (place.tab === 'oa') {

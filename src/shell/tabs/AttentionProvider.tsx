@@ -7,6 +7,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { onDemand } from '#ui/onDemand.tsx'
+import { clearRoomAbove } from '#ui/rooms.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { openAttentionTarget } from '../routes/attentionTarget.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -35,9 +36,11 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
     const stops = [
       store.start(),
       hosts.start(),
-      listen('tovra:attention-open', (named) =>
-        named?.host && named.id ? store.openRequest(named.host, named.id) : store.open(),
-      ),
+      listen('tovra:attention-open', (named) => {
+        clearRoomAbove()
+        if (named?.host && named.id) store.openRequest(named.host, named.id)
+        else store.open()
+      }),
     ]
     return () => {
       for (const stop of stops) stop()

@@ -5,7 +5,9 @@ import { render } from 'vitest-browser-react'
 import type { SessionPanels } from '#agent/sessions/SessionPanel.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { openAttentionRoute } from '#shared/pendingRoutes.ts'
 import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
@@ -188,6 +190,15 @@ test('Back leads from the list of assistants into the conversation again', async
   expect(dispatchBack()).toBe(true)
   await expect.element(screen.getByRole('region', { name: '与书房台式机对话' })).toBeVisible()
   expect(dispatchBack()).toBe(false)
+})
+
+test('a request that a notification names is not hidden by small apps', async () => {
+  const screen = await show()
+  openRoom({ room: 'miniapps' })
+  const apps = screen.getByRole('dialog', { name: '小程序' })
+  await expect.element(apps).toBeVisible()
+  openAttentionRoute('attention:mac:q1')
+  await expect.element(apps).not.toBeInTheDocument()
 })
 
 test('a sheet hides the tab bar, and the composer above it stays in place', async () => {

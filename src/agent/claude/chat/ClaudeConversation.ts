@@ -126,6 +126,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     const stops = [
       this.#computer.onBack(() => {
         this.outbox.snapshot().queue.hold(false)
+        this.run.passed()
         this.#lookAgain()
       }),
       this.#computer.onTurn((id) => id === this.snapshot().id, this.#lookAgain),
@@ -307,10 +308,10 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   async #follow(id: string) {
     const before = await this.#read(id)
     if (before === 'unknown') return false
-    if (before === 'refused') return this.#settle([])
+    if (before === 'refused') return this.#settle()
     if (!this.run.snapshot().running) this.#show(before)
     const heard = await this.#listen(id, () => this.#show(before))
-    if (heard === 'unknown') return false
+    if (heard === 'unknown' || !this.#isOpen) return false
     if (heard === 'turn') {
       // Its end has to be read, and somebody may have begun another one.
       this.#isCurrent = false
@@ -322,7 +323,8 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     // A short turn may have been over before anybody listened.
     const isNews = this.#unsure !== undefined || this.run.snapshot().running
     const after = isNews ? await this.#read(id) : before
-    if (typeof after === 'string') return after === 'refused'
+    if (after === 'unknown' || !this.#isOpen) return false
+    if (after === 'refused') return this.#settle()
     this.#settle(after.messages)
     this.#show(after)
     return true
@@ -385,17 +387,19 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     return isHeard ? 'turn' : 'nothing'
   }
 
-  /** Nothing runs there: a message that the transcript lacks never began. */
-  #settle(messages: readonly ClaudeMessage[]) {
+  /** Nothing runs there: a message that the transcript lacks never began. Without a transcript only the user can tell. */
+  #settle(messages?: readonly ClaudeMessage[]) {
     const unsure = this.#unsure
-    const reason = this.run.isStopped ? '' : unsure?.reason
+    const reason = this.run.isStopped || !messages ? (unsure?.reason ?? '') : unsure?.reason
     this.#unsure = undefined
     this.run.end()
     if (!unsure) return true
     const { entry, known, isEarlier } = unsure
-    if (hasArrived(messages, entry.text, known)) this.outbox.letGo(entry.id)
-    else if (isEarlier) this.outbox.forgetDeparture()
-    else this.#giveBack(entry, reason)
+    if (messages && hasArrived(messages, entry.text, known)) this.outbox.letGo(entry.id)
+    else if (isEarlier) {
+      this.outbox.forgetDeparture()
+      if (reason !== undefined) this.outbox.takeBack(entry.id)
+    } else this.#giveBack(entry, reason)
     return true
   }
 
@@ -405,7 +409,10 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     if (!unsure) return true
     const { entry, known, isEarlier } = unsure
     const looking = sessionBegunBy(this.#computer, entry.text, known)
-    const session = await looking.catch((error: unknown) => (isUnconfirmed(error) ? 'unknown' : undefined))
+    const session = await looking.catch((error: unknown) => {
+      if (isUnconfirmed(error)) return 'unknown'
+      unsure.reason ??= ''
+    })
     if (session === 'unknown' || !this.#isOpen) return false
     if (!session && unsure.hasBegun && ++this.#looks < mostLooks) return false
     this.#unsure = undefined

@@ -42,7 +42,9 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
     (isUnsafe && '手机存不下这份草稿，离开对话前请先发送') ||
     (areImagesUnsafe && '图片草稿超过本地保存预算，离开对话前请先发送')
   const isJoined = Boolean(error || warning || request)
-  const state = reach === 'there' ? (running ? '正在工作' : '随时提问') : awayText[reach]
+  const isWorking = running && reach === 'there'
+  // That the phone itself has no connection is told above all pages.
+  const state = reach === 'away' ? awayText.away : isWorking ? '正在工作' : '随时提问'
   const viewOnly =
     session?.source === 'desktop-sandbox'
       ? '这是 Claude Desktop 沙箱会话，目前支持查看但不能外部续聊。'
@@ -73,8 +75,8 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
         )}
       </DockCard>
       {shown && (
-        <DockFooter isWorking={running && reach === 'there'}>
-          {(canWrite || (isLoaded && reach !== 'there')) && tr(state)}
+        <DockFooter isWorking={isWorking}>
+          {(canWrite || (isLoaded && reach === 'away')) && tr(state)}
         </DockFooter>
       )}
     </Dock>

@@ -100,6 +100,12 @@ export class ClaudeRun extends Store<ClaudeRunView> {
     }
   }
 
+  /** The computer can be asked again: whatever kept an answer away is over. */
+  passed() {
+    const { request } = this.snapshot()
+    if (request?.error) this.change({ request: { ...request, error: undefined } })
+  }
+
   /** The computer says that nothing runs any more. */
   end() {
     this.#runId = undefined

@@ -134,6 +134,17 @@ test('nobody knows yet whether it began, and the user stops it: it never leaves 
   expect(chat.run.snapshot()).toMatchObject({ running: false, sent: undefined })
 })
 
+test('whether it began can’t be found out: the message returns to the composer', async () => {
+  const { mac, chat } = await opened()
+  mac.refuse['claude.run'] = lineBroke()
+  mac.refuse['claude.sessions.get'] = new HostReplyError('读不了')
+  await send(mac, chat, 'first')
+  await mac.clock.advance(5000)
+  expect(mac.begun).toEqual([])
+  expect(typed(chat)).toBe('first')
+  expect(chat.run.snapshot().running).toBe(false)
+})
+
 test('the app ends before the computer has said anything: opened again, the chat asks before it sends', async () => {
   const { mac, chat } = await opened()
   await send(mac, chat, 'first')
@@ -180,7 +191,7 @@ test('a lost answer leaves the question open; answered elsewhere it closes', asy
   expect(chat.run.snapshot().request).toMatchObject({ requestId: 'q1', isBusy: false, error: '连接已断开' })
   await mac.cutLink()
   await mac.restoreLink()
-  expect(chat.run.snapshot().request).toMatchObject({ requestId: 'q1' })
+  expect(chat.run.snapshot().request).toMatchObject({ requestId: 'q1', error: undefined })
   await chat.run.answer(false, 'no')
   expect(mac.asked('claude.permission').at(-1)).toEqual({ answer: ['run', 'q1', false, 'no'] })
   expect(chat.run.snapshot().request).toBeUndefined()
