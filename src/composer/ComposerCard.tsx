@@ -25,12 +25,9 @@ export const ComposerRow = ({ children }: { children: ReactNode }) => (
   <div className={styles.row}>{children}</div>
 )
 
-interface ButtonProps {
+interface SendProps {
   disabled?: boolean
   onPress: () => void
-}
-
-interface SendProps extends ButtonProps {
   label?: string
   /** What the press does, in more words. */
   title?: string
@@ -54,14 +51,13 @@ export function ComposerSendButton({ disabled, label, title, onPress }: SendProp
   )
 }
 
-export function ComposerStopButton({ disabled, onPress }: ButtonProps) {
+export function ComposerStopButton({ onPress }: { onPress: () => void }) {
   const tr = useTr()
   return (
     <button
       type="button"
       className={styles.stop}
       aria-label={tr('停止')}
-      disabled={disabled}
       onMouseDown={preventButtonFocusSteal}
       onClick={onPress}
     >

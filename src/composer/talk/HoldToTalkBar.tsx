@@ -9,7 +9,6 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { watchLevel } from '#media/audio/recorder/watchLevel.ts'
 import { lightImpact, selectionTick } from '#platform/plugins/haptics.ts'
 import { PaneActiveContext, useBackHandlerWhen } from '#ui/layers/back.ts'
 import { showToast } from '#ui/layers/toast.ts'
@@ -28,9 +27,7 @@ interface Props {
   /** The longest recording; then it is sent. */
   maxMs: number
   /** How loud it is right now, 0 to 255. */
-  level?: number
-  /** The microphone, when its owner doesn't measure how loud it is. */
-  stream?: MediaStream | undefined
+  level: number
   /** Says why nobody can talk now. */
   disabledLabel?: string | undefined
   /** Keeps the overlay within the conversation. */
@@ -49,7 +46,6 @@ export function HoldToTalkBar({
   busy,
   maxMs,
   level,
-  stream,
   disabledLabel,
   overlayScope,
   ...actions
@@ -91,23 +87,8 @@ export function HoldToTalkBar({
   }, [hold, failed])
   useEffect(() => {
     hold.maxMs = maxMs
-    if (level !== undefined) hold.level = level
+    hold.level = level
   }, [hold, maxMs, level])
-  const isMeasured = isHeld && level === undefined
-  useEffect(() => {
-    if (!isMeasured || !stream) return
-    try {
-      const stop = watchLevel(stream, (heard) => {
-        hold.level = heard
-      })
-      return () => {
-        stop()
-        hold.level = 0
-      }
-    } catch {
-      // The bars stay flat.
-    }
-  }, [hold, stream, isMeasured])
 
   const isShown = useContext(PaneActiveContext)
   useEffect(() => {

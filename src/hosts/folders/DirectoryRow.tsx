@@ -11,7 +11,6 @@ interface Props {
   tooltip?: string
   /** A press brings the file to the phone. */
   downloads?: boolean
-  disabled?: boolean
   onOpen: () => void
   onLong?: () => void
 }
@@ -19,7 +18,7 @@ interface Props {
 const holdMs = 480
 
 /** Something in a folder that can be opened, and held for more. */
-export function DirectoryRow({ icon, name, tooltip, downloads, disabled, onOpen, onLong }: Props) {
+export function DirectoryRow({ icon, name, tooltip, downloads, onOpen, onLong }: Props) {
   const hold = useLongPress(() => onLong?.(), holdMs)
   return (
     <Row
@@ -27,8 +26,7 @@ export function DirectoryRow({ icon, name, tooltip, downloads, disabled, onOpen,
       title={name}
       tooltip={tooltip}
       value={downloads && <Icon name="download" size={16} full />}
-      leads={downloads || disabled ? 'nowhere' : 'on'}
-      disabled={disabled}
+      leads={downloads ? 'nowhere' : 'on'}
       onClick={onOpen}
       hold={onLong && hold}
     />

@@ -10,7 +10,6 @@ interface Props {
   at: number | undefined
   busy: boolean
   failed: boolean
-  disabled?: boolean
   refresh: () => void
 }
 
@@ -27,7 +26,7 @@ function syncAge(at: number, now: number, locale: Locale, tr: Translate) {
 }
 
 /** Fetches new mail, and tells how that went last. */
-export function MailSyncButton({ at, busy, failed, disabled, refresh }: Props) {
+export function MailSyncButton({ at, busy, failed, refresh }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const now = useNow(minuteMs, at !== undefined)
@@ -37,7 +36,7 @@ export function MailSyncButton({ at, busy, failed, disabled, refresh }: Props) {
     <button
       type="button"
       className={styles.sync}
-      disabled={disabled || busy}
+      disabled={busy}
       title={at ? new Date(at).toLocaleString(locale) : undefined}
       onClick={refresh}
     >

@@ -15,8 +15,6 @@ interface Props {
   pct?: number
   onOpen: () => void
   onCancel?: () => void
-  /** Whether a tap only ends a long press. */
-  ghost?: () => boolean
   /** Told in place of the size. */
   meta?: string
   caption?: string | null
@@ -26,7 +24,7 @@ interface Props {
 
 /** A file in a message. */
 export function FileCard(props: Props) {
-  const { name, size, state, pct = 0, onOpen, onCancel, ghost, meta, caption, separateStatus } = props
+  const { name, size, state, pct = 0, onOpen, onCancel, meta, caption, separateStatus } = props
   const tr = useTr()
   const badge = fileBadgeOf(name)
   const runs = state === 'downloading' || state === 'uploading'
@@ -37,15 +35,7 @@ export function FileCard(props: Props) {
   return (
     <div className={styles.file}>
       <div className={styles.row}>
-        <button
-          type="button"
-          className={styles.card}
-          data-state={state}
-          aria-label={name}
-          onClick={() => {
-            if (!ghost?.()) onOpen()
-          }}
-        >
+        <button type="button" className={styles.card} data-state={state} aria-label={name} onClick={onOpen}>
           <span className={styles.text}>
             <span className={styles.name}>{ellipsizeFileName(name)}</span>
             <span className={styles.meta}>

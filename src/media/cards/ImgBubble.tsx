@@ -15,8 +15,6 @@ interface Props {
   name: string
   /** Its own size, so that it keeps its place while it is fetched. */
   dims?: Partial<MediaSize>
-  /** Whether a tap only ends a long press. */
-  ghost?: () => boolean
   onOpen?: (url: string, mediaType: string) => void
   /** Stands in for a picture that can't be had. */
   fallback?: ReactNode
@@ -25,7 +23,7 @@ interface Props {
 }
 
 /** A picture in a message. */
-export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback, file }: Props) {
+export function ImgBubble({ picture, name, dims, onOpen, fallback, file }: Props) {
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
   const { url, failed, broken } = useLoadedPicture(picture, useSeenOnce(place))
@@ -67,7 +65,7 @@ export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback, file }
           className={styles.open}
           onClick={(event) => {
             event.stopPropagation()
-            if (!ghost?.()) onOpen(url, imageMimeOf(name))
+            onOpen(url, imageMimeOf(name))
           }}
         >
           {image}

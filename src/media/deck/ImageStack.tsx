@@ -25,8 +25,6 @@ interface Props {
   failedCount?: number
   onOpen: (index: number) => void
   onExpand: () => void
-  /** Whether a tap only ends a long press. */
-  ghost?: () => boolean
   /** The long press on a picture; leafing ends it. The mouse asks for its menu instead. */
   press?: {
     start: (index: number, event: PointerEvent<HTMLElement>) => void
@@ -39,7 +37,7 @@ const slots = ['top', 'b1', 'b2']
 
 /** Several pictures as a small pile that a finger leafs through. */
 export function ImageStack(props: Props) {
-  const { items, mine = false, sendingCount = 0, failedCount = 0, onOpen, onExpand, ghost, press } = props
+  const { items, mine = false, sendingCount = 0, failedCount = 0, onOpen, onExpand, press } = props
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
   const [deck] = useState(() => new Deck(systemClock))
@@ -90,7 +88,7 @@ export function ImageStack(props: Props) {
             slot={slotOf(index)}
             seen={seen}
             onOpen={() => {
-              if (deck.opens && !ghost?.()) onOpen(top)
+              if (deck.opens) onOpen(top)
             }}
           />
         ))}
@@ -113,7 +111,7 @@ export function ImageStack(props: Props) {
         title={items[top]?.name}
         onClick={(event) => {
           event.stopPropagation()
-          if (!ghost?.()) onExpand()
+          onExpand()
         }}
       >
         {tr('展开')} {count}

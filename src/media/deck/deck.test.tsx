@@ -19,10 +19,8 @@ beforeEach(() => void vi.clearAllMocks())
 
 const deck = page.getByRole('group')
 const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-const show = (count: number, ghost = () => false) =>
-  render(
-    <ImageStack items={pictures(count)} onOpen={onOpen} onExpand={() => {}} ghost={ghost} press={press} />,
-  )
+const show = (count: number) =>
+  render(<ImageStack items={pictures(count)} onOpen={onOpen} onExpand={() => {}} press={press} />)
 
 async function drag(dx: number, dy = 0) {
   const card = deck.element().querySelector('button')!
@@ -72,12 +70,6 @@ test('a finger that scrolls the thread leaves the deck alone and ends the long p
   expect(press.start.mock.calls.map(([index]) => index)).toEqual([0])
   expect(press.cancel).toHaveBeenCalled()
   await expect.element(deck.getByText('1/3')).toBeVisible()
-})
-
-test('the tap that ends a long press opens nothing', async () => {
-  await show(2, () => true)
-  await userEvent.click(deck)
-  expect(onOpen).not.toHaveBeenCalled()
 })
 
 test('what failed to be sent is told before what is still on its way', async () => {

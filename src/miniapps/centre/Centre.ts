@@ -36,6 +36,9 @@ export interface CentreView {
   busy: ReadonlySet<string>
 }
 
+/** How often it is tried whether a list that couldn't be read can be read again. */
+const recoveryMs = 20_000
+
 const atHome = {
   tab: 'home',
   filter: 'directory',
@@ -208,7 +211,9 @@ export class Centre extends Store<CentreView> {
   /** Apps are taken back, and what happened during an outage was told to nobody. */
   #follow() {
     const refresh = calmly(this.#clock, this.refresh)
+    const recover = () => void Promise.allSettled(this.#lists.map((list) => list.recover()))
     const stops = [
+      this.#clock.every(recoveryMs, recover),
       signedInTo(this.ctl).onRelayKnown(refresh),
       this.ctl.onLinkRestored(refresh),
       this.ctl.onMiniApp(refresh),

@@ -99,6 +99,14 @@ export class CentreSection extends Store<CentreSectionView> {
     })
   }
 
+  /** After a failed load: reads the list anew as soon as the relay answers again. Until then its notice stands still. */
+  recover = async () => {
+    const query = this.#query
+    if (this.snapshot().error === undefined || !this.#isLive || this.#load) return
+    await this.#fetch(new AbortController().signal)
+    if (this.snapshot().error !== undefined && query === this.#query) await this.reload()
+  }
+
   /** Reads the next page. If the list is being read again, that goes on as far. */
   more = async () => {
     const { cursor, isPaging, pages } = this.snapshot()

@@ -133,6 +133,10 @@ test('a list that is read again keeps its rows until the answer, and comes right
   relay.refusal = undefined
   relay.apps = relay.apps.map((app) => ({ ...app, available: app.name !== 'Lamp' }))
   await clock.advance(1000)
+  expect(directory().error).toBeDefined()
+  // An outage so short that the link has outlived it is told by nobody.
+  await clock.advance(20_000)
+  expect(directory()).toMatchObject({ error: undefined, cursor: '4' })
   restoreLink()
   await clock.advance(1000)
   // The page that didn't come is there, too.

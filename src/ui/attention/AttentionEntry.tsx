@@ -7,21 +7,15 @@ import { AttentionInboxContext } from './attentionInbox.ts'
 
 interface Props {
   variant?: 'nav' | 'settings'
-  /** Comes before the inbox opens. */
-  onOpen?: () => void
 }
 
 /** The way to the inbox: a button for headers, or a row of a card. */
-export function AttentionEntry({ variant = 'nav', onOpen }: Props) {
+export function AttentionEntry({ variant = 'nav' }: Props) {
   const tr = useTr()
   const inbox = useContext(AttentionInboxContext)
   if (!inbox) return null
-  const { count } = inbox
+  const { count, open } = inbox
   const badge = <Badge count={count} />
-  const open = () => {
-    onOpen?.()
-    inbox.open()
-  }
   return variant === 'settings' ? (
     <Row icon="todo" title={tr('待处理')} value={count > 0 && badge} onClick={open} />
   ) : (

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '../icons/Icon.tsx'
 import { CopyLinkButton } from './CopyLinkButton.tsx'
@@ -11,7 +11,6 @@ interface Props {
   copyLabel: string
   copiedLabel: string
   copy: (url: string) => Promise<boolean>
-  renderLink?: (url: string, text: string) => ReactNode
 }
 
 /** Nobody looks through more of them. */
@@ -38,17 +37,15 @@ export function ReferenceList(props: Props) {
   )
 }
 
-const Rows = ({ links, heading, renderLink, ...copying }: Props) => (
+const Rows = ({ links, heading, ...copying }: Props) => (
   <ul data-unquoted data-reference-links>
     {links.slice(0, mostRows).map((url) => (
       <li key={url} className={styles.row}>
         <Icon name="globe" size={16} />
         <span className={styles.address}>
-          {renderLink?.(url, url) ?? (
-            <a href={url} target="_blank" rel="noopener noreferrer">
-              {heading ? url : <ShortAddress url={url} />}
-            </a>
-          )}
+          <a href={url} target="_blank" rel="noopener noreferrer">
+            {heading ? url : <ShortAddress url={url} />}
+          </a>
         </span>
         <CopyLinkButton url={url} {...copying} />
       </li>

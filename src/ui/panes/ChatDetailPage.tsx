@@ -1,22 +1,19 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { useEscapeAsBack } from '../layers/back.ts'
 import { keepTabInside } from '../layers/modalFocus.ts'
 import { useOpenLayer } from '../layers/openLayers.ts'
 import styles from './ChatDetailPage.module.css'
 
 interface Props {
-  className?: string
   /** Names the page to assistive technology. */
   title: string
-  /** What takes the focus afterwards; else what had it before. */
-  returnFocus?: RefObject<HTMLElement | null>
   /** It is a part of the page beneath, not a dialog over it. */
   page?: boolean
   children: ReactNode
 }
 
 /** What a page of a `PageStack` over a conversation stands in: it has the keyboard, and Escape leaves it. */
-export function ChatDetailPage({ className = '', title, returnFocus, page = false, children }: Props) {
+export function ChatDetailPage({ title, page = false, children }: Props) {
   const element = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
@@ -28,8 +25,7 @@ export function ChatDetailPage({ className = '', title, returnFocus, page = fals
       if (!isLeftBehind) return
       // What lies beneath comes to light with the same change.
       queueMicrotask(() => {
-        const target = returnFocus?.current ?? before
-        if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+        if (before instanceof HTMLElement) before.focus({ preventScroll: true })
       })
     }
   }, [])
@@ -51,7 +47,7 @@ export function ChatDetailPage({ className = '', title, returnFocus, page = fals
     ? { role: 'region', 'aria-label': title }
     : { role: 'dialog', 'aria-modal': true, 'aria-label': title }
   return (
-    <div ref={element} {...meaning} tabIndex={-1} className={`${styles.page} ${className}`}>
+    <div ref={element} {...meaning} tabIndex={-1} className={styles.page}>
       {children}
     </div>
   )

@@ -33,12 +33,8 @@ export function detailEntry(last: DetailView, next: DetailView): 'forward' | 'ba
 }
 
 /** The detail column moves a little when it shows something else; `first` is what stood there before the first view. */
-export function useDetailMotion(
-  next: DetailView,
-  detail: () => HTMLElement | null | undefined,
-  first: DetailView = next,
-) {
-  const last = useRef(first)
+export function useDetailMotion(next: DetailView, detail: () => HTMLElement | null | undefined) {
+  const last = useRef(next)
   useLayoutEffect(() => {
     const entry = detailEntry(last.current, next)
     last.current = next

@@ -9,28 +9,21 @@ interface Props {
   /** HH:MM, or the empty text. */
   value: string
   onChange: (value: string) => void
-  className?: string
 }
 
 /** A time of day in a form. */
-export function TimePickerSheet({ value, onChange, className }: Props) {
+export function TimePickerSheet({ value, onChange }: Props) {
   const tr = useTr()
   const [open, setOpen] = useState(false)
   return (
     <>
-      <PickerButton
-        icon="clock"
-        text={value}
-        placeholder={tr('选择时间')}
-        className={className}
-        onClick={() => setOpen(true)}
-      />
+      <PickerButton icon="clock" text={value} placeholder={tr('选择时间')} onClick={() => setOpen(true)} />
       {open && <TimeSheet value={value} onChange={onChange} close={() => setOpen(false)} />}
     </>
   )
 }
 
-function TimeSheet({ value, onChange, close }: Omit<Props, 'className'> & { close: () => void }) {
+function TimeSheet({ value, onChange, close }: Props & { close: () => void }) {
   const tr = useTr()
   const [hour, setHour] = useState(Number(value.slice(0, 2)) || 0)
   const [minute, setMinute] = useState(Number(value.slice(3, 5)) || 0)

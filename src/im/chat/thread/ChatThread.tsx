@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useController } from '#relay/useController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -46,7 +47,13 @@ export function ChatThread() {
 /** Stands in for the messages of a chat that this phone has never shown, should they take their time. */
 function FirstMessages() {
   const thread = useThread()
-  const isWaiting = useStore(thread, ({ hasFailed, isKnown, rows }) => !isKnown && !hasFailed && !rows.length)
+  const { ctl } = useIm()
+  // Without a link they come as soon as there is one.
+  const isLinked = useController(ctl, ({ imStatus }) => imStatus === 'online')
+  const isWaiting = useStore(
+    thread,
+    ({ hasFailed, isKnown, rows }) => !isKnown && !(hasFailed && isLinked) && !rows.length,
+  )
   if (!isWaiting || newChatPeer(thread.conv) !== undefined) return null
   return (
     <div className={styles.first}>

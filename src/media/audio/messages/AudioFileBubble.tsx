@@ -29,13 +29,12 @@ interface Props {
   /** In bytes. */
   size?: number
   mine?: boolean
-  stamp?: ReactNode
   /** Takes its place when this device can't play it after all. */
   fallback: ReactNode
 }
 
 /** A sound file of a chat. */
-export function AudioFileBubble({ ctl, fileId, name, size = 0, mine, stamp, fallback }: Props) {
+export function AudioFileBubble({ ctl, fileId, name, size = 0, mine, fallback }: Props) {
   const [isUnplayable, setIsUnplayable] = useState(false)
   if (size > largeAudioBytes)
     return <AudioStreamCard name={name} load={() => videoStreamUrl(ctl, fileId)} fallback={fallback} />
@@ -47,7 +46,6 @@ export function AudioFileBubble({ ctl, fileId, name, size = 0, mine, stamp, fall
       name={name}
       durationMs={0}
       mine={mine}
-      stamp={stamp}
       onUnplayable={() => setIsUnplayable(true)}
     />
   )

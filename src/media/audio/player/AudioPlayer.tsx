@@ -48,7 +48,7 @@ export function AudioPlayer({ resolve, startsAtOnce = false, onEnd, onUnplayable
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keeps taps from the card around it
     // biome-ignore lint/a11y/useKeyWithClickEvents: nothing to press
-    <div className={styles.row} onClick={(event) => event.stopPropagation()}>
+    <div className={styles.row} data-file onClick={(event) => event.stopPropagation()}>
       <button
         type="button"
         className={styles.play}

@@ -82,7 +82,7 @@ export function ApprovalCard(props: Props) {
                 <Tag>{approvalStatusLabel(status, tr)}</Tag>
               </span>
               <span className={styles.who}>
-                {name} · {clock(createdAt)}
+                <span className={styles.name}>{name}</span> · {clock(createdAt)}
               </span>
               <span className={styles.number}>{sn}</span>
             </span>

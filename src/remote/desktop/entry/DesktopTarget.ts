@@ -37,6 +37,10 @@ export class DesktopTarget {
       : this.#computer.command(method, params)
   }
 
+  /** Calls back each time that a computer of the user can be reached again. */
+  readonly onBack = (listener: () => void) =>
+    this.assistanceId === undefined ? this.#computer.onBack(listener) : () => {}
+
   /** For as long as a view shows it; tells when the friend has ended that. The answer says that the view is gone. */
   show(ended: () => void) {
     this.#viewers++

@@ -31,6 +31,7 @@ function RemoteDesktopEntry({ ctl, hostId, hostLabel, assistanceId, onClose }: P
     <RemoteDesktopView
       hostLabel={hostLabel}
       command={target.command}
+      onBack={target.onBack}
       screen={screen}
       fullscreen={fullscreen}
       fullscreenNotice={notice}

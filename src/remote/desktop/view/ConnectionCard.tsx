@@ -24,7 +24,7 @@ export function ConnectionCard({ snapshot: { phase, message }, onReconnect, onBa
   const hasFailed = phase === 'error'
   return (
     <div className={styles.cover}>
-      <div ref={ignoreEarlyTaps} role={hasFailed ? 'alert' : 'status'} className={styles.card}>
+      <div key={phase} ref={ignoreEarlyTaps} role={hasFailed ? 'alert' : 'status'} className={styles.card}>
         {!hasFailed && <Spinner size={24} />}
         <h2 className={styles.title}>{tr(titles[phase] ?? '连接你的电脑')}</h2>
         <p className={styles.message}>{say(message)}</p>

@@ -87,6 +87,7 @@ export class OpenDesktop extends Store<View> {
 
   constructor(
     private readonly command: RemoteDesktopCommand,
+    private readonly onBack: (listener: () => void) => () => void,
     player: SoundPlayer,
   ) {
     super({
@@ -152,9 +153,12 @@ export class OpenDesktop extends Store<View> {
     window.addEventListener('blur', () => this.#releaseAll(), { signal })
     document.addEventListener('visibilitychange', looked, { signal })
     const stopKeys = this.#keys.listen()
+    // An outage outlasts all tries to connect anew.
+    const stopWaiting = this.onBack(() => this.snapshot().snapshot.phase === 'error' && this.reconnect())
     return () => {
       ended.abort()
       stopKeys()
+      stopWaiting()
       cancelAnimationFrame(this.#frame)
       this.#releaseAll()
       controller.close()

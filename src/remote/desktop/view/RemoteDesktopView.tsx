@@ -23,6 +23,8 @@ interface Props {
   hostLabel: string
   /** Stays the same for one computer. */
   command: RemoteDesktopCommand
+  /** Tells when the computer can be reached again; the answer ends it. */
+  onBack: (listener: () => void) => () => void
   screen: ScreenFacts
   fullscreen: boolean
   fullscreenNotice: string | undefined
@@ -32,9 +34,9 @@ interface Props {
 
 /** A computer's desktop over the whole app, with all that it takes to work on it. */
 export function RemoteDesktopView(props: Props) {
-  const { hostLabel, command, screen, fullscreen, fullscreenNotice, onFullscreenChange, onClose } = props
+  const { hostLabel, command, onBack, screen, fullscreen, fullscreenNotice, onFullscreenChange, onClose } = props
   const tr = useRemoteTr()
-  const [desktop] = useState(() => new OpenDesktop(command, new Audio()))
+  const [desktop] = useState(() => new OpenDesktop(command, onBack, new Audio()))
   useEffect(desktop.open, [desktop])
   const { snapshot, videoSize, mode, transform, cursor, ...view } = useStore(desktop)
   const { keyboardOpen, sheet, controlsHidden, releaseVersion } = view

@@ -18,8 +18,6 @@ export interface TextProps {
   text: string
   /** The words were spoken; a note below them is for the assistant alone. */
   hasAudio?: boolean
-  /** Text that is selected here can be quoted. */
-  selectable?: boolean
 }
 
 /** The text without what is for the assistant alone, and without passwords. */
@@ -34,7 +32,7 @@ export function UserMessageText(props: TextProps) {
   return (
     <>
       <UserEnclosures {...pieces} />
-      <UserWords {...pieces} selectable={props.selectable} />
+      <UserWords {...pieces} />
     </>
   )
 }
