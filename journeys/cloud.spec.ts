@@ -1,10 +1,10 @@
+import type { Page } from '@playwright/test'
+import type { Sandbox } from '../sandbox/server.ts'
 import { expect, signIn, test } from './fixture.ts'
 
-test('an assistant in the cloud stands among the computers and answers without the relay’s socket', async ({
-  app,
-  account,
-  sandbox,
-}) => {
+const fieldOf = (app: Page) => app.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
+
+async function openCloud(app: Page, account: Parameters<typeof signIn>[1], sandbox: Sandbox) {
   await sandbox.control({ action: 'cloud', account: account.username })
   await signIn(app, account)
   await app.getByRole('navigation').getByRole('button', { name: '助理' }).click()
@@ -12,8 +12,16 @@ test('an assistant in the cloud stands among the computers and answers without t
   await app.getByRole('button', { name: '全部助理与电脑' }).click()
   await app.getByRole('button', { name: /^我的云 Nimbra/ }).click()
   await expect(app.getByText('我做事的时候你也可以接着发消息')).toBeVisible()
+}
 
-  const field = app.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
+test('an assistant in the cloud stands among the computers and answers without the relay’s socket', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await openCloud(app, account, sandbox)
+
+  const field = fieldOf(app)
   const say = async (text: string) => {
     await field.fill(text)
     await field.press('Enter')
@@ -37,4 +45,18 @@ test('an assistant in the cloud stands among the computers and answers without t
   await expect(outage).toBeHidden({ timeout: 20_000 })
   await expect(app.getByText('不客气。还有什么要一起看的吗？')).toHaveCount(1)
   await expect(app.getByText('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toHaveCount(1)
+})
+
+test('what was typed outlives a restart of the assistant in the cloud', async ({ app, account, sandbox }) => {
+  await openCloud(app, account, sandbox)
+  await fieldOf(app).fill('谢谢')
+  const more = app.getByRole('button', { name: '更多', exact: true })
+  await more.and(app.getByTitle('更多', { exact: true })).click()
+  await app.getByRole('menuitem', { name: '重启云 Nimbra' }).click()
+  await app.getByRole('button', { name: '重启', exact: true }).click()
+  await expect(app.getByText(/^云 Nimbra 已重启/)).toBeVisible({ timeout: 30_000 })
+  await expect(fieldOf(app)).toHaveText('谢谢')
+  await fieldOf(app).press('Enter')
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
 })

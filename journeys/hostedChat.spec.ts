@@ -18,8 +18,6 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
 }) => {
   const order = (action: string, more = {}) => sandbox.control({ action, account: account.username, ...more })
   const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
-  // A page that is left while it still starts can keep its database from the next one.
-  await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible()
   await page.goto(`${sandbox.url}/?tabs=chat`)
   await signIn(page, account, { remember: true })
   await tab('纯聊天').click()

@@ -19,6 +19,8 @@ const withoutEnglish = {
     'account/credits/topUp/cardChannel.ts',
     'agent/chat/sending/chooseRoute.ts',
     'agent/chat/sending/enclosures/meetingPrompt.ts',
+    'agent/claude/chat/backgroundTaskPrompt.ts',
+    'agent/claude/chat/toolSteps.ts',
     'agent/mirror/legacyMirror.ts',
     'agent/suggestions/suggestionContext.ts',
     'calls/audio/recordingStopText.ts',

@@ -1,4 +1,5 @@
-import { deleteDB, type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
+import { deleteDB, type IDBPDatabase, type OpenDBCallbacks, openDB, unwrap } from 'idb'
+import { followTransaction, followTransactions } from './transactions.ts'
 
 type Callbacks<Schema> = OpenDBCallbacks<Schema> & {
   upgrade: NonNullable<OpenDBCallbacks<Schema>['upgrade']>
@@ -34,17 +35,27 @@ export function lazyDatabase<Schema>(
 }
 
 /** Opens a database also when a newer app has left it, and makes one anew that lacks a store. */
-export async function openDatabase<Schema>(name: string, version: number, callbacks: Callbacks<Schema>) {
-  const database = await openDB<Schema>(name, version, callbacks).catch((error: unknown) => {
+export async function openDatabase<Schema>(name: string, version: number, given: Callbacks<Schema>) {
+  const callbacks: Callbacks<Schema> = {
+    ...given,
+    upgrade(database, from, to, transaction, event) {
+      followTransaction(unwrap(transaction))
+      given.upgrade(database, from, to, transaction, event)
+    },
+  }
+  let database = await openDB<Schema>(name, version, callbacks).catch((error: unknown) => {
     if (error instanceof DOMException && error.name === 'VersionError')
       return openDB<Schema>(name, undefined, callbacks)
     throw error
   })
   const there = Array.from(database.objectStoreNames, String)
-  if (storesOf(callbacks.upgrade).every((store) => there.includes(store))) return database
-  database.close()
-  await deleteDB(name)
-  return openDB<Schema>(name, version, callbacks)
+  if (!storesOf(given.upgrade).every((store) => there.includes(store))) {
+    database.close()
+    await deleteDB(name)
+    database = await openDB<Schema>(name, version, callbacks)
+  }
+  followTransactions(unwrap(database))
+  return database
 }
 
 /** The stores that a new database would be given. */

@@ -67,6 +67,26 @@ describe('regions', () => {
     await expect(ctl.command('skills.storeCatalog', {}, undefined, 'old')).rejects.toThrow('所选电脑已离线')
   })
 
+  test('an order waits until it is known where its computer is, but not for a region that can’t be reached', async () => {
+    connect()
+    greet(cnUrl)
+    const ordered = (url: string) =>
+      socketOf(url).sent.flatMap(({ t, host }) => (t === 'to-host' ? [host] : []))
+    for (const device of ['laptop', 'gone'])
+      void ctl.command('system.info', {}, 60_000, device).catch(() => {})
+    await settled()
+    expect(ordered(cnUrl)).toEqual([])
+    socketOf(intlUrl).open()
+    socketOf(intlUrl).deliver({ t: 'ready', account: 'mia' })
+    socketOf(intlUrl).deliver({ t: 'hosts', hosts: [computer('laptop')] })
+    await vi.waitFor(() => expect([ordered(cnUrl), ordered(intlUrl)]).toEqual([['gone'], ['laptop']]))
+    socketOf(intlUrl).cut()
+    await relay.clock.advance(5000)
+    void ctl.command('system.info', {}, 60_000, 'new').catch(() => {})
+    await relay.clock.advance(5000)
+    await vi.waitFor(() => expect(ordered(cnUrl)).toEqual(['gone', 'new']))
+  })
+
   test('a selected computer that moves to the other region has to be selected there', async () => {
     connect()
     greet(cnUrl, computer('laptop'))

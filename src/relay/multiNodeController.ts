@@ -7,6 +7,7 @@ import type { ControllerAdapters } from './adapters.ts'
 import { Changes } from './changes.ts'
 import type { CloudRpcTransport } from './cloud/transport.ts'
 import { Controller } from './controller.ts'
+import { RelayLinkError } from './errors.ts'
 import { httpToWsUrl } from './http/addresses.ts'
 import type { LoginOptions } from './http/login.ts'
 import { pickFastestRelay } from './http/probe.ts'
@@ -17,6 +18,7 @@ import { combineStatus, mergeHosts, rebuildHostIndex } from './nodes/combine.ts'
 import { type Attach, ForwardingController, type Unsubscribe } from './nodes/forwarding.ts'
 import { SharedListeners } from './nodes/SharedListeners.ts'
 import { callScope, cloudScope, moduleScope } from './nodes/scopes.ts'
+import { isUnplaced, whenPlaced } from './nodes/whenPlaced.ts'
 import { fetchAccountKey } from './socket/accountKey.ts'
 import { importE2eKey } from './socket/cipher.ts'
 import type { RelayStatus } from './socket/RelayConnection.ts'
@@ -311,6 +313,11 @@ export class MultiNodeController extends ForwardingController {
 
   /** A computer's list of skills to install comes from the relay that has this very computer online. */
   async command(method: string, params?: object, timeoutMs?: number, host?: string): Promise<unknown> {
+    if (host && isUnplaced(this, host)) {
+      const { username } = this
+      await whenPlaced(this, host, this.adapters.clock)
+      if (this.username !== username) throw new RelayLinkError('连接已关闭')
+    }
     if (method !== 'skills.storeCatalog' || !host || isCloudHost(host)) {
       return this.target(host).command(method, params, timeoutMs, host)
     }

@@ -10,12 +10,14 @@ import { nativePlatform } from '#platform/native.ts'
 import { AppRoot } from './AppRoot.tsx'
 import { RenderErrorBoundary } from './boot/RenderErrorBoundary.tsx'
 import { speakUsersLanguage } from './boot/speakUsersLanguage.ts'
+import { startAnewOnReturn } from './boot/startAnewOnReturn.ts'
 
 if (nativePlatform) document.documentElement.classList.add(`${nativePlatform}-native`)
 
 const root = document.getElementById('root')
 // A page that frames the app could lead the user's taps to it.
 if (root && window.parent === window) {
+  startAnewOnReturn()
   speakUsersLanguage()
   // A browser's database may never answer, and the texts may never arrive.
   await inTime<unknown>(

@@ -165,9 +165,10 @@ export class ConversationBinding {
     return world !== 'workspace' ? this.ctl.projectWorkspaceState({ host, sessionId }) : undefined
   }
 
+  /** An assistant in the cloud that was started anew finds what the user had typed. */
   #storageScope() {
     const { cloudIdentity: identity, host } = this
-    if (identity) return [this.account, identity.workspaceId, identity.generation, host].join('.')
+    if (identity) return [this.account, identity.workspaceId, host].join('.')
     return this.isCloudHost ? this.hostScope : host
   }
 }

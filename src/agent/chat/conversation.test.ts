@@ -140,14 +140,17 @@ test('a run goes on in sight after the link was away', async () => {
   const { clientMessageId, runId } = computer.runs[0]!.params
   computer.runId = String(runId)
   computer.write(said(String(clientMessageId), 'hello'))
-  computer.runs[0]?.emit(...answering('a1', 'One, '))
+  const question = { type: 'question-ask', questionId: 'q1', request: { question: 'Which one?' } }
+  computer.runs[0]?.emit(...answering('a1', 'One, '), question)
   await clock.advance(16)
   computer.cutLink()
   await clock.advance(100)
   // The app tells of the link in one place for all screens.
   expect(chat.notices.snapshot().run).toBeUndefined()
   expect(chat.sync.snapshot().offline).toBe(true)
-  expect(chat.run.snapshot().retained[0]?.live.blocks).toMatchObject([{ text: 'One, ' }])
+  expect(output(chat)).toEqual(['One, '])
+  // Somebody may be writing an answer.
+  expect(chat.run.snapshot().asks).toMatchObject({ question: { questionId: 'q1' } })
   expect(chat.draft.snapshot().text).toBe('')
 
   computer.restoreLink()

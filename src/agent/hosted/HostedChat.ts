@@ -10,6 +10,7 @@ import { chosenTopChatModel } from './chosenTopChatModel.ts'
 import { HostedChatApi } from './HostedChatApi.ts'
 import { hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
 import { OpenChat } from './OpenChat.ts'
+import { topChatModelKey } from './storedKeys.ts'
 import { TopChatDrafts } from './TopChatDrafts.ts'
 import { TopChatRewriting } from './TopChatRewriting.ts'
 import { TopChatSender } from './TopChatSender.ts'
@@ -26,8 +27,6 @@ export interface HostedChatSurroundings {
 }
 
 const stopWithinMs = 4000
-
-export const topChatModelKey = (account: string) => `tovra.topchat.model.${account}`
 
 /**
  * The chat with a model on the relay, for one sign-in. While a screen reads it, it follows the reply that is being

@@ -9,6 +9,7 @@ import { chatApiErrorText, hasStatus, isUnconfirmed } from './hostedChatRequest.
 import { NewerMessages } from './NewerMessages.ts'
 import type { TopChatMessage, TopChatSession, TopChatSessionRow } from './records.ts'
 import { copiesIn, type LetterContent } from './SentLetters.ts'
+import { topChatLastKey } from './storedKeys.ts'
 import { TopChatCopies } from './TopChatCopies.ts'
 import type { TopChatDrafts } from './TopChatDrafts.ts'
 import { TopChatList } from './TopChatList.ts'
@@ -37,8 +38,8 @@ const reloadSoonMs = 300
 const noticeMs = 2500
 /** So long the relay may take from one reply to the next. */
 const nextReplyMs = 1000
-
-export const topChatLastKey = (account: string) => `tovra.topchat.last.${account}`
+/** A chat that didn't come is asked for again after this. */
+const againMs = 5000
 
 export const isSameChat = (one: Chat, other: Chat) =>
   one === other || (one.id !== undefined && one.id === other.id)
@@ -68,6 +69,7 @@ export class OpenChat extends Store<HostedChatView> {
   #isPassing = false
   #cancelNote = () => {}
   #soon: { chat: string; cancel: () => void } | undefined
+  #cancelLook = () => {}
 
   constructor(private readonly parts: OpenChatParts) {
     const id = parts.storage.get(topChatLastKey(parts.account))
@@ -146,8 +148,8 @@ export class OpenChat extends Store<HostedChatView> {
     this.#untold.delete(id)
     const chat = this.#chat
     await this.loadTopChatSession(id).catch((error) => {
-      if (hasStatus(error, 404)) this.vanished(id)
-      else if (chat === this.#chat) this.fail(error)
+      if (chat === this.#chat && !hasStatus(error, 404)) this.fail(error)
+      this.#missed(id, error)
     })
     if (chat !== this.#chat) return
     this.change({ isLoading: false })
@@ -193,12 +195,12 @@ export class OpenChat extends Store<HostedChatView> {
     this.#list.remove(id)
   }
 
-  /** Reads a chat and, unless told otherwise, follows the reply that is being written in it. */
+  /** Reads a chat and, unless told otherwise, follows the reply that is being written in it when it is in sight. */
   loadTopChatSession = async (id: string, attachIfRunning = true): Promise<TopChatSession | undefined> => {
     const load = ++this.#loads
     const session = await this.parts.api.session(id, picturesTimeoutMs)
-    if (!session || !this.isInSight({ id })) return undefined
-    if (load > this.#shownLoad) this.#take(session, load, attachIfRunning)
+    if (session && this.isInSight({ id }) && load > this.#shownLoad)
+      this.#take(session, load, attachIfRunning)
     return session
   }
 
@@ -289,17 +291,30 @@ export class OpenChat extends Store<HostedChatView> {
     await list
   }
 
-  /** Nobody waits for it, so what fails is tried again another time. */
-  async reread(id: string, attachIfRunning = true) {
-    await this.loadTopChatSession(id, attachIfRunning).catch((error) => {
-      if (hasStatus(error, 404)) this.vanished(id)
-    })
+  /** Reads a chat for which nobody waits; tells whether it has come. */
+  reread = (id: string, attachIfRunning = true): Promise<boolean> =>
+    this.loadTopChatSession(id, attachIfRunning).then(
+      () => true,
+      (error) => {
+        this.#missed(id, error)
+        return false
+      },
+    )
+
+  #missed(id: string, error: unknown) {
+    if (hasStatus(error, 404)) this.vanished(id)
+    else if (isUnconfirmed(error)) this.#lookAgain(id, againMs)
   }
 
   /** The relay is about to begin the next reply. */
-  expectReply(id: string) {
-    this.parts.clock.after(nextReplyMs, () => {
-      if (this.isInSight({ id }) && !this.reply.line) void this.reread(id)
+  expectReply = (id: string) => this.#lookAgain(id, nextReplyMs)
+
+  /** Reads the chat in a while, unless a reply is being followed then: its end brings everything. */
+  #lookAgain(id: string, ms: number) {
+    if (!this.#isSeen || !this.isInSight({ id })) return
+    this.#cancelLook()
+    this.#cancelLook = this.parts.clock.after(ms, () => {
+      if (!this.reply.line) void this.reread(id)
     })
   }
 
@@ -309,6 +324,9 @@ export class OpenChat extends Store<HostedChatView> {
     this.gone(id)
     this.parts.drafts.carry(id, undefined)
     if (!this.isInSight({ id })) return
+    const { messageEdit, queuedEdit } = this.snapshot()
+    for (const edit of [queuedEdit, messageEdit])
+      if (edit) this.parts.drafts.add(undefined, { text: edit.draft, attachments: [] })
     this.#turnTo({})
     this.change({ banner: tr('这个对话已在别处删除。') })
   }
@@ -343,6 +361,7 @@ export class OpenChat extends Store<HostedChatView> {
     this.reply.leave()
     this.#soon?.cancel()
     this.#soon = undefined
+    this.#cancelLook()
   }
 }
 

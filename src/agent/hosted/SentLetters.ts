@@ -2,6 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { type TopChatMessage, type TopChatSession, textOfTopChat } from './records.ts'
+import { sentLettersKey } from './storedKeys.ts'
 
 /** What tells one message from another before the relay has given it an id. */
 export interface LetterContent {
@@ -19,8 +20,6 @@ export interface SentLetter extends LetterContent {
   /** The user has it in the composer again. */
   isBack?: boolean
 }
-
-export const sentLettersKey = (account: string) => `tovra.topchat.sent.${account}`
 
 const imagesOf = ({ content }: TopChatMessage) => content.filter(({ type }) => type === 'image').length
 

@@ -3,11 +3,9 @@ import { ComposerDraft, type DraftView } from '../chat/sending/ComposerDraft.ts'
 import type { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { ImageDrafts } from '../chat/sending/enclosures/ImageDrafts.ts'
 import type { LetterContent } from './SentLetters.ts'
+import { topChatDraftKey } from './storedKeys.ts'
 
 type Content = Pick<DraftView, 'attachments' | 'text'>
-
-/** Begins the keys of all drafts of an account. */
-export const topChatDraftKey = (account: string) => `tovra.topchat.draft.${encodeURIComponent(account)}.`
 
 /** What is being written in each chat. It stays on the phone until it is sent. */
 export class TopChatDrafts {

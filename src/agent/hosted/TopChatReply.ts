@@ -18,7 +18,8 @@ interface Chat {
   isInSight: (chat: { id: string }) => boolean
   /** The same reply is still the last one that was begun. */
   sameReply: () => () => boolean
-  reread: (id: string, attachIfRunning: boolean) => Promise<void>
+  /** Tells whether the chat has come. */
+  reread: (id: string, attachIfRunning?: boolean) => Promise<boolean>
   expectReply: (id: string) => void
   scheduleTopChatReload: (id: string) => void
   loadTopChatSession: (id: string, attachIfRunning?: boolean) => Promise<TopChatSession | undefined>
@@ -57,7 +58,7 @@ export class TopChatReply {
       gaveUp: (id, why) => {
         chat.show({ isRunning: false })
         if (why) chat.tell(why, true)
-        void chat.reread(id, false)
+        else void chat.reread(id, false)
       },
     })
   }
@@ -83,10 +84,7 @@ export class TopChatReply {
     this.#live.clearTools()
     chat.show({ isRunning: false, ...this.#live.view })
     const isSameReply = chat.sameReply()
-    const isRead = await chat.loadTopChatSession(id).then(
-      () => true,
-      () => false,
-    )
+    const isRead = await chat.reread(id)
     if (chat.isInSight({ id }) && isSameReply()) {
       const { isRunning, liveText, queued } = chat.snapshot()
       // What has come stays in sight, though the relay can't be asked for it.
@@ -124,15 +122,15 @@ export class TopChatReply {
     const { chat } = this
     const { liveText, messages } = chat.snapshot()
     const told = readTopChatMessage(event.message)
-    const isListed = messages.some((message) => message.id === told?.id)
-    if (event.truncated === true) {
-      if (!isListed) chat.scheduleTopChatReload(id)
-    } else {
-      const message = told ?? (liveText ? this.#localReply(liveText) : undefined)
-      if (message && message.role !== 'user' && !isListed) {
+    const isWhole = event.truncated !== true
+    if (!messages.some((message) => message.id === told?.id)) {
+      // What has come stays in sight until the rest of it is fetched.
+      const message = (isWhole && told) || (liveText ? this.#localReply(liveText) : undefined)
+      if (message && message.role !== 'user') {
         chat.add(message)
-        this.#read(message, isNew)
+        if (isWhole) this.#read(message, isNew)
       }
+      if (!isWhole) chat.scheduleTopChatReload(id)
     }
     this.clear()
   }

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { HostedChatApi } from './HostedChatApi.ts'
+import type { TextEdit } from './HostedChatView.ts'
 import { hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
 import type { OpenChat } from './OpenChat.ts'
 import {
@@ -24,7 +25,7 @@ export class TopChatRewriting {
     private readonly open: OpenChat,
     private readonly parts: Parts,
   ) {
-    open.onLoaded(this.#keepEdit)
+    open.onLoaded(this.#keepEdits)
   }
 
   editQueued = ({ id, text }: TopChatQueued) => this.open.show({ queuedEdit: { id, draft: text } })
@@ -124,7 +125,10 @@ export class TopChatRewriting {
     } catch (error) {
       if (open.isInSight({ id: chat })) open.show({ isRunning: false, messageEdit })
       else parts.drafts.add(chat, { text: draft, attachments: [] })
-      return open.fail(error, { id: chat })
+      // Another phone has deleted the message, or is being replied to: the chat itself shows that.
+      if (hasStatus(error, 404, 409)) await open.reread(chat)
+      else open.fail(error, { id: chat })
+      return
     }
     open.begun(chat)
     await this.#reload(chat)
@@ -143,16 +147,24 @@ export class TopChatRewriting {
     return session.running || !session.messages.some((one) => followers.some((old) => old.id === one.id))
   }
 
-  /** A message that was being edited may have left meanwhile: what was changed goes to the composer. */
-  #keepEdit = ({ id: chat, messages, queued }: TopChatSession) => {
-    const { open, parts } = this
-    const { queuedEdit } = open.snapshot()
-    if (!queuedEdit || queued.some(({ id }) => id === queuedEdit.id)) return
-    this.closeQueuedEdit()
-    const text = queuedEdit.draft.trim()
+  /** A message that is being edited may have left or been deleted: what was changed goes to the composer. */
+  #keepEdits = (session: TopChatSession) => {
+    const { messageEdit, queuedEdit } = this.open.snapshot()
+    if (queuedEdit && !session.queued.some(({ id }) => id === queuedEdit.id)) {
+      this.closeQueuedEdit()
+      this.#toComposer(queuedEdit, session)
+    }
+    if (messageEdit && !session.messages.some(({ id }) => id === messageEdit.id)) {
+      this.closeMessageEdit()
+      this.#toComposer(messageEdit, session)
+    }
+  }
+
+  #toComposer({ draft }: TextEdit, { id: chat, messages }: TopChatSession) {
+    const text = draft.trim()
     if (messages.some((message) => message.role === 'user' && textOfTopChat(message).trim() === text)) return
-    parts.drafts.add(chat, { text, attachments: [] })
-    open.show({ banner: tr('这条消息已经发出,你改的内容放回了输入框。') })
+    this.parts.drafts.add(chat, { text, attachments: [] })
+    this.open.show({ banner: tr('这条消息已经发出或删除,你改的内容放回了输入框。') })
   }
 
   #sayBusy = () => this.open.show({ banner: tr('正在运行,请先停止再编辑') })

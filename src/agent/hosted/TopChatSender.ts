@@ -111,7 +111,10 @@ export class TopChatSender {
       else {
         open.removeLeaving(chat, message.id)
         if (outcome !== 'arrived') this.#showQueued(letter, outcome.queued)
-        if (open.isInSight(chat)) await open.loadTopChatSession(id, !open.reply.line).catch(() => {})
+        const session = await open.loadTopChatSession(id, !open.reply.line).catch(() => undefined)
+        // A browser repeats a request by itself when the line breaks before its answer.
+        const isTwice = outcome !== 'arrived' && session && copiesIn(session, letter) > outcome.before + 1
+        if (isTwice && outcome.queued) await this.parts.api.deleteQueued(id, outcome.queued).catch(() => {})
       }
     } catch (error) {
       this.#takeBack(letter, error)
@@ -134,27 +137,25 @@ export class TopChatSender {
     return id
   }
 
-  async #post(id: string, letter: Letter): Promise<'arrived' | 'started' | { queued: string }> {
+  async #post(
+    id: string,
+    letter: Letter,
+  ): Promise<'arrived' | 'started' | { queued: string; before: number }> {
     const { api } = this.parts
     const before = await this.#copiesBefore(id, letter)
     if (before === 'arrived') return before
     this.#note(letter, before)
-    const isThere = (more: number) =>
-      api.session(id).then((session = noSession) => copiesIn(session, letter) >= before + more)
     const { model, taken, text } = letter
     const images = taken.attachments.map(({ image: { dataBase64, mediaType } }) => {
       return { type: 'image', mediaType, dataBase64 } as const
     })
     try {
       const { queued } = await api.send(id, { text, images, model })
-      if (queued === undefined) return 'started'
-      // A browser repeats a request by itself when the line breaks before its answer.
-      if (!queued || !(await isThere(2).catch(() => false))) return { queued }
-      await api.deleteQueued(id, queued).catch(() => {})
-      return 'arrived'
+      return queued === undefined ? 'started' : { queued, before }
     } catch (error) {
       const isOpen = isUnconfirmed(error) || hasStatus(error, 409)
-      if (isOpen && (await isThere(1).catch(() => false))) return 'arrived'
+      const session = isOpen ? await api.session(id).catch(() => undefined) : undefined
+      if (session && copiesIn(session, letter) > before) return 'arrived'
       throw error
     }
   }

@@ -1,10 +1,13 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
-import { topChatModelKey } from './HostedChat.ts'
-import { topChatLastKey } from './OpenChat.ts'
-import { sentLettersKey } from './SentLetters.ts'
-import { topChatDraftKey } from './TopChatDrafts.ts'
+import {
+  recentTopChatModelsKey,
+  sentLettersKey,
+  topChatDraftKey,
+  topChatLastKey,
+  topChatModelKey,
+} from './storedKeys.ts'
 
 /** Deletes what an account has written here and not sent, and which chat and model it used last. */
 export async function forgetHostedChat(
@@ -14,7 +17,7 @@ export async function forgetHostedChat(
   const account = accountKeyOf(former)
   const drafts = topChatDraftKey(account)
   const own = [topChatLastKey(account), topChatModelKey(account), sentLettersKey(account)]
-  own.push(`tovra.recentModels.accountChat.${JSON.stringify(former.account)}`)
+  own.push(recentTopChatModelsKey(former.account))
   for (const key of store.keys()) if (own.includes(key) || key.startsWith(drafts)) store.remove(key)
   await new ImageDraftStore(store).forget(`${account}|${drafts}`)
 }

@@ -159,6 +159,35 @@ test('what was being changed in a waiting message that leaves goes to the compos
   expect(chat.snapshot().queuedEdit).toBeUndefined()
 })
 
+test('what was being changed in a message that another phone has deleted goes to the composer', async () => {
+  const { ask, chat } = await open()
+  const { rewriting } = chat
+  for (const text of ['早', '甲']) {
+    await say(chat, text)
+    await idle(chat)
+  }
+  const { id, messages } = chat.snapshot()
+  rewriting.editMessage(messages[2]!)
+  rewriting.writeMessageEdit('甲和乙')
+  const body = { text: long, model: 'jade-large-3' }
+  await ask('PATCH', `/app/chat/sessions/${id}/messages/${messages[0]!.id}`, { body })
+  await rewriting.rerunTopChatMessage()
+  expect(chat.snapshot()).toMatchObject({ messageEdit: undefined, error: undefined, isRunning: true })
+  expect([draftOf(chat), linesOf(chat)]).toEqual(['甲和乙', [long]])
+})
+
+test('a chat that couldn’t be read comes by itself, and the trouble is forgotten', async () => {
+  const { chat, hinder, restart } = await open()
+  await say(chat, '早')
+  await idle(chat)
+  await sleep(100)
+  hinder('GET */:id')
+  const again = restart()
+  await vi.waitFor(() => expect(again.snapshot().error).toMatch(/^网络异常：/))
+  await vi.waitFor(() => expect(linesOf(again)).toHaveLength(2))
+  expect(again.snapshot().error).toBeUndefined()
+})
+
 /** Browsers repeat even a POST whose line broke before its answer. */
 function repeatLikeBrowsers() {
   const { fetch } = globalThis

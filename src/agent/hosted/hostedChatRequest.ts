@@ -39,13 +39,9 @@ export async function hostedChatRequest(
   const headers = { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) }
   const ask = async (signal: AbortSignal) => {
     const request = { method, headers, signal, ...(body && { body: JSON.stringify(body) }) }
-    const { ok, status, text } = await fetch(base + path, request).then(async (reply) => ({
-      ok: reply.ok,
-      status: reply.status,
-      text: await reply.text(),
-    }))
-    const json = parseJson(text)
-    if (!ok) throw refusal(status, json)
+    const reply = await fetch(base + path, request)
+    const json = parseJson(await reply.text())
+    if (!reply.ok) throw refusal(reply.status, json)
     return json
   }
   const answer = await timedRequest(systemClock, timeoutMs, ask).catch((error: unknown) => {

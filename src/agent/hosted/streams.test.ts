@@ -4,6 +4,7 @@ import { ChatApiError, chatApiErrorText, hostedChatRequest } from './hostedChatR
 import { NewerMessages } from './NewerMessages.ts'
 import { readChatStream } from './readChatStream.ts'
 import type { TopChatMessage } from './records.ts'
+import { TopChatReply } from './TopChatReply.ts'
 import { TopChatStream } from './TopChatStream.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -106,6 +107,25 @@ test('a chat that is left is followed no further', async () => {
   stream.cancel()
   await clock.advance(60_000)
   expect(lines).toHaveLength(1)
+})
+
+test('a reply that comes only in part stays in sight until all of it is fetched', () => {
+  const view = { liveText: '', messages: [] as TopChatMessage[] }
+  const chat = {
+    snapshot: () => view,
+    show: (changes: object) => Object.assign(view, changes),
+    add: (message: TopChatMessage) => view.messages.push(message),
+    scheduleTopChatReload: vi.fn(),
+  }
+  const readAloud = vi.fn()
+  const parts = { api: {}, clock: new ManualClock(), readAloud }
+  const { handleTopChatEvent } = new TopChatReply(chat as never, parts as never)
+  handleTopChatEvent('a', { type: 'text-delta', text: '湖是' }, true)
+  const message = { id: 'm1', role: 'assistant', content: [] }
+  handleTopChatEvent('a', { type: 'message-complete', truncated: true, message }, true)
+  expect(view).toMatchObject({ liveText: '', messages: [{ content: [{ text: '湖是' }] }] })
+  expect(chat.scheduleTopChatReload).toHaveBeenCalledExactlyOnceWith('a')
+  expect(readAloud).not.toHaveBeenCalled()
 })
 
 test.each([

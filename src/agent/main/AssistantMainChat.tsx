@@ -11,6 +11,7 @@ import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { useBackHandlerBelowPages } from '#ui/layers/back.ts'
 import { showToast } from '#ui/layers/toast.ts'
+import { useStore } from '#ui/useStore.ts'
 import { AgentChatScreen } from '../chat/AgentChatScreen.tsx'
 import { ArchivedAssistantSession } from './ArchivedAssistantSession.tsx'
 import { emptyMainConversation } from './emptyMainConversation.ts'
@@ -41,7 +42,6 @@ export function AssistantMainChat(props: Props) {
   } = props
   const tr = useTr()
   const [restarts, setRestarts] = useState(0)
-  const cloud = useController(ctl, cloudInstanceFor)
   const { device } = host
   const isMain = sessionId === mainWorkspaceSessionId
   // From the main conversation Back leads out of the app.
@@ -58,21 +58,35 @@ export function AssistantMainChat(props: Props) {
   const startAnew = () => {
     emptyMainConversation(ctl, device, reopen).catch((error) => showToast(tr(errorMessage(error))))
   }
-  const ofCloud = isCloudHostId(device) && {
-    connectionNotice: <CloudNotice instance={cloud} />,
-    cloud: { restart: () => void restartCloud(cloud, tr), unregister: () => void unregisterCloud(cloud, tr) },
-  }
   const ofMain = { bottom, onBack, onNewChat: startAnew }
+  const Chat = isCloudHostId(device) ? CloudChat : AgentChatScreen
   return (
-    <AgentChatScreen
+    <Chat
       key={`ws-${device}-${sessionId}-${restarts}`}
       ctl={ctl}
       host={device}
       id={sessionId}
       world="workspace"
       {...screen}
-      {...ofCloud}
       {...(isMain ? ofMain : { onBack: onBackToMain })}
+    />
+  )
+}
+
+/** With the assistant in the cloud, which may be on its way back. */
+function CloudChat(screen: ComponentProps<typeof AgentChatScreen>) {
+  const tr = useTr()
+  const cloud = useController(screen.ctl, cloudInstanceFor)
+  const restoring = useStore(cloud, ({ workspace }) => workspace !== undefined && workspace.state !== 'ready')
+  return (
+    <AgentChatScreen
+      {...screen}
+      restoring={restoring}
+      connectionNotice={<CloudNotice instance={cloud} />}
+      cloud={{
+        restart: () => void restartCloud(cloud, tr),
+        unregister: () => void unregisterCloud(cloud, tr),
+      }}
     />
   )
 }

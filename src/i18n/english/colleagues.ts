@@ -557,7 +557,7 @@ export default {
   '服务器未返回会话编号': 'The server did not return a conversation id',
   '上一轮还在生成,已为你接上直播;等它完成后再发送。': 'The previous turn is still generating — you\'re attached to the live stream; send again once it finishes.',
   '正在运行,请先停止再编辑': 'Still running — stop it before editing',
-  '这条消息已经发出,你改的内容放回了输入框。': 'That message has already been sent. Your changes are back in the text box.',
+  '这条消息已经发出或删除,你改的内容放回了输入框。': 'That message has been sent or deleted. Your changes are back in the text box.',
   '这个对话已在别处删除。': 'This chat was deleted on another device.',
   '保存并重跑': 'Save and rerun',
   '登录后即可直接聊天,电脑不在线也可用,记录跟着账号走。': 'Once logged in you can chat directly — no computer needed, and your history follows your account.',

@@ -7,11 +7,11 @@ import { MailDesk } from './MailDesk.ts'
 import { MailHome } from './MailHome.tsx'
 import { account, summary, testBackend } from './testBackend.ts'
 
-async function openList() {
+async function openList(fields: Parameters<typeof summary>[1] = {}) {
   const mail = testBackend({
     'mail.accounts': () => ({ accounts: [account('ann')] }),
     'mail.mailboxes': () => ({ mailboxes: [] }),
-    'mail.messages': () => ({ messages: Array.from({ length: 20 }, (_, at) => summary(20 - at)) }),
+    'mail.messages': () => ({ messages: Array.from({ length: 20 }, (_, at) => summary(20 - at, fields)) }),
     'mail.drafts': () => ({ drafts: [] }),
     'mail.outbox': () => ({ outbox: [] }),
   })
@@ -39,8 +39,14 @@ async function openList() {
     const touches = type === 'touchend' ? [] : [finger]
     row.element().dispatchEvent(new TouchEvent(type, { bubbles: true, touches, changedTouches: [finger] }))
   }
-  return { ...mail, page, touch }
+  return { ...mail, page, row, touch }
 }
+
+test('a long sender leaves room for the time', async () => {
+  const { row } = await openList({ from: `${'Konstantinopolou'.repeat(6)} <k@163.com>`, sentAt: Date.now() })
+  const time = row.getByRole('time').element().getBoundingClientRect()
+  expect(time.right).toBeLessThan(row.element().getBoundingClientRect().right)
+})
 
 test.each([
   ['56 px from the top fetches new mail', 0, 56, 2],

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  accountBindings,
-  classifyAccountId,
-  formatMainlandPhone,
-  profileAccountKey,
-} from './accountIds.ts'
+import { accountBindings, classifyAccountId, formatMainlandPhone, profileAccountKey } from './accountIds.ts'
 
 test.each([
   ['138-0013 8000', 'phone', '+8613800138000'],

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  isQueueHeld,
-  newerDrainState,
-  parseQueueDrainState,
-  parseQueueList,
-} from './queueDrain.ts'
+import { isQueueHeld, newerDrainState, parseQueueDrainState, parseQueueList } from './queueDrain.ts'
 
 const paused = { drainPaused: true, drainVersion: 2, heldByStop: false }
 

@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { AttentionBadge } from '#ui/attention/AttentionBadge.tsx'
+import { Badge } from '#ui/kit/Badge.tsx'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { TabButton } from './TabButton.tsx'
@@ -57,6 +59,22 @@ test.each([false, true])('the indicator slides to the chosen tab (bar rebuilt: %
   expect(slides).toHaveBeenCalledOnce()
   await expect.poll(() => isUnder('me')).toBe(true)
   await expect.element(screen.getByRole('button', { name: '我的' })).toHaveAttribute('aria-current', 'page')
+})
+
+test('what waits shows at the corner of its icon, whoever counts it', async () => {
+  const me = mainTabs.at(-1)!
+  const badges = [<Badge key="" count={3} on="tab" />, <AttentionBadge key="" otherCount={3} />]
+  for (const badge of badges) {
+    const screen = await render(
+      <BottomTabBar selected="code" origin={{ tab: 'code' }} label="主导航">
+        <TabButton tab={me} selected={false} badge={badge} onSelect={() => {}} />
+      </BottomTabBar>,
+    )
+    const count = screen.getByText('3', { exact: true }).element().getBoundingClientRect()
+    expect(count.bottom).toBeLessThan(middle(tab(me.id).querySelector('span')!).clientY)
+    expect(count.left).toBeGreaterThan(middle(tab(me.id).querySelector('svg')!).clientX)
+    await screen.unmount()
+  }
 })
 
 test('a bar that comes in for another one lets the indicator go on from there', async () => {

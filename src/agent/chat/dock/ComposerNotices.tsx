@@ -2,20 +2,17 @@ import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { DockNote } from './DockNote.tsx'
+import { draftWarning } from './draftWarning.ts'
 
 /** What has to be said to the one who writes. A tap on the short note takes it away. */
 export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
   const { screen, composer, progress } = useStore(chat.notices)
-  const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => isUnsafe)
-  const areImagesUnsafe = useStore(chat.draft, ({ areImagesUnsafe }) => areImagesUnsafe)
+  const unsafe = useStore(chat.draft, draftWarning)
   const failed = useStore(chat.draft, ({ files }) => files?.find(({ error }) => error))
   const sendWhenUploaded = useStore(chat.draft, ({ sendWhenUploaded }) => sendWhenUploaded)
   const warning =
-    composer ||
-    (failed?.error && `${failed.name} · ${tr(failed.error)}`) ||
-    (isUnsafe && tr('手机存不下这份草稿，离开对话前请先发送')) ||
-    (areImagesUnsafe && tr('图片草稿超过本地保存预算，离开对话前请先发送'))
+    composer || (failed?.error && `${failed.name} · ${tr(failed.error)}`) || (unsafe && tr(unsafe))
   return (
     <>
       {screen && (

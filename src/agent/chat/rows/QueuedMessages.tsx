@@ -31,22 +31,16 @@ interface Queued {
   audio?: AudioPart
   isHost: boolean
   isDelivered?: boolean
+  /** Some of its pictures are gone: it leaves only when the user says so. */
+  hasLost?: boolean
 }
 
-const fromPhone = ({
-  id,
-  text,
-  images = [],
-  imageRefs,
-  audio,
-}: LocalQueueEntry | PendingUserMessage): Queued => ({
-  id,
-  text,
-  imageCount: images.length || imageRefs?.length || 0,
-  images,
-  audio,
-  isHost: false,
-})
+const fromPhone = (message: LocalQueueEntry | PendingUserMessage): Queued => {
+  const { id, text, images = [], imageRefs, audio } = message
+  const imageCount = images.length || imageRefs?.length || 0
+  const hasLost = 'lost' in message && message.lost !== undefined
+  return { id, text, imageCount, images, audio, isHost: false, hasLost }
+}
 
 /** What waits for the end of the present turn. */
 export function QueuedMessages({ chat, onComputer, sent, rewritten }: Props) {
@@ -95,8 +89,8 @@ function EditedMessage({ chat, message, edit }: RowProps & { edit: MessageEdit }
 function QueuedMessage({ chat, message }: RowProps) {
   const tr = useTr()
   const running = useStore(chat.run, ({ running }) => running)
-  const { isHost, isDelivered, ...content } = message
-  const { id, text, audio } = content
+  const { isHost, isDelivered, hasLost, ...content } = message
+  const { id, text, imageCount, audio } = content
   const edit = () => {
     chat.edits.keep(id, { text: typedText(text) })
     if (isHost) void chat.keepQueuedHere(id)
@@ -115,13 +109,14 @@ function QueuedMessage({ chat, message }: RowProps) {
     )
   }
   const isTyped = !audio && !machineCard(text)
+  const isEmptied = hasLost && !text && imageCount === 0
   const envelope = isHost ? parseInboundEnvelope(text) : undefined
   return (
     <WaitingBubble {...content} queued>
-      {tr('排队中')}
+      {tr(hasLost ? '图片没有保存下来' : '排队中')}
       {isTyped && <WaitingAction onPress={edit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
-      {envelope && markHopLimitExceeded(envelope) ? (
+      {isEmptied ? null : envelope && markHopLimitExceeded(envelope) ? (
         <WaitingAction title={tr('继续处理:解开按住,这条现在上屏,同事立即读')} onPress={promote}>
           {tr('继续处理')}
         </WaitingAction>

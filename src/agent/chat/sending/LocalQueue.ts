@@ -45,7 +45,8 @@ export class LocalQueue extends Store<LocalQueueView> {
                 ...entry,
                 images,
                 leftOut: undefined,
-                ...(images.length < leftOut && { lost: leftOut - images.length }),
+                // What the computer has already leaves without them.
+                ...(images.length < leftOut && !entry.imageRefs && { lost: leftOut - images.length }),
               }
             : entry,
         ),
@@ -53,9 +54,9 @@ export class LocalQueue extends Store<LocalQueueView> {
     }
   }
 
-  /** The message whose turn it is, if it is whole. One that is being rewritten is passed over. */
+  /** The message whose turn it is. One that is being rewritten or has lost pictures waits for the user. */
   next(isRewritten: (id: string) => boolean = () => false): LocalQueueEntry | undefined {
-    const first = this.snapshot().entries.find(({ id }) => !isRewritten(id))
+    const first = this.snapshot().entries.find(({ id, lost }) => !lost && !isRewritten(id))
     return first?.leftOut ? undefined : first
   }
 
@@ -89,8 +90,12 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.#setLocalQueue((entries) => without(entries, id))
   }
 
+  /** The user wants it to leave next, with what is left of it. */
   moveToFront(id: string) {
-    this.#setLocalQueue((entries) => [...entries.filter((entry) => entry.id === id), ...without(entries, id)])
+    this.#setLocalQueue((entries) => {
+      const chosen = entries.filter((entry) => entry.id === id)
+      return [...chosen.map(({ lost, ...entry }) => entry), ...without(entries, id)]
+    })
   }
 
   rewrite(id: string, text: string) {
@@ -156,6 +161,8 @@ export const loadLocalQueue = (storage: KeyValueStore, key: string): LocalQueueE
       ...(typeof account === 'string' && { account }),
       ...(typeof leftOut === 'number' && { leftOut }),
       ...(typeof lost === 'number' && { lost }),
+      // Without anything to send it was a picture.
+      ...(!leftOut && !hasContent(input) && { lost: 1 }),
     }
   })
 
@@ -176,6 +183,3 @@ export function saveChatQueue(storage: KeyValueStore, key: string, entries: read
   storage.set(key, JSON.stringify(light))
   return true
 }
-
-/** An entry whose images didn't fit into the storage may have nothing left to send. */
-export const isEmptied = (entry: LocalQueueEntry) => !hasContent(entry)

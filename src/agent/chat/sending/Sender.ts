@@ -27,7 +27,7 @@ import { isUploading } from './enclosures/DraftFiles.ts'
 import { meetingPrompt } from './enclosures/meetingPrompt.ts'
 import type { Preparation } from './enclosures/Preparation.ts'
 import type { VoiceMessage } from './enclosures/VoiceMessage.ts'
-import { isEmptied, type LocalQueue } from './LocalQueue.ts'
+import type { LocalQueue } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'
 import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
@@ -220,8 +220,7 @@ export class Sender {
     const entry = localQueue.begin(edits.has)
     if (!entry) return
     const letGo = () => localQueue.letGo(entry.id)
-    const hasLeft = isEmptied(entry) || (await this.#begin(inputOfEntry(entry), { stored: letGo }))
-    if (hasLeft) letGo()
+    if (await this.#begin(inputOfEntry(entry), { stored: letGo })) letGo()
     else localQueue.giveBack(entry)
     this.parts.news.turnEnded()
   }

@@ -226,9 +226,10 @@ export class TurnRunner {
         run.end()
         return 'taken'
       }
-      if (isLost) run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, this.parts.clock.now())
       if (isLost || turn.isHandedOver) {
-        run.end()
+        // What it asks may be answered while the link is away for a moment.
+        if (isLost) run.release()
+        else run.end()
         if (isLost) transcript.settle(id)
         news.othersGoOn()
         return 'taken'

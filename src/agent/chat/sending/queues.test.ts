@@ -30,7 +30,7 @@ test('messages that wait on the phone go one after the other, each in a turn of 
   expect(chat.transcript.snapshot().messages).toHaveLength(3)
 })
 
-test('a message of which nothing is left to send holds up nobody', async () => {
+test('a message of which nothing is left to send holds up nobody, and isn’t dropped in silence', async () => {
   const phone = new TestPhone()
   const { computer, clock, storage } = phone
   storage.set(queueKey, queued('', 'second'))
@@ -38,6 +38,7 @@ test('a message of which nothing is left to send holds up nobody', async () => {
   void chat.resumeQueue()
   await clock.advance(10)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['second'])
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ id: 'q0', lost: 1 }])
 })
 
 test('a message that cannot begin its turn comes back and holds the queue', async () => {

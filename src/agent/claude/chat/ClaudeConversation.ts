@@ -12,7 +12,7 @@ import type {
   ClaudeSession,
   ClaudeTranscript,
 } from '../claudeSession.ts'
-import { hasArrived, sameMessages, sessionBegunBy } from './arrivals.ts'
+import { type Fate, fateIn, sessionBegunBy } from './arrivals.ts'
 import { ClaudeComputer, type ClaudeController } from './ClaudeComputer.ts'
 import { ClaudeOutbox } from './ClaudeOutbox.ts'
 import { ClaudeRun } from './ClaudeRun.ts'
@@ -49,17 +49,17 @@ interface Turn {
   entry: LocalQueueEntry
   /** The computer has told something of it. */
   isHeard: boolean
-  /** What was on the computer before it left; without that it never did. */
+  /** What was on the computer before it left, as in `Departed`; without that it never did. */
   known?: readonly string[]
 }
 
-/** A message of which nobody knows whether the computer has begun with it. */
+/** A message of which nobody knows whether the computer has it. */
 interface Unsure {
   entry: LocalQueueEntry
   known: readonly string[]
-  /** It has, but the session that came of it has to be found. */
-  hasBegun?: boolean
-  /** Why it returns to the user if it hasn't; otherwise it simply leaves again. */
+  /** When the phone lost track of it. */
+  since: number
+  /** Why it returns to the user if the computer lacks it; otherwise it simply leaves again. */
   reason?: string
   /** It left before the app was started, and is still in the queue. */
   isEarlier?: boolean
@@ -69,8 +69,9 @@ interface Unsure {
 class Declined extends Error {}
 
 const againMs = 2000
-/** So often a session is looked for that must be there. */
-const mostLooks = 5
+/** What left over a line that broke may still arrive for so long. */
+const lateMs = 10_000
+const unclearText = '不确定送到没有'
 
 /** One native session of a computer as its chat shows it, or one that the first message will make. */
 export class ClaudeConversation extends Store<ClaudeConversationView> {
@@ -93,8 +94,6 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   #isCurrent = false
   #turn: Turn | undefined
   #unsure: Unsure | undefined
-  #looks = 0
-  readonly #arriving = new Set<Promise<boolean>>()
 
   constructor(
     ctl: ClaudeController,
@@ -132,11 +131,13 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       this.#computer.onTurn((id) => id === this.snapshot().id, this.#lookAgain),
       this.outbox.onQueueArrived(() => this.resume()),
     ]
+    this.#takeUp()
     void draft.loadImages()
     void queue.loadPictures().then(() => {
-      if (!this.#turn) this.#takeUp()
-      this.#lookAgain()
+      this.outbox.emptyLeftBehind(this.#unsure?.entry.id)
+      void this.#goOn()
     })
+    this.#lookAgain()
     return () => {
       this.#isOpen = false
       this.trust.answer(false)
@@ -147,8 +148,9 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   /** Goes on where the app ended, or the chat was left. */
   #takeUp() {
     const departed = this.outbox.lastDeparted
-    if (departed) this.#unsure = { ...departed, isEarlier: true }
-    if (this.snapshot().id === undefined) this.outbox.emptyQueue(departed?.entry.id)
+    // A new chat only begins with what is sent there.
+    const reason = this.snapshot().id === undefined ? '' : undefined
+    if (departed) this.#unsure = { ...departed, since: this.around.clock.now(), reason, isEarlier: true }
   }
 
   #lookAgain = () => {
@@ -156,17 +158,11 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     void this.#goOn()
   }
 
-  /** A picture is on its way into the composer: the message waits for it. */
-  expectPicture(arrival: Promise<boolean>) {
-    this.#arriving.add(arrival)
-    void arrival.finally(() => this.#arriving.delete(arrival))
-  }
-
   /** Sends what the composer holds, now or when its turn comes. */
   send = async () => {
-    const areThere = await Promise.all(this.#arriving)
+    const areThere = await this.outbox.snapshot().draft.picturesArrive()
     const { draft, queue } = this.outbox.snapshot()
-    if (!this.#isOpen || draft.isEmpty || areThere.includes(false)) return
+    if (!this.#isOpen || draft.isEmpty || !areThere) return
     const error = claudeImagesError(draft.snapshot().attachments.map(({ image }) => image))
     if (error) return this.complain(error)
     const isNext = !this.run.snapshot().running && queue.snapshot().entries.length === 0
@@ -187,7 +183,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
 
   /** Sends a message although some of its pictures are gone. */
   sendAsIs = (id: string) => {
-    this.outbox.makeDo(id)
+    this.outbox.snapshot().queue.moveToFront(id)
     this.resume()
   }
 
@@ -228,7 +224,10 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
 
   async #continue(id: string, turn: Turn, hear: (event: unknown) => void) {
     const { cwd, messages } = this.snapshot()
-    this.#leave(turn, sameMessages(messages, turn.entry.text))
+    this.#leave(
+      turn,
+      messages.slice(-1).map(({ id }) => id),
+    )
     await this.#computer.run(id, cwd, promptOf(turn), hear)
     this.outbox.letGo(turn.entry.id)
   }
@@ -264,9 +263,10 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       if (this.snapshot().id !== undefined) return
     }
     if (known && (isHeard || isUnconfirmed(error))) {
-      this.#looks = 0
-      this.#unsure = { entry, known, reason, hasBegun: isHeard }
-    } else this.#giveBack(entry, error instanceof Declined ? '' : errorMessage(error))
+      const since = this.around.clock.now()
+      // What has begun never leaves again, even if its session can't be found.
+      this.#unsure = { entry, known, since, reason: isHeard ? (reason ?? unclearText) : reason }
+    } else this.#giveBack(entry, error instanceof Declined ? '' : reason)
   }
 
   /** The message surely didn't begin. */
@@ -308,7 +308,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   async #follow(id: string) {
     const before = await this.#read(id)
     if (before === 'unknown') return false
-    if (before === 'refused') return this.#settle()
+    if (before === 'refused') return this.#settle('unclear')
     if (!this.run.snapshot().running) this.#show(before)
     const heard = await this.#listen(id, () => this.#show(before))
     if (heard === 'unknown' || !this.#isOpen) return false
@@ -316,18 +316,16 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       // Its end has to be read, and somebody may have begun another one.
       this.#isCurrent = false
       this.run.end()
-      // It may have been that of the message, in other words: only the user can tell.
-      if (this.#unsure) this.#unsure.reason ??= ''
       return true
     }
     // A short turn may have been over before anybody listened.
     const isNews = this.#unsure !== undefined || this.run.snapshot().running
     const after = isNews ? await this.#read(id) : before
     if (after === 'unknown' || !this.#isOpen) return false
-    if (after === 'refused') return this.#settle()
-    this.#settle(after.messages)
+    if (after === 'refused') return this.#settle('unclear')
+    const isSettled = this.#settle(this.#fateIn(after.messages))
     this.#show(after)
-    return true
+    return isSettled
   }
 
   async #read(id: string): Promise<ClaudeTranscript | 'refused' | 'unknown'> {
@@ -346,8 +344,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   /** The transcript takes the place of what was told live. */
   #show({ session, messages }: ClaudeTranscript) {
     const { running, sent } = this.run.snapshot()
-    const known = (this.#turn ?? this.#unsure)?.known ?? []
-    this.run.clear(running && sent && !hasArrived(messages, sent.text, known) ? sent : undefined)
+    this.run.clear(running && this.#fateIn(messages) === 'missing' ? sent : undefined)
     const last = messages.at(-1)
     if (last?.kind === 'run-error' && last.text === this.snapshot().error) this.complain()
     this.change({
@@ -387,19 +384,29 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     return isHeard ? 'turn' : 'nothing'
   }
 
-  /** Nothing runs there: a message that the transcript lacks never began. Without a transcript only the user can tell. */
-  #settle(messages?: readonly ClaudeMessage[]) {
+  #fateIn(messages: readonly ClaudeMessage[]): Fate {
+    const { entry, known } = this.#unsure ?? {}
+    return entry ? fateIn(messages, entry.text, known?.[0]) : 'arrived'
+  }
+
+  /** Nothing runs there, so that it can be told what became of a message; false while it may still arrive. */
+  #settle(fate: Fate) {
     const unsure = this.#unsure
-    const reason = this.run.isStopped || !messages ? (unsure?.reason ?? '') : unsure?.reason
+    const { isStopped } = this.run
+    const isLate = unsure && this.around.clock.now() - unsure.since < lateMs
+    if (isLate && fate !== 'arrived' && !isStopped) return false
     this.#unsure = undefined
     this.run.end()
     if (!unsure) return true
-    const { entry, known, isEarlier } = unsure
-    if (messages && hasArrived(messages, entry.text, known)) this.outbox.letGo(entry.id)
-    else if (isEarlier) {
+    const { entry, isEarlier } = unsure
+    const reason = isStopped ? '' : (unsure.reason ?? (fate === 'unclear' ? unclearText : undefined))
+    if (fate === 'arrived') this.outbox.letGo(entry.id)
+    else if (!isEarlier) this.#giveBack(entry, reason)
+    else {
       this.outbox.forgetDeparture()
       if (reason !== undefined) this.outbox.takeBack(entry.id)
-    } else this.#giveBack(entry, reason)
+      if (reason) this.complain(reason)
+    }
     return true
   }
 
@@ -408,23 +415,16 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     const unsure = this.#unsure
     if (!unsure) return true
     const { entry, known, isEarlier } = unsure
-    const looking = sessionBegunBy(this.#computer, entry.text, known)
-    const session = await looking.catch((error: unknown) => {
-      if (isUnconfirmed(error)) return 'unknown'
-      unsure.reason ??= ''
-    })
-    if (session === 'unknown' || !this.#isOpen) return false
-    if (!session && unsure.hasBegun && ++this.#looks < mostLooks) return false
+    const session = await sessionBegunBy(this.#computer, entry.text, known).catch((error: unknown) =>
+      isUnconfirmed(error) ? undefined : 'unclear',
+    )
+    if (!session || !this.#isOpen) return false
+    if (typeof session === 'string') return this.#settle(session)
     this.#unsure = undefined
-    if (session) this.outbox.letGo(entry.id)
-    if (isEarlier) {
-      this.outbox.forgetDeparture()
-      this.outbox.takeBack(entry.id)
-    } else if (!session) this.#giveBack(entry, this.run.isStopped ? '' : unsure.reason)
-    else {
-      this.#adopt(session)
-      this.#isCurrent = false
-    }
+    this.outbox.letGo(entry.id)
+    if (isEarlier) return true
+    this.#adopt(session)
+    this.#isCurrent = false
     return true
   }
 }

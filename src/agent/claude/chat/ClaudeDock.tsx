@@ -2,6 +2,7 @@ import { type RefObject, useContext, useRef } from 'react'
 import { Dock, DockCard } from '#agent/chat/dock/Dock.tsx'
 import { DockFooter } from '#agent/chat/dock/DockFooter.tsx'
 import { DockNote } from '#agent/chat/dock/DockNote.tsx'
+import { draftWarning } from '#agent/chat/dock/draftWarning.ts'
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
@@ -31,16 +32,16 @@ export function ClaudeDock({ ctl, chat, field, reach }: Props) {
   const underlay = useComposerUnderlay()
   const { canWrite, isLoaded, session, error } = useStore(chat)
   const { running, request } = useStore(chat.run)
-  const { isUnsafe, areImagesUnsafe } = useStore(useStore(chat.outbox, ({ draft }) => draft))
+  const warning = useStore(
+    useStore(chat.outbox, ({ draft }) => draft),
+    draftWarning,
+  )
   const dock = useRef<HTMLDivElement>(null)
   const addImages = (files: readonly File[]) => {
     if (canWrite) addClaudePictures(chat, files.filter(isImageFile), ctl.httpAuth())
   }
   useFileDrop({ dock, conversation: '.agent-chat', disabled: !canWrite, onFiles: addImages })
 
-  const warning =
-    (isUnsafe && '手机存不下这份草稿，离开对话前请先发送') ||
-    (areImagesUnsafe && '图片草稿超过本地保存预算，离开对话前请先发送')
   const isJoined = Boolean(error || warning || request)
   const isWorking = running && reach === 'there'
   // That the phone itself has no connection is told above all pages.

@@ -15,6 +15,8 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
   #departure: ClaudeStores['departure']
   /** What was in the composer, for messages that were to leave from there at once. */
   readonly #typed = new Map<string, DraftView>()
+  /** What waited for a new session that never came: it mustn't begin another one. */
+  readonly #leftBehind: readonly string[]
 
   constructor(
     private readonly owner: ClaudeOwner,
@@ -24,6 +26,8 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
     const { departure, ...stores } = openClaudeStores(owner, around, isBeside)
     super(stores)
     this.#departure = departure
+    const waiting = stores.queue.snapshot().entries.map(({ id }) => id)
+    this.#leftBehind = owner.session === undefined ? waiting : []
   }
 
   /** The composer's message goes to the end of the queue. */
@@ -36,18 +40,10 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
     if (isNext) this.#typed.set(id, typed)
   }
 
-  /** The message whose turn it is. One whose pictures are gone waits until the user has seen that. */
+  /** The message whose turn it is. */
   next() {
     const { queue } = this.snapshot()
-    const { entries, held } = queue.snapshot()
-    return held ? undefined : queue.begin((id) => entries.some((entry) => entry.id === id && entry.lost))
-  }
-
-  /** The message leaves first, with what is left of it. */
-  makeDo(id: string) {
-    const { queue } = this.snapshot()
-    const entry = queue.snapshot().entries.find((one) => one.id === id)
-    if (entry) queue.addFirst(id, { text: entry.text, images: entry.images })
+    return queue.snapshot().held ? undefined : queue.begin((id) => this.#leftBehind.includes(id))
   }
 
   /** It leaves the phone. Whether it arrived can be told by what is known to have been there before. */
@@ -85,9 +81,9 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
     queue.hold(!leavesAgain)
   }
 
-  /** What waited for another new session mustn't begin this one: all but one message returns to the composer. */
-  emptyQueue(except?: string) {
-    for (const { id } of this.snapshot().queue.snapshot().entries) if (id !== except) this.takeBack(id)
+  /** What was left behind returns to the composer, all but one message. */
+  emptyLeftBehind(except?: string) {
+    for (const id of this.#leftBehind) if (id !== except) this.takeBack(id)
   }
 
   /** A message returns to the composer, below what stands there. */
@@ -115,7 +111,7 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
     const { draft, queue } = this.snapshot()
     const owner = { ...this.owner, session }
     const { departure, ...stores } = openClaudeStores(owner, this.around)
-    const waiting = queue.snapshot().entries
+    const waiting = queue.snapshot().entries.filter(({ id }) => !this.#leftBehind.includes(id))
     for (const { id, text, images } of waiting) stores.queue.add(id, { text, images })
     if (withDraft) {
       const { text, attachments } = draft.snapshot()

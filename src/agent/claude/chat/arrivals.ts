@@ -1,28 +1,29 @@
-import type { ClaudeMessage } from '../claudeSession.ts'
+import type { ClaudeMessage, ClaudeSession } from '../claudeSession.ts'
 import type { ClaudeComputer } from './ClaudeComputer.ts'
 
-const isSaid = ({ role, kind, text }: ClaudeMessage, words: string) =>
-  role === 'user' && !kind && text.trim() === words
+/** What became of a message that left; "unclear" when the computer has another one that came since. */
+export type Fate = 'arrived' | 'missing' | 'unclear'
 
-/** The user's messages with these words: what was there before a further one of them left. */
-export const sameMessages = (messages: readonly ClaudeMessage[], words: string) =>
-  messages.filter((message) => isSaid(message, words)).map(({ id }) => id)
+/** What a transcript tells of a message that left when it ended with `last`. */
+export function fateIn(messages: readonly ClaudeMessage[], words: string, last?: string): Fate {
+  const place = messages.findLastIndex(({ id }) => id === last)
+  if (last !== undefined && place < 0) return 'unclear'
+  const since = messages.slice(place + 1).filter(({ role, kind }) => role === 'user' && !kind)
+  if (since.some(({ text }) => text.trim() === words)) return 'arrived'
+  return since.length > 0 ? 'unclear' : 'missing'
+}
 
-/** Whether a message has arrived since. */
-export const hasArrived = (messages: readonly ClaudeMessage[], words: string, known: readonly string[]) =>
-  sameMessages(messages, words).some((id) => !known.includes(id))
-
-/** The session that a message has begun, if the computer made one since. */
+/** The session that a message has begun, if the computer made one beside those that are known. */
 export async function sessionBegunBy(
   computer: Pick<ClaudeComputer, 'sessions' | 'transcript'>,
   words: string,
   known: readonly string[],
-) {
-  for (const session of await computer.sessions()) {
-    if (known.includes(session.id)) continue
+): Promise<ClaudeSession | 'missing' | 'unclear'> {
+  const others = (await computer.sessions()).filter(({ id }) => !known.includes(id))
+  for (const session of others) {
     const { messages } = await computer.transcript(session.id)
     const first = messages.find(({ role }) => role === 'user')
-    if (first && isSaid(first, words)) return session
+    if (first && fateIn([first], words) === 'arrived') return session
   }
-  return undefined
+  return others.length > 0 ? 'unclear' : 'missing'
 }

@@ -104,6 +104,7 @@ const lineBroke = () => new RelayLinkError('连接已断开')
 
 test.each([
   ['the computer began it', 'lost', 2],
+  ['the computer begins it late', 'late', 2],
   ['it never arrived', lineBroke(), 3],
 ] as const)(
   'a message whose answer stays away leaves again only if need be: %s',
@@ -113,11 +114,28 @@ test.each([
     await mac.finish()
     mac.refuse['claude.run'] = refusal
     await send(mac, chat, 'go on')
+    await mac.clock.advance(12_000)
     expect(chat.run.snapshot()).toMatchObject({ running: true })
     await mac.finish()
+    await mac.clock.advance(12_000)
     expect(mac.begun).toEqual(['go on', 'go on'])
     expect(mac.asked('claude.run')).toHaveLength(orders)
     expect([queued(chat), typed(chat), chat.snapshot().error]).toEqual([[], '', undefined])
+  },
+)
+
+test.each([undefined, '/work/new'])(
+  'the computer keeps a lost message in other words: only the user sends it again (%s)',
+  async (folder) => {
+    const { mac, chat } = await opened(folder && '', folder)
+    mac.trusted.add('/work/new')
+    mac.wording = (prompt) => `<b>${prompt}</b>`
+    mac.refuse[folder ? 'claude.create' : 'claude.run'] = 'lost'
+    await send(mac, chat, 'first')
+    await mac.finish()
+    await mac.clock.advance(20_000)
+    expect(mac.begun).toEqual(['first'])
+    expect([typed(chat), chat.snapshot().error]).toEqual(['first', '不确定送到没有'])
   },
 )
 
@@ -137,9 +155,9 @@ test('nobody knows yet whether it began, and the user stops it: it never leaves 
 test('whether it began can’t be found out: the message returns to the composer', async () => {
   const { mac, chat } = await opened()
   mac.refuse['claude.run'] = lineBroke()
-  mac.refuse['claude.sessions.get'] = new HostReplyError('读不了')
+  mac.sessions.length = 0
   await send(mac, chat, 'first')
-  await mac.clock.advance(5000)
+  await mac.clock.advance(12_000)
   expect(mac.begun).toEqual([])
   expect(typed(chat)).toBe('first')
   expect(chat.run.snapshot().running).toBe(false)
@@ -278,6 +296,21 @@ test('what waited for a new session that never came is no message to the next on
   expect(mac.begun).toEqual([])
   expect(typed(next)).toBe('first\n\nsecond')
   expect(queued(next)).toEqual([])
+})
+
+test('what left before the app ended is not sent again while the phone still looks for pictures', async () => {
+  const { mac, chat } = await opened()
+  await send(mac, chat, 'first')
+  chat.outbox.snapshot().draft.attach(picture(1536 * 1024))
+  await send(mac, chat, 'with a picture')
+  chat.close()
+  await mac.finish()
+  mac.outbox = { ...mac.outbox, get: () => new Promise(() => {}) }
+  const again = mac.open()
+  await mac.cutLink()
+  await mac.restoreLink()
+  expect(mac.begun).toEqual(['first'])
+  expect(texts(again)).toEqual(['first', 'done'])
 })
 
 const picture = (bytes: number) =>

@@ -5,7 +5,7 @@ import type { HttpAuth } from '#relay/link.ts'
 import type { ClaudeConversation } from './ClaudeConversation.ts'
 import { claudeImagesError } from './claudeImages.ts'
 
-type Chat = Pick<ClaudeConversation, 'complain' | 'expectPicture' | 'outbox'>
+type Chat = Pick<ClaudeConversation, 'complain' | 'outbox'>
 
 /** Puts pictures into the composer, in their order and as far as a message takes them. */
 export function addClaudePictures(chat: Chat, files: readonly Blob[], auth: HttpAuth | null) {
@@ -19,7 +19,7 @@ export function addClaudePictures(chat: Chat, files: readonly Blob[], auth: Http
     }
     return true
   }
-  chat.expectPicture(add())
+  chat.outbox.snapshot().draft.expectPictures(add())
 }
 
 /** Lets the user choose one from their photos. */
@@ -30,7 +30,7 @@ export function chooseClaudePicture(chat: Chat, auth: HttpAuth | null) {
     if (image) chat.complain(problem)
     return !problem
   }
-  chat.expectPicture(choose().catch(() => true))
+  chat.outbox.snapshot().draft.expectPictures(choose().catch(() => true))
 }
 
 /** What it says is why the message can't take the picture. */

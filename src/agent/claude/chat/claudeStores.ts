@@ -40,7 +40,7 @@ export type ClaudeStores = ReturnType<typeof openClaudeStores>
 export interface Departed {
   /** Its id in the queue. */
   id: string
-  /** What was there already and looks the same: messages, or the sessions when it begins one. */
+  /** What the computer had before: the last message, or all sessions when it begins one. */
   known: readonly string[]
 }
 

@@ -52,8 +52,10 @@ export class TestMac {
   readonly orders: { method: string; params: Params }[] = []
   /** Every computer that something was sent to. */
   readonly addressees = new Set<string | undefined>()
-  /** What the next orders answer in place of doing them; a lost one is carried out, but nobody hears of it. */
-  readonly refuse: Record<string, Error | 'lost'> = {}
+  /** What the next orders answer in place of doing them. Lost or late ones are carried out, but nobody hears of it. */
+  readonly refuse: Record<string, Error | 'lost' | 'late'> = {}
+  /** What the transcript makes of a prompt. */
+  wording = (prompt: string) => prompt
   turn: Turn | undefined
   /** The turns that were begun here, by their prompts. */
   readonly begun: string[] = []
@@ -118,7 +120,8 @@ export class TestMac {
 
   #begin(session: Session, params: Params) {
     const { prompt, images } = params
-    const message = { id: `m-${++this.#ids}`, role: 'user', text: String(prompt) } as const
+    const text = this.wording(String(prompt))
+    const message = { id: `m-${++this.#ids}`, role: 'user', text } as const
     session.messages.push(Array.isArray(images) && images.length > 0 ? { ...message, images } : message)
     this.begun.push(String(prompt))
     this.turn = new Turn(session, params)
@@ -135,6 +138,10 @@ export class TestMac {
     const refusal = this.refuse[method]
     delete this.refuse[method]
     if (refusal instanceof Error) throw refusal
+    if (refusal === 'late') {
+      this.clock.after(5000, act)
+      throw new RelayLinkError('连接已断开')
+    }
     const result = act()
     if (refusal) throw new RelayLinkError('连接已断开')
     return await result

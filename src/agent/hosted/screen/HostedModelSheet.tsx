@@ -7,6 +7,7 @@ import { useController } from '#relay/useController.ts'
 import { useStore } from '#ui/useStore.ts'
 import { chosenTopChatModel, topChatModels } from '../chosenTopChatModel.ts'
 import type { HostedChat } from '../HostedChat.ts'
+import { recentTopChatModelsKey } from '../storedKeys.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -26,7 +27,7 @@ export function HostedModelSheet({ ctl, chat, close }: Props) {
       items={models.map(toModelCard)}
       currentKey={current}
       hint={tr('纯聊天')}
-      recentScope={account ? `tovra.recentModels.accountChat.${JSON.stringify(account)}` : undefined}
+      recentScope={account ? recentTopChatModelsKey(account) : undefined}
       onPick={(id) => {
         close()
         chat.chooseModel(id)

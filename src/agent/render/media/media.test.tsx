@@ -1,13 +1,19 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentContext.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
-import { HostMediaReaderContext, HostVideoSourceContext, ReplyActionsContext } from '../contexts.ts'
+import {
+  HostAudioSourceContext,
+  HostMediaReaderContext,
+  HostVideoSourceContext,
+  ReplyActionsContext,
+} from '../contexts.ts'
 import { renderQaCardPng } from '../picture/renderQaCardPng.tsx'
 import { TranscriptMessage } from '../TranscriptMessage.tsx'
 import { GeneratedVideoCard } from './GeneratedVideoCard.tsx'
+import { ToolAudioCard } from './ToolAudioCard.tsx'
 
 setLocale('zh')
 
@@ -73,6 +79,20 @@ test('a video whose transfer failed says why, and can be fetched again', async (
   await fetch.click()
   await expect.poll(() => container.querySelector('video')?.src).toBe(file.url)
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('a sound stays within its card at the largest type', async () => {
+  document.documentElement.style.setProperty('--im-font-scale', '2.4')
+  onTestFinished(() => void document.documentElement.style.removeProperty('--im-font-scale'))
+  await render(
+    <HostAudioSourceContext value={() => Promise.reject(new Error('away'))}>
+      <div className="chat-scale" style={{ width: 330 }}>
+        <ToolAudioCard path="/录音/周五下午的例会.wav" />
+      </div>
+    </HostAudioSourceContext>,
+  )
+  const card = page.getByRole('slider').element().closest('section')!
+  expect(card.scrollWidth).toBeLessThanOrEqual(card.clientWidth)
 })
 
 test('the last part of a reply offers what can be done with all of it', async () => {

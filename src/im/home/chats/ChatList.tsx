@@ -81,7 +81,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
             hasFailed={unsent.has(row.id)}
             height={rowHeight}
             faceSize={Math.round(48 * scale)}
-            isNarrow={isNarrow && row.kind === 'group'}
+            tagsBeside={!isNarrow || row.kind !== 'group' ? 'name' : scale > 1 ? 'nothing' : 'preview'}
             isOpen={row.id === current}
             onOpen={({ id }) => places.openChat(id)}
             onHold={(row, at) => setHeld({ row, at })}

@@ -21,8 +21,8 @@ interface Props {
   hasFailed: boolean
   height: number
   faceSize: number
-  /** There is room for the name only where the tags stand below it. */
-  isNarrow: boolean
+  /** Where there is room for the tags; larger rows have a line for them. */
+  tagsBeside: 'name' | 'preview' | 'nothing'
   /** It stands beside the list. */
   isOpen: boolean
   onOpen: (row: ImConversation) => void
@@ -32,7 +32,7 @@ interface Props {
 
 /** One conversation in the list, as high as all others. */
 export function ChatRow(props: Props) {
-  const { row, title, tags, preview, hasFailed, height, faceSize, isNarrow, isOpen, onOpen, onHold } = props
+  const { row, title, tags, preview, hasFailed, height, faceSize, tagsBeside, isOpen, onOpen, onHold } = props
   const tr = useTr()
   const hold = useLongPress((at) => onHold(row, at))
   const { atMe, last, muted, pinned, unread, unreadMark } = row
@@ -51,11 +51,11 @@ export function ChatRow(props: Props) {
           <bdi className={`${styles.name} chat-scale`} data-unread={unread > 0 || undefined}>
             {title}
           </bdi>
-          {!isNarrow && tags}
+          {tagsBeside === 'name' && tags}
           <span className={styles.time}>{last && formatChatTime(last.at)}</span>
         </span>
         <span className={styles.line}>
-          {isNarrow && tags}
+          {tagsBeside === 'preview' && tags}
           {hasFailed && (
             <span role="img" aria-label={tr('发送失败')} className={styles.failed}>
               <Icon name="warn" size={16} />
@@ -73,6 +73,7 @@ export function ChatRow(props: Props) {
             unreadMark && <BadgeDot label={tr('标记未读')} />
           )}
         </span>
+        {tagsBeside === 'nothing' && <span className={styles.line}>{tags}</span>}
       </span>
     </button>
   )

@@ -88,6 +88,17 @@ test('a quick approval that is refused says why, and can be tried again', async 
   expect(act.mock.lastCall).toEqual([{ action: 'approve', comment: '' }])
 })
 
+test('a long name leaves room for the time', async () => {
+  const initiator = { username: 'kon', realName: 'Konstantinopolou'.repeat(4) }
+  const page = await open({
+    'GET /app/oa/approvals': { approvals: [{ ...approval, initiator }], more: false },
+  })
+  await expect.element(page.getByText(initiator.realName, { exact: true })).toBeVisible()
+  const name = page.getByText(initiator.realName, { exact: true }).element().getBoundingClientRect()
+  const approve = page.getByRole('button', { name: '快速同意' }).element().getBoundingClientRect()
+  expect(approve.left - name.right).toBeGreaterThan(40)
+})
+
 test('a notice opens its approval, also one that no list has; a foreign one says that it can’t be seen', async () => {
   const none = { 'GET /app/oa/approvals': { approvals: [], more: false } }
   const page = await open(none, { approval: 'a1' })

@@ -34,7 +34,8 @@ interface Props {
 
 /** A computer's desktop over the whole app, with all that it takes to work on it. */
 export function RemoteDesktopView(props: Props) {
-  const { hostLabel, command, onBack, screen, fullscreen, fullscreenNotice, onFullscreenChange, onClose } = props
+  const { hostLabel, command, onBack, screen, fullscreen, fullscreenNotice, onFullscreenChange, onClose } =
+    props
   const tr = useRemoteTr()
   const [desktop] = useState(() => new OpenDesktop(command, onBack, new Audio()))
   useEffect(desktop.open, [desktop])

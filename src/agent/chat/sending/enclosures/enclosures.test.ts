@@ -142,6 +142,26 @@ test('photos that wait in a long queue come back with it', async () => {
 
 const large = { ...photo, dataBase64: 'A'.repeat(1_200_000) }
 
+test('a message whose photo the phone has lost leaves only when the user says so', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const first = await phone.open()
+  first.localQueue.add('a', { text: 'look', images: [large, large] })
+  first.localQueue.add('b', { text: 'and then' })
+  await clock.advance(100)
+  first.close()
+  phone.outbox = { ...phone.outbox, get: async () => undefined }
+  const chat = await phone.open()
+  void chat.resumeQueue()
+  await clock.advance(1000)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['and then'])
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ id: 'a', lost: 2 }])
+  computer.runs[0]!.end()
+  await clock.advance(1000)
+  void chat.runQueuedNow('a')
+  await clock.advance(1000)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['look'])
+})
+
 test('a photo whose message is still being put by is not in the composer as well', async () => {
   const { phone, computer, clock } = modernPhone()
   const { outbox } = phone

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -77,6 +77,22 @@ test('the record of a call unfolds', async () => {
   await button(/展开/).click()
   expect(container).toHaveTextContent(/小林第3句你第4句收起转录稿录音上传失败：没有录到声音$/)
   await expect.element(page.getByRole('status')).toHaveAttribute('data-failed')
+})
+
+test('at the largest type the speakers can still be told apart', async () => {
+  document.documentElement.style.setProperty('--im-font-scale', '2.4')
+  onTestFinished(() => void document.documentElement.style.removeProperty('--im-font-scale'))
+  await page.viewport(390, 844)
+  const text = record(2, '').replaceAll('小林', 'Alexandra Chen-Whitfield')
+  const message = readMessage({ id: deliveryId, role: 'assistant', content: [{ type: 'text', text }] })
+  const { container } = await render(
+    <div className="chat-scale" style={{ font: 'var(--chat-body)' }}>
+      <TranscriptMessage message={message} />
+    </div>,
+  )
+  await expect.element(page.getByText('Alexandra Chen-Whitfield', { exact: true })).toBeVisible()
+  const name = container.querySelectorAll('b')[1]!
+  expect(name.scrollWidth).toBeLessThanOrEqual(name.clientWidth)
 })
 
 test('a saved recording lies below the words', async () => {
