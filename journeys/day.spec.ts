@@ -42,7 +42,7 @@ test('what somebody does all over the app while the network is gone is done once
   await expect(answer).toBeVisible()
 
   await context.setOffline(false)
-  await expect(assistant.text('在线').first()).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Studio Mac · 在线/ })).toBeVisible()
   await answer.click()
   await expect(assistant.text(/我已经记进项目说明里了/)).toBeVisible()
   await expect.poll(() => JSON.stringify(sandbox.control({ action: 'notes', ...about }))).toContain('水和伞')

@@ -17,6 +17,7 @@ import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { CloudAssistantEntryRow } from '../cloud/CloudAssistantEntryRow.tsx'
+import { CloudAssistantStart } from '../cloud/CloudAssistantStart.tsx'
 import type { CloudHosts } from '../cloud/CloudHosts.ts'
 import { ComputerCard } from '../manage/ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from '../manage/ComputerDialog.tsx'
@@ -48,10 +49,12 @@ interface Props {
   /** Leads back into the conversation that the user came from. */
   onBack?: () => void
   onSelect: (host: HostRow) => void
+  /** Leads to where one reads how a computer is connected; given for the assistants. */
+  onConnect?: () => void
 }
 
 /** The user's computers, to be searched, looked after and opened. */
-export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }: Props) {
+export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, onConnect }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const code = world === 'code'
@@ -117,6 +120,15 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
     ),
   }
 
+  const state = (
+    <HostListState
+      ctl={ctl}
+      isSearching={isSearching && hosts.length > 0}
+      cloud={cloud}
+      onAskCloud={clouds.load}
+    />
+  )
+
   return (
     <div
       ref={scroller}
@@ -142,16 +154,14 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
           placeholder={tr('搜索电脑、服务器或节点')}
         />
       )}
-      {!matched.length && (
-        <HostListState
-          ctl={ctl}
-          isSearching={isSearching && hosts.length > 0}
-          cloud={cloud}
-          onAskCloud={clouds.load}
-        />
-      )}
-      {!code && cloud.isKnown && cloud.hosts.length === 0 && !isSearching && (
-        <CloudAssistantEntryRow ctl={ctl} isAlone={hosts.length === 0} onOpen={onSelect} />
+      {!matched.length &&
+        (onConnect && isSettled && hosts.length === 0 && cloud.isKnown && !cloud.error ? (
+          <CloudAssistantStart ctl={ctl} onOpen={onSelect} onConnect={onConnect} otherwise={state} />
+        ) : (
+          state
+        ))}
+      {!code && hosts.length > 0 && cloud.isKnown && cloud.hosts.length === 0 && !isSearching && (
+        <CloudAssistantEntryRow ctl={ctl} onOpen={onSelect} />
       )}
       {onlineGroups.map(
         ([group, title]) =>

@@ -195,14 +195,20 @@ export class Notebook extends Store<NotebookView> {
   }
 
   #syncLater() {
+    this.#cancelNext()
     const isWaiting = [...this.#copy.notes.values()].some(
       ({ mutation }) => mutation !== null && !this.#refused.has(mutation),
     )
     if (!this.world.isSignedIn() || !(this.#isHeard || isWaiting)) return
-    this.#cancelNext = this.#clock.after(syncIntervalMs, () => {
+    const stopTimer = this.#clock.after(syncIntervalMs, () => {
       if (globalThis.document?.hidden && !isWaiting) this.#syncLater()
       else void this.syncNow()
     })
+    const stopListening = this.#isHeard ? () => {} : this.#network.onChange(() => void this.syncNow())
+    this.#cancelNext = () => {
+      stopTimer()
+      stopListening()
+    }
   }
 
   async #sync() {

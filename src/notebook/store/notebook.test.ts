@@ -282,6 +282,17 @@ test('without a network notes are kept, and those deleted again are never heard 
   expect([atRelay(), shown(again.notebook)]).toEqual([[['Plan', 'two']], [['Plan', 'two']]])
 })
 
+test('what waits leaves with the first network, also when nobody looks at the notebook', async () => {
+  const { notebook, atRelay } = await openNotebook()
+  open.pop()?.()
+  vi.stubGlobal('navigator', { onLine: false })
+  await write(notebook, 'Plan', 'one')
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  vi.stubGlobal('navigator', { onLine: true })
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect(atRelay()).toEqual([['Plan', 'one']]))
+})
+
 test('what was written while one region led is sent although another one leads at the next start', async () => {
   const account = phone.newAccount()
   vi.stubGlobal('navigator', { onLine: false })

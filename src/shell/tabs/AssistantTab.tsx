@@ -55,6 +55,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         onSelect={(host) => {
           if (host.device !== device) navigator.openAssistant(host)
         }}
+        onConnect={() => navigator.selectTab('me')}
       />
     )
   return (

@@ -13,6 +13,7 @@ function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
   const changes = new Changes()
   const ctl = {
     hosts,
+    hostsSeen: true,
     host: undefined as string | undefined,
     changes,
     selectHost(device: string) {
@@ -183,4 +184,19 @@ test('an assistant in the cloud that is started anew stays open, and is spoken t
   expect([open(), ctl.host]).toEqual(['cloud-1', undefined])
   cloud('online')
   expect([open(), ctl.host]).toEqual(['cloud-1', 'cloud-1'])
+})
+
+test('without any computer the assistant in the cloud opens by itself, once', () => {
+  const { navigator, ctl, cloud, list, open } = setUp([])
+  ctl.hostsSeen = false
+  cloud('online')
+  navigator.selectTab('workspace')
+  expect(open()).toBeUndefined()
+  ctl.hostsSeen = true
+  list()
+  expect([open(), ctl.host]).toEqual(['cloud-1', 'cloud-1'])
+  navigator.goBack()
+  navigator.selectTab('code')
+  navigator.selectTab('workspace')
+  expect(open()).toBeUndefined()
 })

@@ -20,6 +20,8 @@ import {
 /** What moving about needs of the controller. */
 export interface Computers {
   readonly hosts: readonly HostRow[]
+  /** The relay has told them; before, none means nothing. */
+  readonly hostsSeen: boolean
   host: string | undefined
   selectHost(device: string): void
   readonly changes: Pick<Changes, 'subscribe'>
@@ -32,6 +34,7 @@ export class TabNavigator {
   #now: Navigation
   readonly #listeners = new Set<() => void>()
   #question: LeaveQuestion | undefined
+  #hasEnteredCloud = false
 
   constructor(
     private readonly ctl: Computers,
@@ -169,7 +172,17 @@ export class TabNavigator {
     const selected = selectedHost(this.#now)
     if (selected) this.#select(selected.device)
     if (assistant || tab !== 'workspace' || !autoOpen) return
-    const host = this.#defaultAssistant()
-    if (host) this.#go({ type: 'found', host })
+    const host = this.#defaultAssistant() ?? this.#onlyInCloud()
+    if (!host) return
+    this.#hasEnteredCloud ||= isCloudHostId(host.device)
+    this.#go({ type: 'found', host })
+  }
+
+  /** Without any computer the assistant in the cloud opens, but by itself only once: whoever left it wants the list. */
+  #onlyInCloud() {
+    const { hosts, hostsSeen } = this.ctl
+    const { isKnown, hosts: clouds } = this.clouds.snapshot()
+    if (this.#hasEnteredCloud || !hostsSeen || hosts.length > 0 || !isKnown) return undefined
+    return clouds.find(({ online }) => online)
   }
 }

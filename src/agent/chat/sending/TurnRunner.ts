@@ -227,7 +227,7 @@ export class TurnRunner {
         return 'taken'
       }
       if (isLost || turn.isHandedOver) {
-        // What it asks may be answered while the link is away for a moment.
+        // Somebody may be writing an answer to what it asks.
         if (isLost) run.release()
         else run.end()
         if (isLost) transcript.settle(id)
