@@ -34,7 +34,7 @@ test('what somebody does all over the app while the network is gone is done once
   await page.getByRole('button', { name: '返回笔记列表' }).click()
   await page.getByRole('button', { name: '返回', exact: true }).click()
   await messenger.open(/^徒步/)
-  // That this phone has never seen the chat is no reason to show none.
+  // A chat that this phone has never shown isn’t an empty one.
   await expect(page.getByText('加载对话中…')).toBeAttached()
   await messenger.say('我带水')
   await messenger.back()
@@ -54,6 +54,8 @@ test('what somebody does all over the app while the network is gone is done once
   await messenger.tab('代码').click()
   const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
   await context.setOffline(true)
+  // The browser's offline mode leaves pictures alone.
+  desktop.order('remoteConnection', { event: 'drop' })
   await expect(page.getByText('暂时无法连接')).toBeVisible()
   await context.setOffline(false)
   await desktop.expectConnected()

@@ -302,6 +302,20 @@ test('a refusal gives the text back, with what was typed meanwhile, and joins th
   expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long, '好，慢慢讲。湖是'])
 })
 
+test('an answer that was asked for before a reply began knows nothing of it', async () => {
+  const { chat, comeBack, hinder } = await open()
+  await say(chat, '早')
+  await idle(chat)
+  await sleep(100)
+  hinder('GET */:id', { ms: 6000 })
+  comeBack()
+  await sleep(50)
+  await say(chat, long)
+  await sleep(400)
+  expect(chat.snapshot().isRunning).toBe(true)
+  expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long])
+})
+
 test('a message that fails while another chat is open waits in its own, with the reason', async () => {
   const { chat, hinder } = await open()
   await say(chat, '甲')
@@ -367,13 +381,15 @@ test('what was being written in a chat that somebody deleted elsewhere goes on a
   const { ask, chat, comeBack } = await open()
   await say(chat, '甲')
   await idle(chat)
+  chat.rewriting.editMessage(chat.snapshot().messages[0]!)
+  chat.rewriting.writeMessageEdit('甲乙')
   await ask('DELETE', `/app/chat/sessions/${chat.snapshot().id}`)
   await say(chat, '你好')
-  expect([draftOf(chat), chat.snapshot().id]).toEqual(['你好', undefined])
+  expect([draftOf(chat), chat.snapshot().id]).toEqual(['甲乙\n你好', undefined])
   await chat.sendTopChatMessage()
   comeBack()
   await idle(chat)
-  expect(linesOf(chat)[0]).toBe('你好')
+  expect(linesOf(chat)[0]).toBe('甲乙\n你好')
 })
 
 test('two messages on the way to a new chat end in one, and can be stopped before they arrive', async () => {

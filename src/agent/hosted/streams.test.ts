@@ -109,7 +109,8 @@ test('a chat that is left is followed no further', async () => {
   expect(lines).toHaveLength(1)
 })
 
-test('a reply that comes only in part stays in sight until all of it is fetched', () => {
+/** A reply that is being written in a chat without anything else. */
+function newReply() {
   const view = { liveText: '', messages: [] as TopChatMessage[] }
   const chat = {
     snapshot: () => view,
@@ -120,9 +121,29 @@ test('a reply that comes only in part stays in sight until all of it is fetched'
   const readAloud = vi.fn()
   const parts = { api: {}, clock: new ManualClock(), readAloud }
   const { handleTopChatEvent } = new TopChatReply(chat as never, parts as never)
-  handleTopChatEvent('a', { type: 'text-delta', text: '湖是' }, true)
+  return { chat, readAloud, tell: handleTopChatEvent, view }
+}
+
+test('only what is new is read aloud', () => {
+  const { readAloud, tell, view } = newReply()
+  const complete = (id: string, isNew: boolean) =>
+    tell(
+      'a',
+      { type: 'message-complete', message: { id, role: 'assistant', content: [{ type: 'text', text: id }] } },
+      isNew,
+    )
+  complete('old', false)
+  complete('new', true)
+  complete('new', true)
+  expect(view.messages).toHaveLength(2)
+  expect(readAloud.mock.calls).toEqual([['new']])
+})
+
+test('a reply that comes only in part stays in sight until all of it is fetched', () => {
+  const { chat, readAloud, tell, view } = newReply()
+  tell('a', { type: 'text-delta', text: '湖是' }, true)
   const message = { id: 'm1', role: 'assistant', content: [] }
-  handleTopChatEvent('a', { type: 'message-complete', truncated: true, message }, true)
+  tell('a', { type: 'message-complete', truncated: true, message }, true)
   expect(view).toMatchObject({ liveText: '', messages: [{ content: [{ text: '湖是' }] }] })
   expect(chat.scheduleTopChatReload).toHaveBeenCalledExactlyOnceWith('a')
   expect(readAloud).not.toHaveBeenCalled()

@@ -166,6 +166,7 @@ export class Notebook extends Store<NotebookView> {
     return () => {
       this.#isHeard = false
       for (const stop of stops) stop()
+      if (!this.#run) this.#syncLater()
     }
   }
 

@@ -284,10 +284,10 @@ test('without a network notes are kept, and those deleted again are never heard 
 
 test('what waits leaves with the first network, also when nobody looks at the notebook', async () => {
   const { notebook, atRelay } = await openNotebook()
-  open.pop()?.()
   vi.stubGlobal('navigator', { onLine: false })
   await write(notebook, 'Plan', 'one')
   await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  open.pop()?.()
   vi.stubGlobal('navigator', { onLine: true })
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect(atRelay()).toEqual([['Plan', 'one']]))

@@ -3,6 +3,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { Badge } from '../kit/Badge.tsx'
 import { Button } from '../kit/Button.tsx'
 import { Row } from '../kit/Row.tsx'
+import styles from './AttentionEntry.module.css'
 import { AttentionInboxContext } from './attentionInbox.ts'
 
 interface Props {
@@ -25,7 +26,7 @@ export function AttentionEntry({ variant = 'nav' }: Props) {
       aria-label={fillPlaceholders(tr('待处理，{count} 项'), { count })}
       onClick={open}
     >
-      {tr('待处理')}
+      <span className={styles.word}>{tr('待处理')}</span>
       {badge}
     </Button>
   )

@@ -23,6 +23,21 @@ test('the way to the inbox shows how much waits', async () => {
   expect(open).toHaveBeenCalledOnce()
 })
 
+test('in English the count takes the place of the word', async () => {
+  const entry = (
+    <div lang="en">
+      <AttentionEntry />
+    </div>
+  )
+  const screen = await withInbox(entry)
+  await expect.element(screen.getByText('待处理')).toBeVisible()
+  await screen.rerender(
+    <AttentionInboxContext value={{ count: 2, entries: [], open }}>{entry}</AttentionInboxContext>,
+  )
+  await expect.element(screen.getByText('待处理')).not.toBeVisible()
+  await expect.element(screen.getByText('2', { exact: true })).toBeVisible()
+})
+
 test('the badge counts both kinds, and is a dot for mere news', async () => {
   const screen = await withInbox(<AttentionBadge otherCount={3} />, 2)
   await expect.element(screen.getByRole('img', { name: '待处理 2 项，组织待办 3 项' })).toHaveTextContent('5')

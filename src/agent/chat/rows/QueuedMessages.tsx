@@ -31,15 +31,15 @@ interface Queued {
   audio?: AudioPart
   isHost: boolean
   isDelivered?: boolean
-  /** Some of its pictures are gone: it leaves only when the user says so. */
-  hasLost?: boolean
+  /** So many of its pictures are gone: it leaves only when the user says so. */
+  lost?: number
 }
 
 const fromPhone = (message: LocalQueueEntry | PendingUserMessage): Queued => {
   const { id, text, images = [], imageRefs, audio } = message
   const imageCount = images.length || imageRefs?.length || 0
-  const hasLost = 'lost' in message && message.lost !== undefined
-  return { id, text, imageCount, images, audio, isHost: false, hasLost }
+  const lost = 'lost' in message ? message.lost : undefined
+  return { id, text, imageCount, images, audio, isHost: false, lost }
 }
 
 /** What waits for the end of the present turn. */
@@ -89,7 +89,7 @@ function EditedMessage({ chat, message, edit }: RowProps & { edit: MessageEdit }
 function QueuedMessage({ chat, message }: RowProps) {
   const tr = useTr()
   const running = useStore(chat.run, ({ running }) => running)
-  const { isHost, isDelivered, hasLost, ...content } = message
+  const { isHost, isDelivered, lost, ...content } = message
   const { id, text, imageCount, audio } = content
   const edit = () => {
     chat.edits.keep(id, { text: typedText(text) })
@@ -109,11 +109,11 @@ function QueuedMessage({ chat, message }: RowProps) {
     )
   }
   const isTyped = !audio && !machineCard(text)
-  const isEmptied = hasLost && !text && imageCount === 0
+  const isEmptied = lost && !text && imageCount === 0
   const envelope = isHost ? parseInboundEnvelope(text) : undefined
   return (
-    <WaitingBubble {...content} queued>
-      {tr(hasLost ? '图片没有保存下来' : '排队中')}
+    <WaitingBubble {...content} imageCount={imageCount || lost} queued>
+      {tr(lost ? '图片没有保存下来' : '排队中')}
       {isTyped && <WaitingAction onPress={edit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
       {isEmptied ? null : envelope && markHopLimitExceeded(envelope) ? (

@@ -27,6 +27,9 @@ export interface DraftView {
   areImagesUnsafe?: boolean
 }
 
+export const isEmptyDraft = ({ text, attachments, files = [], place }: DraftView) =>
+  !text.trim() && attachments.length === 0 && files.length === 0 && !place
+
 /** For a composer whose pictures go with the page. */
 const forgetful = { load: async () => ({ images: [], isLegacy: false }), save: async () => {} }
 
@@ -179,8 +182,7 @@ export class ComposerDraft extends Store<DraftView> {
   }
 
   get isEmpty() {
-    const { text, attachments, files = [], place } = this.snapshot()
-    return !text.trim() && attachments.length === 0 && files.length === 0 && !place
+    return isEmptyDraft(this.snapshot())
   }
 
   /**

@@ -2,7 +2,6 @@ import { knownAccount } from '#account/knownAccount.ts'
 import type { LocalQueueEntry } from '#agent/chat/model.ts'
 import { sleep } from '#platform/clock.ts'
 import { errorMessage, isLinkDownError, isUnconfirmed, UnconfirmedError } from '#relay/errors.ts'
-import { runInactivityTimeoutMs } from '#relay/socket/HostStreams.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import type {
@@ -19,6 +18,7 @@ import { ClaudeRun } from './ClaudeRun.ts'
 import { claudeImagesError } from './claudeImages.ts'
 import { appSurroundings, type ClaudeSurroundings } from './claudeSurroundings.ts'
 import { FolderTrust } from './FolderTrust.ts'
+import { followTurn } from './followTurn.ts'
 import { shownMessages } from './shownMessages.ts'
 
 export interface ClaudePlace {
@@ -310,7 +310,16 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     if (before === 'unknown') return false
     if (before === 'refused') return this.#settle('unclear')
     if (!this.run.snapshot().running) this.#show(before)
-    const heard = await this.#listen(id, () => this.#show(before))
+    const heard = await followTurn(id, {
+      computer: this.#computer,
+      clock: this.around.clock,
+      run: this.run,
+      isWanted: () => this.#isOpen,
+      onTurn: () => {
+        this.complain()
+        this.#show(before)
+      },
+    })
     if (heard === 'unknown' || !this.#isOpen) return false
     if (heard === 'turn') {
       // Its end has to be read, and somebody may have begun another one.
@@ -356,34 +365,6 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     })
   }
 
-  /** Follows what runs there; nothing when no turn does. */
-  async #listen(id: string, begins: () => void): Promise<'nothing' | 'turn' | 'unknown'> {
-    const { clock } = this.around
-    const since = clock.now()
-    let isHeard = false
-    let isListening = true
-    const hear = (event: unknown) => {
-      if (!isListening || !this.#isOpen) return
-      if (!isHeard) {
-        isHeard = true
-        this.run.resume()
-        this.complain()
-        begins()
-      }
-      this.run.take(event)
-    }
-    try {
-      await this.#computer.follow(id, hear)
-    } catch (error) {
-      const isSilent = clock.now() - since >= runInactivityTimeoutMs
-      const mayGoOn = isHeard || this.run.snapshot().request !== undefined
-      if (isUnconfirmed(error) && (mayGoOn || !isSilent)) return 'unknown'
-    } finally {
-      isListening = false
-    }
-    return isHeard ? 'turn' : 'nothing'
-  }
-
   #fateIn(messages: readonly ClaudeMessage[]): Fate {
     const { entry, known } = this.#unsure ?? {}
     return entry ? fateIn(messages, entry.text, known?.[0]) : 'arrived'
@@ -393,8 +374,8 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   #settle(fate: Fate) {
     const unsure = this.#unsure
     const { isStopped } = this.run
-    const isLate = unsure && this.around.clock.now() - unsure.since < lateMs
-    if (isLate && fate !== 'arrived' && !isStopped) return false
+    const mayArrive = unsure && this.around.clock.now() - unsure.since < lateMs
+    if (mayArrive && fate !== 'arrived') return false
     this.#unsure = undefined
     this.run.end()
     if (!unsure) return true

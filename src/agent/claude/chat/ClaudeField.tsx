@@ -1,5 +1,6 @@
 import type { RefObject } from 'react'
 import { PictureMessageField } from '#agent/chat/dock/PictureMessageField.tsx'
+import { isEmptyDraft } from '#agent/chat/sending/ComposerDraft.ts'
 import { ComposerSendButton, ComposerStopButton } from '#composer/ComposerCard.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -18,7 +19,7 @@ interface Props {
 export function ClaudeField({ chat, field, onImages, onAlbum }: Props) {
   const tr = useTr()
   const draft = useStore(chat.outbox, ({ draft }) => draft)
-  const isEmpty = useStore(draft, () => draft.isEmpty)
+  const isEmpty = useStore(draft, isEmptyDraft)
   const isNew = useStore(chat, ({ id }) => id === undefined)
   const running = useStore(chat.run, ({ running }) => running)
   const usual = isNew ? '开始一个 Claude Desktop 对话…' : '继续这个 Claude 对话…'

@@ -26,7 +26,7 @@ export function ClaudeQueue({ chat, reach }: Props) {
         </Notice>
       )}
       {entries.map(({ id, text, images, lost }) => (
-        <WaitingBubble key={id} id={id} text={text} images={images} queued>
+        <WaitingBubble key={id} id={id} text={text} images={images} imageCount={lost} queued>
           {lost ? tr('图片没有保存下来') : tr(waitsFor[reach])}
           {images.length > 0 && ` · ${images.length} ${tr('张图')}`}
           {lost && (text || images.length > 0) && (

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { ClaudeConversation } from './ClaudeConversation.ts'
 import { TestMac, words } from './testMac.ts'
@@ -74,8 +75,8 @@ test('a refused message returns to the composer, unless somebody writes there al
   await mac.finish()
   expect(queued(chat)).toEqual(['second', 'third'])
   expect(typed(chat)).toBe('new words')
-  chat.resume()
-  await mac.clock.advance(10)
+  await mac.cutLink()
+  await mac.restoreLink()
   await mac.finish()
   await mac.finish()
   expect(mac.begun).toEqual(['first', 'second', 'third'])
@@ -146,10 +147,28 @@ test('nobody knows yet whether it began, and the user stops it: it never leaves 
   await send(mac, chat, 'first')
   expect(chat.run.snapshot()).toMatchObject({ running: true, sent: { text: 'first' } })
   chat.run.stop()
-  await mac.clock.advance(5000)
+  await mac.clock.advance(12_000)
   expect(mac.begun).toEqual([])
   expect(typed(chat)).toBe('first')
   expect(chat.run.snapshot()).toMatchObject({ running: false, sent: undefined })
+})
+
+test('stopped before anybody knew of it, a late turn is stopped again', async () => {
+  const { mac, chat } = await opened()
+  mac.refuse['claude.run'] = 'late'
+  await send(mac, chat, 'first')
+  chat.run.stop()
+  await mac.clock.advance(6000)
+  mac.turn!.say(words('working'))
+  expect(mac.asked('claude.abort').at(-1)).toEqual({ runId: 'run' })
+})
+
+test('an outage before the message leaves is no failure', async () => {
+  const { mac, chat } = await opened('', '/work/notes')
+  mac.refuse['claude.sessions.list'] = lineBroke()
+  await send(mac, chat, 'first')
+  expect(mac.begun).toEqual(['first'])
+  expect(chat.snapshot().error).toBeUndefined()
 })
 
 test('whether it began can’t be found out: the message returns to the composer', async () => {
@@ -296,6 +315,36 @@ test('what waited for a new session that never came is no message to the next on
   expect(mac.begun).toEqual([])
   expect(typed(next)).toBe('first\n\nsecond')
   expect(queued(next)).toEqual([])
+})
+
+test('a new chat that was closed before its message arrived leaves that to the next one’s composer', async () => {
+  const { mac, chat } = await opened('', '/work/notes')
+  mac.refuse['claude.create'] = lineBroke()
+  await send(mac, chat, 'first')
+  chat.outbox.snapshot().draft.attach(picture(1536 * 1024))
+  await send(mac, chat, 'with a picture')
+  chat.close()
+  const { get } = mac.outbox
+  mac.outbox = { ...mac.outbox, get: (key) => sleep(20_000, mac.clock).then(() => get(key)) }
+  const next = mac.open('', '/work/notes')
+  await mac.clock.advance(12_000)
+  expect(typed(next)).toBe('first')
+  await send(mac, next, 'third')
+  expect(mac.begun).toEqual(['third'])
+  await mac.clock.advance(20_000)
+  expect(typed(next)).toBe('with a picture')
+})
+
+test('what waits for a session that is being made is no matter of a second new chat', async () => {
+  const { mac, chat } = await opened('', '/work/notes')
+  await send(mac, chat, 'first')
+  await send(mac, chat, 'second')
+  chat.close()
+  const other = mac.open('', '/work/notes')
+  await mac.clock.advance(10)
+  expect([typed(other), queued(other)]).toEqual(['', []])
+  await mac.finish()
+  expect(queued(mac.open('s2'))).toEqual(['second'])
 })
 
 test('what left before the app ended is not sent again while the phone still looks for pictures', async () => {

@@ -4,7 +4,7 @@ import { DockFooter } from '#agent/chat/dock/DockFooter.tsx'
 import { DockNote } from '#agent/chat/dock/DockNote.tsx'
 import { draftWarning } from '#agent/chat/dock/draftWarning.ts'
 import { PictureMessageField } from '#agent/chat/dock/PictureMessageField.tsx'
-import type { ComposerDraft } from '#agent/chat/sending/ComposerDraft.ts'
+import { type ComposerDraft, isEmptyDraft } from '#agent/chat/sending/ComposerDraft.ts'
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard, ComposerSendButton, ComposerStopButton } from '#composer/ComposerCard.tsx'
@@ -61,11 +61,11 @@ interface DraftProps extends Pick<Props, 'chat' | 'position'> {
 
 function Draft({ chat, composer, position, onImages }: DraftProps) {
   const tr = useTr()
-  const isEmpty = useStore(composer, () => composer.isEmpty)
+  const isEmpty = useStore(composer, isEmptyDraft)
   const isRunning = useStore(chat, ({ isRunning }) => isRunning)
   const field = useRef<ComposerField>(null)
   const send = () => {
-    if (composer.isEmpty) return
+    if (isEmptyDraft(composer.snapshot())) return
     position.scrollToBottom()
     void chat.sendTopChatMessage()
   }

@@ -2,7 +2,9 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
+import { ComposerDraft } from '../../chat/sending/ComposerDraft.ts'
 import type { TopChatMessage } from '../records.ts'
 import { ChatList } from './ChatList.tsx'
 import { HostedComposer } from './HostedComposer.tsx'
@@ -106,6 +108,16 @@ test('Enter sends once there is something to send, also while a reply is being w
   await expect.element(screen.getByRole('button', { name: '加入队列' })).toBeEnabled()
   await userEvent.keyboard('{Enter}')
   expect(chat.sendTopChatMessage).toHaveBeenCalledOnce()
+})
+
+test('each chat has a composer of its own', async () => {
+  const chat = new TestChat({ id: 'a' })
+  const screen = await render(<Screen chat={chat} />)
+  chat.turnTo({ id: 'b', composer: new ComposerDraft(memoryKeyValue(), 'other', 'ann') })
+  await screen.getByRole('textbox').fill('hello')
+  await screen.getByRole('button', { name: '发送' }).click()
+  await userEvent.keyboard('{Enter}')
+  expect(chat.sendTopChatMessage).toHaveBeenCalled()
 })
 
 test('a chat is deleted after a yes that names it', async () => {

@@ -41,6 +41,15 @@ test('it opens with the newest messages, and older ones follow page by page', as
   expect(chat.asked).toHaveLength(3)
 })
 
+test('a copy that can’t be read keeps no message back', async () => {
+  chat.postMany(3)
+  kept.read = () => new Promise(() => {})
+  const thread = openThread()
+  void thread.catchUpConversation()
+  await clock.advance(2000)
+  expect(seqs(thread)).toEqual([1, 2, 3])
+})
+
 test('after a start it shows its copy at once, then all that came since, and nothing that was taken back', async () => {
   chat.postMany(60)
   await openThread().catchUpConversation()

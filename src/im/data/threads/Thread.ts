@@ -1,4 +1,4 @@
-import type { Clock } from '#platform/clock.ts'
+import { type Clock, inTime } from '#platform/clock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
@@ -22,6 +22,7 @@ import { WithdrawnTexts } from './WithdrawnTexts.ts'
 const endOfAll = 2 ** 31 - 1
 const windowSize = 50
 const keepAfterMs = 200
+const copyWithinMs = 2000
 
 export interface ThreadView {
   /** All that is shown: the relay's messages by their place, then those on their way. */
@@ -315,13 +316,16 @@ export class Thread extends Store<ThreadView> {
     })
   }
 
-  async #readCopy() {
+  /** A browser's database may never answer; the relay's messages don't wait for that. */
+  #readCopy() {
     const isWanted = this.#threadGuard()
-    const copy = await this.parts.kept.read(this.parts.signIn.me, this.conv)
-    if (!copy || !isWanted() || this.#known) return
-    this.#known = copy
-    this.#isDoubtful = true
-    this.#show()
+    const shown = this.parts.kept.read(this.parts.signIn.me, this.conv).then((copy) => {
+      if (!copy || !isWanted() || this.#known) return
+      this.#known = copy
+      this.#isDoubtful = true
+      this.#show()
+    })
+    return inTime(this.parts.clock, copyWithinMs, shown, undefined)
   }
 
   /** Several pages in a row are written once. */

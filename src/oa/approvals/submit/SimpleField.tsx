@@ -93,7 +93,7 @@ function ComputedField({ field, form, row }: FormFieldProps) {
   })
   return (
     <Field label={field.label}>
-      <output className={styles.computed}>{formFieldText({ ...field, value }, tr)}</output>
+      <output className={styles.computed}>{formFieldText({ ...field, value }, tr) || '—'}</output>
     </Field>
   )
 }
