@@ -19,7 +19,8 @@ try {
   Pemberlo          ${url}
   Demo account      ${demo.username}
   Password          ${demo.password}
-  A second person   lin, ${passwordOf('lin')}
+  Two others        lin, ${passwordOf('lin')}
+                    chen, ${passwordOf('chen')}
   Code of each SMS  ${smsCode}
 
   Computers, network and messages are played at ${url}/sandbox
