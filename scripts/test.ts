@@ -35,6 +35,7 @@ if (!ensureBrowser()) {
 for (const [command, ...args] of [
   ['vitest', 'run'],
   ['vite', 'build', '--logLevel', 'warn'],
+  ['tsx', 'scripts/size.ts'],
   ['playwright', 'test'],
 ] as const) {
   const status = run('npx', '--no-install', command, ...args)

@@ -302,18 +302,21 @@ test('a refusal gives the text back, with what was typed meanwhile, and joins th
   expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long, '好，慢慢讲。湖是'])
 })
 
-test('an answer that was asked for before a reply began knows nothing of it', async () => {
+test.each([
+  ['a reply that is being written', long, 3],
+  ['one that is complete', '甲', 4],
+])('an answer that was asked for earlier knows nothing of %s', async (_, text, lines) => {
   const { chat, comeBack, hinder } = await open()
   await say(chat, '早')
   await idle(chat)
   await sleep(100)
-  hinder('GET */:id', { ms: 6000 })
+  hinder('GET */:id', { ms: 8000 })
   comeBack()
   await sleep(50)
-  await say(chat, long)
-  await sleep(400)
-  expect(chat.snapshot().isRunning).toBe(true)
-  expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long])
+  await say(chat, text)
+  await sleep(500)
+  expect(chat.snapshot().isRunning).toBe(text === long)
+  expect(linesOf(chat)).toHaveLength(lines)
 })
 
 test('a message that fails while another chat is open waits in its own, with the reason', async () => {

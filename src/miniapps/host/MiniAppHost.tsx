@@ -5,13 +5,10 @@ import { MiniAppFloors } from '#ui/floor/MiniAppFloors.tsx'
 import { useMiniAppFloor } from '#ui/floor/useMiniAppFloor.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
-import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { miniAppsScreen } from './fetchedMiniApps.ts'
 import { MiniApps } from './MiniApps.ts'
-
-export const miniAppsScreen = new FetchedScreen(
-  async () => (await import('./MiniAppsScreen.tsx')).MiniAppsScreen,
-)
 
 const ForwardSheet = onDemand(async () => (await import('#forward/content/ForwardSheet.tsx')).ForwardSheet)
 

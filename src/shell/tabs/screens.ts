@@ -1,4 +1,4 @@
-import { miniAppsScreen } from '#miniapps/host/MiniAppHost.tsx'
+import { miniAppsScreen } from '#miniapps/host/fetchedMiniApps.ts'
 import { fetchAhead } from '#platform/builtModules.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
