@@ -302,19 +302,34 @@ test('a refusal gives the text back, with what was typed meanwhile, and joins th
   expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long, '好，慢慢讲。湖是'])
 })
 
+/** The next chat that the relay tells is old when it arrives. */
+function delayNextChat(ms: number) {
+  const { fetch } = globalThis
+  const restore = () => vi.stubGlobal('fetch', fetch)
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request)
+    if (/sessions\/[^/]+$/.test(String(request[0]))) {
+      restore()
+      await sleep(ms)
+    }
+    return answer
+  })
+  leave.push(restore)
+}
+
 test.each([
-  ['a reply that is being written', long, 3],
-  ['one that is complete', '甲', 4],
-])('an answer that was asked for earlier knows nothing of %s', async (_, text, lines) => {
-  const { chat, comeBack, hinder } = await open()
+  ['a reply that is being written', long, 300, 3],
+  ['one that is complete', '甲', 1000, 4],
+])('an answer that was asked for earlier knows nothing of %s', async (_, text, ms, lines) => {
+  const { chat, comeBack } = await open()
   await say(chat, '早')
   await idle(chat)
   await sleep(100)
-  hinder('GET */:id', { ms: 8000 })
+  delayNextChat(ms)
   comeBack()
   await sleep(50)
   await say(chat, text)
-  await sleep(500)
+  await sleep(ms)
   expect(chat.snapshot().isRunning).toBe(text === long)
   expect(linesOf(chat)).toHaveLength(lines)
 })

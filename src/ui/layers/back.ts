@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useSyncExternalStore,
 } from 'react'
+import { isComposingKey } from '../composingKey.ts'
 
 /** Answers true when it took the Back request. */
 export type BackHandler = () => boolean
@@ -56,7 +57,7 @@ export function useEscapeAsBack(enabled: boolean) {
   useEffect(() => {
     if (!isShown) return
     const pressed = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+      if (event.key !== 'Escape' || isComposingKey(event) || event.defaultPrevented) return
       if (back()) event.preventDefault()
     }
     document.addEventListener('keydown', pressed)

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { lightImpact } from '#platform/plugins/haptics.ts'
+import { composingKeyCode } from '../composingKey.ts'
 import { useOverlayHaptics } from '../haptics.ts'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { dispatchBack, PaneActiveContext } from './back.ts'
@@ -68,6 +69,10 @@ test.each([
   await expect.element(page.getByText('hides')).toBeVisible()
   expect([isNavigationCovered(), vi.mocked(lightImpact).mock.calls.length]).toEqual([covers, taps])
   expect(dispatchBack()).toBe(true)
+  // On an iPhone only its code tells that this key gives up a word of the input method.
+  const givenUp = { key: 'Escape', keyCode: composingKeyCode, bubbles: true }
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', givenUp))
+  expect(close).toHaveBeenCalledTimes(1)
   await userEvent.keyboard('{Escape}')
   expect(close).toHaveBeenCalledTimes(2)
   await screen.rerender(<App />)

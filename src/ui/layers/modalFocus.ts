@@ -1,4 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
+import { isComposingKey } from '../composingKey.ts'
 import { isDisplayed } from './isDisplayed.ts'
 
 const controls = [
@@ -37,7 +38,7 @@ export function useModalFocus(
     initial.focus({ preventScroll: true })
 
     const pressed = (event: KeyboardEvent) => {
-      if (event.isComposing || event.defaultPrevented) return
+      if (isComposingKey(event) || event.defaultPrevented) return
       if (event.key === 'Escape') {
         event.preventDefault()
         leave()

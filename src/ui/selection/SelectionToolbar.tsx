@@ -1,4 +1,5 @@
 import { type RefObject, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { isComposingKey } from '../composingKey.ts'
 import { PaneActiveContext, useBackHandlerWhen } from '../layers/back.ts'
 import { useStore } from '../useStore.ts'
 import { copySelectedText } from './copySelectedText.ts'
@@ -39,7 +40,7 @@ function Toolbar({ element, limit, onAddResult, onQuote }: Props & { element: HT
     return true
   })
   const pressed = useEffectEvent((event: KeyboardEvent) => {
-    if (event.isComposing) return
+    if (isComposingKey(event)) return
     if (event.key === 'Escape') watch.clear()
     if (event.key !== 'F10' || !event.shiftKey) return
     event.preventDefault()

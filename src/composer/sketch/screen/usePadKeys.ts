@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { isEditableElement } from '#ui/editable.ts'
 import { confirmDialogOpen } from '#ui/layers/confirmDialog.tsx'
 import type { SketchPad } from '../pad/SketchPad.ts'
@@ -6,7 +7,7 @@ import type { SketchPad } from '../pad/SketchPad.ts'
 /** What the keys do wherever the focus is, as long as nothing lies over the pad. */
 export function usePadKeys(pad: SketchPad, stepOut: () => void) {
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (event.isComposing || confirmDialogOpen || pad.snapshot().busy) return
+    if (isComposingKey(event) || confirmDialogOpen || pad.snapshot().busy) return
     const action = event.key === 'Escape' ? stepOut : actionOf(event, pad)
     if (!action) return
     event.preventDefault()
