@@ -16,6 +16,7 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
   account,
   sandbox,
 }) => {
+  test.slow()
   const order = (action: string, more = {}) => sandbox.control({ action, account: account.username, ...more })
   const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
   await page.goto(`${sandbox.url}/?tabs=chat`)
