@@ -16,7 +16,7 @@ import { services } from './services/all.ts'
 import { nativeShell, type ShellPlatform } from './shell/serve.ts'
 import { builtSite, moreTabs, sourcePages, watchSources } from './site.ts'
 
-export interface SandboxOptions {
+interface SandboxOptions {
   /** A free one when it is left out. */
   port?: number
   /** Which app is served beside the relay: the built one, the sources with hot reload, or none. */

@@ -21,7 +21,7 @@ const summary =
   'This session is being continued from an earlier conversation that ran out of context. The user and the assistant went through the tasks above; all of them are done.'
 
 /** Where a history was cut back, and for which turn. */
-export interface HistoryReset {
+interface HistoryReset {
   revision: number
   runId: string
   cutIndex: number

@@ -44,7 +44,7 @@ export interface BackgroundTask {
   userErrorChars?: number
 }
 
-export interface TeamPlan {
+interface TeamPlan {
   label: string
   phase: string
   members: { label: string; agentType: string; steps: string[] }[]

@@ -5,7 +5,7 @@ interface Row {
 }
 
 /** Each row of a list with its hash, as a phone names the rows that it holds. */
-export type KnownRows = [id: string, hash: string][]
+type KnownRows = [id: string, hash: string][]
 
 const knownRows = (rows: readonly Row[]): KnownRows => rows.map((row) => [row.id, wireHash(row)])
 

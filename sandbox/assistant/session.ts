@@ -10,7 +10,7 @@ export type SessionWorld = 'code' | 'workspace'
 export const mainSessionId = 'workspace-main'
 
 /** An entry that was moved out of the transcript. */
-export interface ArchivedEntry {
+interface ArchivedEntry {
   id?: string
   ts: number
   role: string
@@ -20,7 +20,7 @@ export interface ArchivedEntry {
 }
 
 /** How several models agreed on an answer. */
-export interface StoredDeliberation {
+interface StoredDeliberation {
   createdAt: number
   models: FusionModel[]
   maxRounds: number
@@ -31,7 +31,7 @@ export interface StoredDeliberation {
   rounds: number
 }
 
-export interface FusionChoice {
+interface FusionChoice {
   models: { providerId?: string; model: string; label?: string }[]
   maxRounds: number
 }

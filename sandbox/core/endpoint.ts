@@ -83,7 +83,7 @@ export const signedIn = <Body = undefined, Query = Record<string, never>>(
  * What happens to one kind of request, so many times: it is refused with an error; or carried out, and its answer is
  * late or, without a delay, lost.
  */
-export interface Hindrance {
+interface Hindrance {
   request: string
   times: number
   ms?: number | undefined

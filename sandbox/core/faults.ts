@@ -1,5 +1,5 @@
 /** Something that the app sent and the documented protocol doesn't know. */
-export interface Fault {
+interface Fault {
   at: number
   /** The account that sent it, where one is known. */
   account?: string

@@ -7,7 +7,7 @@ import type { RegionId } from './relay.ts'
 export type Frame = { t: string } & Record<string, unknown>
 
 /** How badly the relay's sockets serve an account just now. Times are in milliseconds since the epoch. */
-export interface Disturbance {
+interface Disturbance {
   /** Until then, everything that the relay would send is lost. */
   silentUntil: number
   /** Until then, everything that phones send is lost. */

@@ -119,7 +119,7 @@ export async function completePhoneSignUp(
   return reply.ok ? parseAuthenticated(reply.status, reply.body) : reply
 }
 
-export interface LinkRequest {
+interface LinkRequest {
   ticket: string
   mode: 'register' | 'login'
   username: string

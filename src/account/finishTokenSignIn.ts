@@ -17,7 +17,7 @@ interface TokenSignIn {
   wanted?: () => boolean
 }
 
-export type TokenSignInResult =
+type TokenSignInResult =
   | { ok: true; username: string }
   /** The account's key isn't to be had with a token alone. */
   | { ok: false; needPassword: true; username: string }

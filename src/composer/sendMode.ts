@@ -2,10 +2,10 @@ import { useSyncExternalStore } from 'react'
 import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { emit, listen } from '#shared/events.ts'
 
-export const enterSendsKey = 'tovra.im.enterSends'
+const enterSendsKey = 'tovra.im.enterSends'
 
 /** Whether the Enter key sends, as the user chose for all composers; unless they did, it does. */
-export const readEnterSends = () => keyValue.get(enterSendsKey) !== '0'
+const readEnterSends = () => keyValue.get(enterSendsKey) !== '0'
 
 export function setEnterSends(on: boolean) {
   keyValue.set(enterSendsKey, on ? '1' : '0')

@@ -30,7 +30,7 @@ const byDetail: Readonly<Record<string, string>> = {
 const oneIncomplete = '这张图只写了一半、相册那边也不会再写了:换一张,或重新选一次'
 
 /** What a detail says beyond its reason; most say nothing to people. */
-export function mediaDetailText(reason: string, detail: string | undefined, n: number): string | undefined {
+function mediaDetailText(reason: string, detail: string | undefined, n: number): string | undefined {
   if (reason === 'read_failed' && detail === 'incomplete' && n === 1) return tr(oneIncomplete)
   const text = byDetail[`${reason} ${detail}`]
   return text && fillPlaceholders(tr(text), { n })

@@ -19,13 +19,13 @@ import type { OaApprovalType } from './approvalType.ts'
 import { readApprovalTypes } from './readApprovalTypes.ts'
 
 /** Who was invited and hasn't answered. */
-export interface OaPendingInvite {
+interface OaPendingInvite {
   username: string
   invitedBy: string
 }
 
 /** Who belongs to an organisation, and what I may do there. */
-export interface OaOrgDetail {
+interface OaOrgDetail {
   members: readonly OaMember[]
   departments: readonly OaDepartment[]
   jobTitles: readonly string[]

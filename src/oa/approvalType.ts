@@ -7,7 +7,7 @@ export interface OaFlowStep {
   mode: 'any' | 'all'
 }
 
-export interface OaTypeCapabilities {
+interface OaTypeCapabilities {
   iconUpdate: boolean
   approvalFormV2: boolean
   approvalLinks: boolean

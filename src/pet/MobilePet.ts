@@ -26,7 +26,7 @@ export class MobilePet extends Store<View> {
 const pets = new Map<string, MobilePet>()
 
 /** The pet of whoever is signed in; none before anybody is known. */
-export function mobilePetFor(ctl: MultiNodeController): MobilePet | undefined {
+function mobilePetFor(ctl: MultiNodeController): MobilePet | undefined {
   const scope = petScopeOf(ctl)
   if (!scope) return undefined
   const known = pets.get(scope)

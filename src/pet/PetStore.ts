@@ -13,7 +13,7 @@ import {
   writePetPreferences,
 } from './preferences.ts'
 
-export interface PetStoreState {
+interface PetStoreState {
   preferences: PetPreferences
   /** The pets that the user made. */
   resources: readonly PetResource[]

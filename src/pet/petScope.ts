@@ -13,7 +13,7 @@ interface SignedIn {
 }
 
 /** Whose token it is, and which of their sign-ins. */
-export interface TokenIdentity {
+interface TokenIdentity {
   sub: string
   sid: string
 }

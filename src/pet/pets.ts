@@ -28,7 +28,7 @@ export const petAnimations = {
 export type PetAnimation = keyof typeof petAnimations
 
 /** The pets that come with the app. `legacy`: what older versions stored for it. */
-export const builtinPets = [
+const builtinPets = [
   { key: 'capybara', legacy: 'codex', name: '栗栗' },
   { key: 'mint-dragon', legacy: 'dewey', name: '薄荷' },
   { key: 'axolotl', legacy: 'fireball', name: '桃桃' },
@@ -43,7 +43,7 @@ export const builtinPets = [
 const files = import.meta.glob<string>('./art/*.webp', { eager: true, query: '?url', import: 'default' })
 const fileOf = (name: string) => files[`./art/${name}.webp`]!
 
-export interface BuiltinPetImages {
+interface BuiltinPetImages {
   /** All frames, in cells of 120 and of 168 pixels. */
   small: string
   large: string

@@ -1,4 +1,4 @@
-export interface FileChoice {
+interface FileChoice {
   /** As a file input takes it: "image/*,.pdf". */
   accept?: string
   multiple?: boolean

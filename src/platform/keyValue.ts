@@ -9,7 +9,7 @@ export interface KeyValueStore {
   keys(): string[]
 }
 
-export function keyValueOver(storage: () => Storage): KeyValueStore {
+function keyValueOver(storage: () => Storage): KeyValueStore {
   const attempt = <T>(action: (storage: Storage) => T, otherwise: T) => {
     try {
       return action(storage())

@@ -14,7 +14,7 @@ export interface RelaySocket {
 }
 
 /** Makes bytes playable by the platform's audio player. */
-export interface PlayableUrl {
+interface PlayableUrl {
   create(bytes: Uint8Array<ArrayBuffer>, mediaType: string): string
   revoke(url: string): void
 }

@@ -48,7 +48,7 @@ export class ScriptedSocket implements RelaySocket {
   }
 }
 
-export interface SentCommand {
+interface SentCommand {
   host: string
   id: string
   method: string

@@ -63,7 +63,7 @@ export function pushRouteFromNotification(data: unknown) {
   return queueIosPushRoute(named || conversation || '', recipient)
 }
 
-export interface AttendanceTarget {
+interface AttendanceTarget {
   org: string
   day: string
   recipient?: string

@@ -16,7 +16,7 @@ let frame = 0
 let stopObserving: (() => void) | undefined
 
 /** Whether the element is what one sees at the point, sheets over the page left aside. */
-export function isChromeVisibleAt(element: Element, x: number, y: number) {
+function isChromeVisibleAt(element: Element, x: number, y: number) {
   const topmost = document.elementFromPoint(x, y)
   if (!topmost?.closest(lookThrough)) {
     return !document.documentElement.hasAttribute(modalFlag) && element.contains(topmost)
@@ -55,7 +55,7 @@ function updatePageChrome() {
   setStatusBarChrome(top, pageBackgroundColor(), bottom)
 }
 
-export function scheduleSystemBarSync() {
+function scheduleSystemBarSync() {
   if (!frame) frame = requestAnimationFrame(updatePageChrome)
 }
 

@@ -27,7 +27,7 @@ export const callVoices = {
 }
 
 const own = 'vesso:'
-export const isOwnVoice = (voice: string) => voice.startsWith(own)
+const isOwnVoice = (voice: string) => voice.startsWith(own)
 
 export const checkVoice: Reader<string> = (value, name) => {
   const voice = text(value, name)

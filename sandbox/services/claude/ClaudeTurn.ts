@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Clock } from '../../core/clock.ts'
 import { ShapeError } from '../../core/shape.ts'
 
-export type ClaudeEvent = { type: string } & Record<string, unknown>
+type ClaudeEvent = { type: string } & Record<string, unknown>
 type Listener = (event: ClaudeEvent) => void
 
 interface PermissionAnswer {

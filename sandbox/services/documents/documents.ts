@@ -88,7 +88,7 @@ const readers = {
   'block.del': object({ t: oneOf('block.del'), block: text }),
 }
 
-export type DocOp = {
+type DocOp = {
   [Name in keyof typeof readers]: ReturnType<(typeof readers)[Name]>
 }[keyof typeof readers]
 

@@ -1,7 +1,7 @@
 import type { Account } from '../../core/account.ts'
 import { Decline } from '../../core/endpoint.ts'
 
-export interface Seat {
+interface Seat {
   account: Account
   playerId: string
   name: string

@@ -21,7 +21,7 @@ export interface MiniApp {
   data?: unknown
 }
 
-export const weatherServer = 'https://weather.example.com'
+const weatherServer = 'https://weather.example.com'
 
 const useful: readonly MiniApp[] = [
   {

@@ -2,7 +2,7 @@ import type { Computer } from '../../computer/computer.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import { hostedProvider, settingsOf } from './settings.ts'
 
-export interface SessionModel {
+interface SessionModel {
   providerId: string
   model: string
   /** Rises with every choice. */

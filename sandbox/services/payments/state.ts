@@ -4,7 +4,7 @@ import { ShapeError } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import type { World } from '../../core/world.ts'
 
-export interface Tier {
+interface Tier {
   id: string
   credits: number
   bonusPct: number
@@ -44,7 +44,7 @@ export function tierOf(id: string) {
   return found
 }
 
-export type OrderStatus = 'pending' | 'paid' | 'closed' | 'refunded'
+type OrderStatus = 'pending' | 'paid' | 'closed' | 'refunded'
 
 export interface WechatOrder {
   id: string

@@ -24,7 +24,7 @@ export interface CloudItem {
 }
 
 /** What tells tables from documents to whoever asks the relay. */
-export interface CloudKind<Item extends CloudItem> {
+interface CloudKind<Item extends CloudItem> {
   /** How the relay's messages about one are named, and the field in them that names it. */
   frame: { t: 'tables'; id: 'table' } | { t: 'docs'; id: 'doc' }
   /** What a list says of one, beside what all have. */

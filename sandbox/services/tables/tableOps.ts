@@ -56,7 +56,7 @@ const readers = {
   'table.rename': op('table.rename', { title: trimmed }),
 }
 
-export type TableOp = {
+type TableOp = {
   [Name in keyof typeof readers]: ReturnType<(typeof readers)[Name]>
 }[keyof typeof readers]
 

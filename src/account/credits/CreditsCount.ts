@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import { type CreditsGrant, creditListeners } from './creditGrants.ts'
 
-export interface CreditsCountView {
+interface CreditsCountView {
   /** Drawn in place of the balance while a grant arrives. */
   figure?: number
   /** What was granted last. */

@@ -1,7 +1,7 @@
 import { type LoginConfigResult, loadLoginConfigWithHints } from '#relay/http/loginConfig.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 
-export interface LoadedLoginConfig {
+interface LoadedLoginConfig {
   /** The relay that the configuration is of. */
   url: string
   config: LoginConfigResult

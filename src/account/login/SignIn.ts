@@ -19,7 +19,7 @@ import { type AccountDraft, draftOf, isConfirmed, isReplaced } from './password/
 import { passwordSignIn } from './password/passwordSignIn.ts'
 import type { Credentials, SmsIntent, SmsSignInHost } from './sms/SmsSignIn.ts'
 
-export type SignInTab = 'phone' | 'password'
+type SignInTab = 'phone' | 'password'
 
 export type SignInPage =
   | { kind: 'main' }
@@ -28,7 +28,7 @@ export type SignInPage =
   | { kind: 'complete'; ticket: string; needsPhone: boolean; consentVersion?: string }
   | { kind: 'reset-password'; token: string; username: string }
 
-export interface SignInState {
+interface SignInState {
   page: SignInPage
   tab: SignInTab
   draft: AccountDraft

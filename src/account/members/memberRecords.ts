@@ -23,7 +23,7 @@ export interface SubAccountCapacity {
   effectiveLimit: number
 }
 
-export interface SubAccountList {
+interface SubAccountList {
   subs: readonly SubAccount[]
   capacity?: SubAccountCapacity
   total: number

@@ -22,7 +22,7 @@ export interface PhoneCodeRoad<Proof> {
   proven(result: Proof): Promise<void> | void
 }
 
-export interface PhoneCodeState {
+interface PhoneCodeState {
   phone: string
   code: string
   sent?: PhoneChallenge & { phone: string }

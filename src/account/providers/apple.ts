@@ -11,7 +11,7 @@ import {
 import { consentField } from '../authRequests.ts'
 import { type ProviderAuthError, providerAuthPost, providerError, thrown } from './providerErrors.ts'
 
-export type AppleSignInResult =
+type AppleSignInResult =
   | AuthenticatedResult
   | { kind: 'link-required'; ticket: string; expiresAt: number; needsPhone: boolean }
   | { kind: 'cancelled' }

@@ -8,8 +8,7 @@ import { appleWebAuth, linkApple } from './apple.ts'
 import { resolveAuthAppIdentity, unknownAppText, waitForLink } from './google.ts'
 import { isGoogleBoundLink } from './links.ts'
 
-export type BindResult =
-  { kind: 'bound' } | { kind: 'cancelled' } | { kind: 'error'; code: string; message: string }
+type BindResult = { kind: 'bound' } | { kind: 'cancelled' } | { kind: 'error'; code: string; message: string }
 
 const failure = (code: string, message: string): BindResult => ({ kind: 'error', code, message })
 

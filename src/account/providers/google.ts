@@ -12,7 +12,7 @@ import { appleWebAuth } from './apple.ts'
 import { parseSignInLink } from './links.ts'
 
 /** How the relay's pages link back into this very app. */
-export interface AuthAppIdentity {
+interface AuthAppIdentity {
   scheme: string
   target: string
 }
@@ -39,7 +39,7 @@ interface SignInOptions {
   requireAttempt?: boolean
 }
 
-export interface GoogleSignInResult {
+interface GoogleSignInResult {
   token?: string
   username?: string
   error?: string
@@ -47,7 +47,7 @@ export interface GoogleSignInResult {
 }
 
 /** The relay's own page that leads to Google. */
-export function googleSignInUrl(
+function googleSignInUrl(
   base: string,
   attempt: string,
   { target = 'scheme', locale = currentLocale(), consent }: SignInOptions & { target?: string } = {},

@@ -4,7 +4,7 @@ function linkParameters(url: string, scheme: string): URLSearchParams | undefine
   return found?.[1]?.toLowerCase() === scheme ? new URLSearchParams(found[2]) : undefined
 }
 
-export type SignInLink = { token: string; username: string } | { error: string }
+type SignInLink = { token: string; username: string } | { error: string }
 
 /** Reads the link that ends a sign-in; nothing when it belongs to another one. */
 export function parseSignInLink(

@@ -8,7 +8,7 @@ import { Store } from '#shared/Store.ts'
 import { withCause } from '../authReplies.ts'
 
 /** In UTF-16 units, as the relay counts. */
-export const minPasswordLength = 8
+const minPasswordLength = 8
 const timeoutMs = 30_000
 
 export interface NewCredentials {

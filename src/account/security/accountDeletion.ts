@@ -8,7 +8,7 @@ import { Store } from '#shared/Store.ts'
 import { badResponse } from '../authReplies.ts'
 import { knownAccount } from '../knownAccount.ts'
 
-export type ReauthMode = 'password' | 'fresh'
+type ReauthMode = 'password' | 'fresh'
 
 /** How the owner proves to be the owner: by the password or, without one, by having just signed in. */
 export const reauthModeOf = (security: AccountSecurity | undefined): ReauthMode =>
@@ -18,7 +18,7 @@ export const reauthModeOf = (security: AccountSecurity | undefined): ReauthMode 
 export const needsReauth = (result: AccountResult) =>
   !result.ok && result.code === 'reauth_required' && result.body?.reason !== signInMethodRecentlyAddedCode
 
-export const deleteOwnAccount = (
+const deleteOwnAccount = (
   ctl: Pick<MultiNodeController, 'httpAuth'>,
   mode: ReauthMode,
   currentPassword: string,

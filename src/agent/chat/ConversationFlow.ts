@@ -13,7 +13,7 @@ import type { HistoryPager } from './sync/HistoryPager.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
 import type { HostRun } from './sync/HostHistory.ts'
 
-export interface FlowParts {
+interface FlowParts {
   binding: ConversationBinding
   run: RunStore
   sync: HistorySync

@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 
-export interface ConversationNoticesView {
+interface ConversationNoticesView {
   /** A line above the composer, translated; it stays until another takes its place. */
   composer?: string
   /** What goes on before a message can leave, translated. */

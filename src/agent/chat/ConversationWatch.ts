@@ -20,8 +20,7 @@ import { within } from './waits.ts'
 const pollMs = 5000
 const answerMs = 8000
 
-export interface WatchParts
-  extends Pick<ConversationSurroundings, 'clock' | 'onAppActive' | 'onOnboardingChanged'> {
+interface WatchParts extends Pick<ConversationSurroundings, 'clock' | 'onAppActive' | 'onOnboardingChanged'> {
   binding: ConversationBinding
   transcript: TranscriptStore
   run: RunStore

@@ -37,7 +37,7 @@ export interface RetainedRun {
   live: LiveRun
 }
 
-export type InputSource = 'typed' | 'audio'
+type InputSource = 'typed' | 'audio'
 
 /** What the user sends, wherever it goes. */
 export interface UserInput {

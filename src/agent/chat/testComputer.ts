@@ -31,7 +31,7 @@ export const said = (id: string, text: string, role: SessionMessage['role'] = 'u
 })
 
 /** A stream that the phone has open: a turn that it began, or one that it follows. */
-export interface OpenStream {
+interface OpenStream {
   params: Params
   emit(...events: object[]): void
   end(): void

@@ -1,6 +1,6 @@
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 
-export interface ClaudeChatView {
+interface ClaudeChatView {
   kind: 'chat'
   /** Stays the same while the first message makes the session: what is being written there stays, too. */
   name: string

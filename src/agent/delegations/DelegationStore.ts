@@ -13,7 +13,7 @@ import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { type Delegation, isDelegationActive, normalizeDelegation } from './delegation.ts'
 import type { DelegationLookup } from './delegationStatus.ts'
 
-export interface DelegationsView {
+interface DelegationsView {
   /** The newest of the account. */
   rows: readonly Delegation[]
   /** Older ones that a card names, by their ids. */

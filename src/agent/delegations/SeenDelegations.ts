@@ -9,7 +9,7 @@ const formerKey = 'tovra.ws.delegations.seenAt'
 const mostCleared = 200
 const justFinishedMs = 2 * 60 * 60 * 1000
 
-export interface DelegationSeenState {
+interface DelegationSeenState {
   /** The newest change of a delegation that somebody has seen. */
   seenAt: number
   /** Finished delegations that were tidied away, the last ones first. */

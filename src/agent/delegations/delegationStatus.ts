@@ -2,12 +2,12 @@ import { formatElapsed } from '#shared/text/elapsed.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { type Delegation, isDelegationActive } from './delegation.ts'
 
-export type DelegationPhase =
+type DelegationPhase =
   'handed' | 'queued' | 'running' | 'done' | 'failed' | 'interrupted' | 'archived' | 'unknown' | 'unsure'
 
-export type DelegationTone = 'idle' | 'live' | 'ok' | 'bad' | 'unknown'
+type DelegationTone = 'idle' | 'live' | 'ok' | 'bad' | 'unknown'
 /** How the line from the assistant to the colleague is drawn. */
-export type DelegationWire = 'idle' | 'flying' | 'settled' | 'broken'
+type DelegationWire = 'idle' | 'flying' | 'settled' | 'broken'
 
 /** What is known of a delegation that a card names. */
 export type DelegationLookup =

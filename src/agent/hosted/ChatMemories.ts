@@ -11,7 +11,7 @@ export const topChatMemoryLimit = 200
 
 const armedMs = 3000
 
-export interface ChatMemoriesView {
+interface ChatMemoriesView {
   /** Absent until they have come once. */
   memories?: readonly TopChatMemory[]
   isLoading: boolean

@@ -8,7 +8,7 @@ import {
   type TopChatImage,
 } from './records.ts'
 
-export interface OutgoingTopChat {
+interface OutgoingTopChat {
   text: string
   images: readonly TopChatImage[]
   model: string

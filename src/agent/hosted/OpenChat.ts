@@ -20,7 +20,7 @@ export interface Chat {
   id?: string
 }
 
-export interface OpenChatParts {
+interface OpenChatParts {
   account: string
   api: HostedChatApi
   clock: Clock

@@ -12,7 +12,7 @@ export interface LetterContent {
 }
 
 /** A message that has left, and nobody knows yet whether it arrived. */
-export interface SentLetter extends LetterContent {
+interface SentLetter extends LetterContent {
   id: string
   chat?: string
   /** How often the chat had the same before; absent as long as the message is still here for sure. */

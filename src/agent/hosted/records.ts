@@ -15,7 +15,7 @@ export type TopChatImage =
   /** An address on the web. */
   | { type: 'image'; source: string }
 
-export type TopChatPart =
+type TopChatPart =
   | { type: 'text'; text: string }
   | TopChatImage
   | { type: 'thinking'; text: string }

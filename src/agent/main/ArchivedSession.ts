@@ -5,7 +5,7 @@ import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 
 const pageSize = 40
 
-export interface ArchivedRecord {
+interface ArchivedRecord {
   title: string
   messages: readonly SessionMessage[]
   /** How many older messages there are. */

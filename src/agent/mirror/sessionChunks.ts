@@ -2,9 +2,9 @@ import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { redactForMirror } from './mailCredentials.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
 
-export const mirrorChunkMessages = 40
+const mirrorChunkMessages = 40
 /** At least so many of the last messages are kept. */
-export const mirrorTailMessages = 80
+const mirrorTailMessages = 80
 
 /** A session without its messages, and where its chunks lie. */
 export interface SessionHeader extends TranscriptWindow {
@@ -17,7 +17,7 @@ export interface SessionHeader extends TranscriptWindow {
   prefixUserTurns: number
 }
 
-export interface ChunkedSession {
+interface ChunkedSession {
   header: SessionHeader
   /** Messages by the place of their chunk in the whole transcript, in its order. */
   chunks: [place: number, messages: readonly SessionMessage[]][]

@@ -17,14 +17,14 @@ export type OnboardingController = ComputerController &
   Pick<MultiNodeController, 'hosts' | 'onStatus' | 'status' | 'watchHost'>
 
 /** How far the user has got; other fields go on untouched. */
-export interface OnboardingState {
+interface OnboardingState {
   version: 1
   status?: unknown
 }
 
 const isOnboardingState = (value: unknown): value is OnboardingState => isRecord(value) && value.version === 1
 
-export const announceOnboarding = (detail: { account: string; host: string; state: OnboardingState }) =>
+const announceOnboarding = (detail: { account: string; host: string; state: OnboardingState }) =>
   emit('tovra:assistant-onboarding', detail)
 
 /** Calls back for news about the computer while the same account is signed in. */

@@ -15,7 +15,7 @@ import { PhoneTaskResultLine } from './message/PhoneTaskResultLine.tsx'
 import { ReasoningBlock } from './reasoning/ReasoningBlock.tsx'
 import { ToolCallCard } from './tools/ToolCallCard.tsx'
 
-export interface LiveRunViewProps {
+interface LiveRunViewProps {
   /** A whole run, or one with a single block of it. */
   live: LiveRun
   /** The turn is in progress and this view shows its end. */
@@ -120,7 +120,7 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
 }
 
 /** What a gateway between the computer and the model has to say. */
-export const GatewayNoticeLines = ({ lines }: { lines: readonly string[] }) =>
+const GatewayNoticeLines = ({ lines }: { lines: readonly string[] }) =>
   lines.map((line) => (
     <p key={line} className={styles.status}>
       {line}

@@ -3,7 +3,7 @@ import { isRecord } from '#shared/records.ts'
 import { clipCodePoints } from '#shared/text/codePoints.ts'
 
 /** What each of the map tools does. */
-export const mapToolActions = new Map<string, MapAction>([
+const mapToolActions = new Map<string, MapAction>([
   ['map_geocode', 'geocode'],
   ['map_reverse', 'reverse'],
   ['map_search', 'search'],
@@ -17,7 +17,7 @@ export const mapToolActions = new Map<string, MapAction>([
   ['map_convert', 'convert'],
 ])
 
-export type MapAction =
+type MapAction =
   | 'geocode'
   | 'reverse'
   | 'search'

@@ -34,7 +34,7 @@ export function tokensPerSecondText(rate: number) {
   return rounded < 1 ? '<1' : String(rounded)
 }
 
-export function speedWithUnitText(rate: number) {
+function speedWithUnitText(rate: number) {
   const text = tokensPerSecondText(rate)
   return text && `${text} tok/s`
 }

@@ -17,11 +17,8 @@ const mostAsks = 7
 
 type Conversation = Pick<ConversationCoordinator, 'binding' | 'run' | 'transcript'>
 
-export const suggestionScopeKey = (
-  host: string,
-  kind: 'code' | 'workspace' | 'colleague',
-  sessionId: string,
-) => JSON.stringify([host, kind, sessionId])
+const suggestionScopeKey = (host: string, kind: 'code' | 'workspace' | 'colleague', sessionId: string) =>
+  JSON.stringify([host, kind, sessionId])
 
 /** The last turn of a conversation, as far as a next message can be guessed from it. */
 export class ConversationTurn {

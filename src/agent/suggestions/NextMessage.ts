@@ -37,7 +37,7 @@ export interface AnsweredTurn {
   turn: string
 }
 
-export interface NextMessageParts {
+interface NextMessageParts {
   client: Pick<SuggestionClient, 'read' | 'suggest'>
   setting: Pick<SuggestionSetting, 'read'>
   memory: SuggestionMemory

@@ -80,7 +80,7 @@ const lifetimes: Readonly<Record<string, string>> = {
   persistent: '长期保留',
 }
 
-export function ownerText(owner: Owner | undefined, place: Owner, tr: Translate): string {
+function ownerText(owner: Owner | undefined, place: Owner, tr: Translate): string {
   if (!owner) return tr('归属未记录')
   const whose = tr(isOwnedBy(owner, place) ? '本会话' : '其他会话')
   return [whose, tr(owner.world === 'workspace' ? '助理会话' : '代码会话'), owner.sessionId].join(' · ')

@@ -10,7 +10,7 @@ import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import own from './QuestionSheet.module.css'
 
-export const mostAnswerImages = 2
+const mostAnswerImages = 2
 
 interface Props {
   images: readonly ImagePart[]

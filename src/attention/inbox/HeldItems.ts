@@ -14,7 +14,7 @@ export const attentionItemKey = ({ host, item }: { host: string; item: { id: str
   `${host}\0${item.id}`
 
 /** What was known when a host was asked for its list. */
-export interface ListRead {
+interface ListRead {
   turn: number
   before: ReadonlyMap<string, AttentionItem>
 }

@@ -56,7 +56,7 @@ const createVideo: CreateVideo = (options) =>
 type Reply = Record<string, unknown>
 
 /** Who on this phone has which browser. */
-export const localTakeoverClaims = new Map<string, BrowserTakeover>()
+const localTakeoverClaims = new Map<string, BrowserTakeover>()
 
 /** Leases that a computer hasn't taken back yet: until then it takes this phone for another device. */
 const owedLeases = new Map<string, string>()

@@ -9,7 +9,7 @@ import { PagePlayback } from './playback/PagePlayback.ts'
 import { type CallAudioOutput, callSampleRate, type Playback } from './playback/Playback.ts'
 import type { CallSpool, RecordingResult } from './recording.ts'
 
-export interface CallAudioOptions {
+interface CallAudioOptions {
   /** Where the recording goes; without it nothing is recorded. */
   spool?: CallSpool
   /** Makes up for a phone's quiet loudspeaker. */

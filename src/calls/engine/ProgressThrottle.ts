@@ -2,7 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 import { type CallTaskProgress, foldRunEvent } from './callTaskProgress.ts'
 import type { RunEvent } from './runEvents.ts'
 
-export interface ProgressListener {
+interface ProgressListener {
   /** The speech service is to hear of the task's progress now. */
   onSend(task: number): void
   onUpdate(task: number, progress: CallTaskProgress): void

@@ -6,7 +6,7 @@ export type CallToolResultStatus = CallTaskOutcome | 'withdrawn' | 'covered'
 export type CallVideoCodec = 'vp8' | 'vp9' | 'h264' | 'jpeg'
 
 /** Opens the call, as the first message. */
-export interface CallStartMessage {
+interface CallStartMessage {
   t: 'start'
   voice: string
   video?: { source: 'camera'; codecs: readonly CallVideoCodec[] }
@@ -23,7 +23,7 @@ export interface CallDiagMessage {
   t: `diag.${string}`
 }
 
-export type CallSpeechMessages =
+type CallSpeechMessages =
   /** 20 ms of the microphone in base64: 16 kHz, 16 bits, one channel. */
   | { t: 'audio'; d: string }
   /** All that the service has sent is played. */
@@ -31,7 +31,7 @@ export type CallSpeechMessages =
   | { t: 'stop' }
 
 /** A request has become a task. */
-export interface CallTaskAcceptedMessage {
+interface CallTaskAcceptedMessage {
   t: 'taskAccepted'
   callId: string
   task: number
@@ -41,7 +41,7 @@ export interface CallTaskAcceptedMessage {
 }
 
 /** Where the message of a task stands in the session on the computer. */
-export interface CallTaskDeliveryMessage {
+interface CallTaskDeliveryMessage {
   t: 'taskDelivery'
   callId: string
   task: number
@@ -52,7 +52,7 @@ export interface CallTaskDeliveryMessage {
   ahead?: number
 }
 
-export interface CallTaskWaitingMessage {
+interface CallTaskWaitingMessage {
   t: 'taskWaiting'
   callId: string
 }
@@ -64,12 +64,12 @@ export type CallLedgerEntry = Pick<CallTaskEntry, 'task' | 'summary' | 'status'>
     'delivery' | 'into' | 'about' | 'coveredBy' | 'withdraws' | 'withdrawTold'
   >
 
-export interface CallLedgerMessage {
+interface CallLedgerMessage {
   t: 'ledger'
   entries: readonly CallLedgerEntry[]
 }
 
-export interface CallToolResultMessage {
+interface CallToolResultMessage {
   t: 'toolResult'
   callId: string
   text: string
@@ -77,7 +77,7 @@ export interface CallToolResultMessage {
 }
 
 /** A result that no request of the speech service waits for. */
-export interface CallAnnounceMessage {
+interface CallAnnounceMessage {
   t: 'announce'
   task: number
   text: string

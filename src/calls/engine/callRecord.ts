@@ -1,5 +1,5 @@
 /** The message that a call leaves in its conversation, as the computer wrote it. */
-export interface CallRecordParts {
+interface CallRecordParts {
   head: string
   transcript: string
   /** Leads to the recording; empty without one. */
@@ -10,7 +10,7 @@ export interface CallRecordParts {
   notes: string[]
 }
 
-export interface TranscriptTurn {
+interface TranscriptTurn {
   /** Empty when the line names nobody. */
   who: string
   text: string

@@ -25,7 +25,7 @@ export interface CallTranscript {
 export const emptyCallTranscript: CallTranscript = { turns: [], pending: '' }
 
 /** Opens what the AI had written but never said. */
-export const unspokenPrefix = '[未念出] '
+const unspokenPrefix = '[未念出] '
 
 /** What has been said after one more event. */
 export function applyCallTranscriptEvent(

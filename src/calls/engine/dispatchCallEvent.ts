@@ -1,6 +1,6 @@
 import type { CallEvent } from './callEvent.ts'
 
-export interface CallPlaybackSink {
+interface CallPlaybackSink {
   push(data: string, fmt: 's16' | 'f32'): void
   /** Drops what hasn't been played yet. */
   flush(): void

@@ -33,7 +33,7 @@ const lookalikes: Readonly<Record<string, string>> = {
 }
 
 /** Writes characters that look or sound like ASCII as ASCII; only for looking at a text, never for saying it. */
-export const foldLookalikes = (text: string) =>
+const foldLookalikes = (text: string) =>
   text
     .replace(/(?![，：；（）！？～])[\uff01-\uff5e]/g, (wide) =>
       String.fromCharCode(wide.charCodeAt(0) - 0xfee0),

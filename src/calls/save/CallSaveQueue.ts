@@ -32,14 +32,13 @@ const transcriptDelayMs = 5000
 
 type Ctl = CallSaveController & Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
-export interface CallToSave
-  extends Pick<CallSaveEntry, 'callId' | 'host' | 'peerName' | 'sessionId' | 'startedAt'> {
+interface CallToSave extends Pick<CallSaveEntry, 'callId' | 'host' | 'peerName' | 'sessionId' | 'startedAt'> {
   spool: CallSpool
   world?: 'code' | 'workspace' | undefined
   cloud?: CloudIdentity | undefined
 }
 
-export interface EndedCall extends Pick<CallSaveEntry, 'callId' | 'transcript' | 'wallMs'> {
+interface EndedCall extends Pick<CallSaveEntry, 'callId' | 'transcript' | 'wallMs'> {
   /** What the end of the recording gives. */
   recording: Promise<RecordingResult | undefined>
   recordingFailure?: string | undefined

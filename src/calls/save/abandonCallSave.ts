@@ -6,7 +6,7 @@ import { saveReason } from './saveReasons.ts'
 import { writeCallRecord } from './writeCallRecord.ts'
 
 /** What became of the record on the computer; the reason says why there is none. */
-export type AbandonedRecord =
+type AbandonedRecord =
   { note: 'none' | 'written' | 'transcript'; reason?: undefined } | { note: 'no-record'; reason: string }
 
 /** Gives a recording up: the computer's record says so, then the phone forgets it. Fails when that has to be tried again. */

@@ -14,7 +14,7 @@ export type RecordingState =
   | { state: 'failed'; reason: string; keptOn?: 'phone' }
 
 /** "upsert" writes or changes the call's one record; older computers add a record with each "single" write. */
-export type CallRecordForm =
+type CallRecordForm =
   { kind: 'upsert'; recording?: RecordingState; wavPath?: string } | { kind: 'single'; wavPath?: string }
 
 const writeTimeoutMs = 30_000

@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react'
 import type { VoiceCallDial } from './VoiceCallDial.ts'
 
 /** How screens start a call, and come back to the one that is going on. */
-export interface VoiceCalls {
+interface VoiceCalls {
   start(dial: VoiceCallDial): void
   /** Shows a minimised call in full again. */
   restore(): void

@@ -2,7 +2,7 @@ import type { Locale } from '#i18n/locale.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import { apiBaseUrl, apiCallUrl } from './probeColleagueApi.ts'
 
-export interface ApiAccessFacts {
+interface ApiAccessFacts {
   name: string
   model: string
   secret: string

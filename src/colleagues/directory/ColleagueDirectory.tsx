@@ -210,13 +210,7 @@ function Nobody({ signedOut, errored, onRetry }: NobodyProps) {
   return (
     <EmptyState
       scene="colleague"
-      text={
-        <>
-          <b>{tr('还没有 AI 同事')}</b>
-          <br />
-          {tr('在对话列表里长按一条对话，选「添加为 AI 同事」。')}
-        </>
-      }
+      text={`${tr('还没有 AI 同事')}\n${tr('在对话列表里长按一条对话，选「添加为 AI 同事」。')}`}
     />
   )
 }

@@ -16,7 +16,7 @@ const answerMs = 15_000
 const restMs = 1200
 const tailsAhead = 6
 
-export interface LastWordsView {
+interface LastWordsView {
   /** What computers told, with the time at which they did. */
   told: ReadonlyMap<string, { text: string; at: number }>
   /** From the phone's copies of the conversations. */

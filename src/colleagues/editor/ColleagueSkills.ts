@@ -4,12 +4,12 @@ import { type Computer, type ComputerController, computerOf } from '#relay/hosts
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 
-export interface PrivateSkill {
+interface PrivateSkill {
   name: string
   description: string
 }
 
-export interface ColleagueSkillsView {
+interface ColleagueSkillsView {
   /** Nothing while they are being read. */
   own: readonly PrivateSkill[] | undefined
   /** Names of those that every colleague there has. */

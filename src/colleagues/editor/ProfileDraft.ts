@@ -28,7 +28,7 @@ export type EditorTarget =
   /** A conversation that becomes a colleague. */
   | { kind: 'promote'; sessionId: string; host: string; suggestedTitle?: string }
 
-export interface ProfileDraftView extends WrittenProfile {
+interface ProfileDraftView extends WrittenProfile {
   /** Nobody as long as they are being made. Who exists is changed from then on, whatever else went wrong. */
   colleague?: AiColleague
   isSaving: boolean

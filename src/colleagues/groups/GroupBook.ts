@@ -11,7 +11,7 @@ import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { wasDone } from '../wasDone.ts'
 
-export interface GroupBookView {
+interface GroupBookView {
   groups: readonly ColleagueGroup[]
   /** The group of the colleague once this is saved; empty for none. */
   chosen: string

@@ -11,7 +11,7 @@ import {
 import { Steering } from './Steering.ts'
 import type { FolderTarget } from './TargetFolder.ts'
 
-export interface HandoverValue {
+interface HandoverValue {
   record?: ColleagueHandover
   /** Which part the viewer has in it. */
   role?: HandoverRole

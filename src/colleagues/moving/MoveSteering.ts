@@ -12,7 +12,7 @@ import {
 import { Steering } from './Steering.ts'
 
 /** "idle" is before a move, or after one that came to nothing without the user's doing. */
-export type MoveStage = 'cancelled' | 'cancelling' | 'done' | 'idle' | 'moving'
+type MoveStage = 'cancelled' | 'cancelling' | 'done' | 'idle' | 'moving'
 
 export interface MoveValue {
   /** The computer that steers the move. */

@@ -2,7 +2,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { type AccountController, sameSignIn } from '#relay/http/signIn.ts'
 import { Store } from '#shared/Store.ts'
 
-export interface Steered<Value> {
+interface Steered<Value> {
   value: Value
   /** An action is under way. */
   isBusy: boolean

@@ -16,7 +16,7 @@ const stateLabels = {
   expired: '转交已过期',
 } as const
 
-export type HandoverState = keyof typeof stateLabels
+type HandoverState = keyof typeof stateLabels
 export type HandoverRole = 'recipient' | 'sender'
 
 /** An AI colleague on the way from one person to another, as the relay keeps account of it. */

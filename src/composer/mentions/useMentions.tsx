@@ -10,7 +10,7 @@ import { type ComposerField, setComposerCaret } from '../composerText.ts'
 import { type MentionGroup, mentionable, mentionRoster } from './mentionPeople.ts'
 
 /** Those who can be mentioned, as far as they are known by now. */
-export interface MentionPeople {
+interface MentionPeople {
   subscribe: (listener: () => void) => () => void
   snapshot: () => { info: MentionGroup | undefined; isLoading: boolean; hasFailed: boolean }
   /** Loads them, unless that was done a moment ago. */

@@ -5,7 +5,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './QueueBatchCard.module.css'
 
 /** Messages that were written while the assistant was busy, and reached it as one. */
-export interface QueuedBatch {
+interface QueuedBatch {
   count: number
   /** As they were written, in their order. */
   items: readonly string[]

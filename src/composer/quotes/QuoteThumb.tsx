@@ -45,7 +45,7 @@ export function QuoteThumb({ ctl, card }: Props) {
 }
 
 /** Of a picture or a video; it is fetched when it first comes into sight. */
-export function QuoteShotThumb({ ctl, card: { shape, thumbId, name, durationMs } }: Props) {
+function QuoteShotThumb({ ctl, card: { shape, thumbId, name, durationMs } }: Props) {
   const element = useRef<HTMLSpanElement>(null)
   const seen = useSeenOnce(element)
   const { url, broken } = useLoadedPicture(thumbId ? chatPicture(ctl, thumbId, name) : undefined, seen)

@@ -9,7 +9,7 @@ interface Destination {
   conv?: string
 }
 
-export type ImportedTable = { title: string; rows: number; error?: undefined } | { error: string }
+type ImportedTable = { title: string; rows: number; error?: undefined } | { error: string }
 
 /** Makes a table in the cloud of it, which the whole group can edit. */
 export async function importTableToGroup(

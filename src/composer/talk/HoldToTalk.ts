@@ -3,8 +3,8 @@ import { Store } from '#shared/Store.ts'
 
 /** So far up the finger drops the recording. */
 export const holdCancelSlidePx = 80
-export const holdMinMs = 1000
-export const holdLevelBars = 24
+const holdMinMs = 1000
+const holdLevelBars = 24
 const tickMs = 100
 
 export interface HoldView {
@@ -19,7 +19,7 @@ export interface HoldView {
   pressY: number
 }
 
-export interface HoldActions {
+interface HoldActions {
   onStart: () => void
   onSend: () => void
   onCancel: () => void

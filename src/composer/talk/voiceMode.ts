@@ -3,16 +3,16 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { Listeners } from '#shared/Listeners.ts'
 
 /** Composers that share their mode: those of conversations with an assistant, and those of chats. */
-export type ComposerKey = 'ai' | 'im'
+type ComposerKey = 'ai' | 'im'
 
-export const composerVoiceModeKey = (composer: ComposerKey) => `tovra.composerVoiceMode.${composer}`
+const composerVoiceModeKey = (composer: ComposerKey) => `tovra.composerVoiceMode.${composer}`
 
 const changes = new Listeners()
 /** Chosen while the store refused to keep it. */
 const unsaved = new Map<ComposerKey, boolean>()
 
 /** Whether the composer opens for talking instead of typing. */
-export const readComposerVoiceMode = (composer: ComposerKey, store: KeyValueStore = keyValue) =>
+const readComposerVoiceMode = (composer: ComposerKey, store: KeyValueStore = keyValue) =>
   unsaved.get(composer) ?? store.get(composerVoiceModeKey(composer)) === 'voice'
 
 export function setComposerVoiceMode(composer: ComposerKey, on: boolean, store: KeyValueStore = keyValue) {

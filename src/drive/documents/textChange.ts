@@ -31,7 +31,7 @@ export function placeAfter(at: number, { from, text, to }: TextChange) {
  * The same change after another one to the same text; nothing when both write over the same letters. Of two who write
  * at one place the other comes first.
  */
-export function changeAfter(change: TextChange, other: TextChange): TextChange | undefined {
+function changeAfter(change: TextChange, other: TextChange): TextChange | undefined {
   const moved = other.text.length - (other.to - other.from)
   if (change.from >= other.to) return { ...change, from: change.from + moved, to: change.to + moved }
   return change.to <= other.from ? change : undefined

@@ -13,7 +13,7 @@ import { isShareCancelled } from '#ui/texts/share.ts'
 import { drivePaths, signedAddress } from './drivePaths.ts'
 import type { DriveFile } from './records.ts'
 
-export interface DriveDownload {
+interface DriveDownload {
   key: string
   name: string
   /** How much of it has come, from 0 to 1. */

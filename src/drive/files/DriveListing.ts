@@ -22,7 +22,7 @@ export type DriveSignIn = SignedIn<
 >
 
 /** A folder on the way from the root. */
-export type DriveCrumb = Pick<DriveFolder, 'id' | 'name'>
+type DriveCrumb = Pick<DriveFolder, 'id' | 'name'>
 
 interface Place {
   tab: 'files' | 'trash'

@@ -3,13 +3,13 @@ import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { type DriveQuota, type DriveReply, readDriveReply, readDriveQuota as readQuota } from './records.ts'
 
-export const driveQuotaKey = 'tovra.driveQuota'
+const driveQuotaKey = 'tovra.driveQuota'
 
 const rootKey = 'tovra.cache.drive.root'
 const groupKey = 'tovra.cache.drive.g.'
 
 /** Where the first page of a drive's root is kept; what an account keeps is read by nobody else. */
-export const driveCacheKey = (account: string, conv?: string) =>
+const driveCacheKey = (account: string, conv?: string) =>
   `${conv === undefined ? rootKey : groupKey + conv}@${account}`
 
 const quotaKeyOf = (account: string) => `${driveQuotaKey}@${account}`

@@ -1,6 +1,6 @@
-export type FileKind = 'image' | 'video' | 'audio' | 'pdf' | 'doc' | 'sheet' | 'ppt' | 'zip' | 'code' | 'file'
+type FileKind = 'image' | 'video' | 'audio' | 'pdf' | 'doc' | 'sheet' | 'ppt' | 'zip' | 'code' | 'file'
 
-export interface FileKindBadge {
+interface FileKindBadge {
   kind: FileKind
   color: string
   label: string

@@ -90,7 +90,7 @@ export function readDriveFile(row: unknown): DriveFile | undefined {
   }
 }
 
-export function readDriveFolder(row: unknown): DriveFolder | undefined {
+function readDriveFolder(row: unknown): DriveFolder | undefined {
   const item = readItem(row)
   if (!item || !isRecord(row)) return undefined
   const items = finiteNumber(row.items)

@@ -29,7 +29,7 @@ export interface Present<Place> {
   at: number
 }
 
-export interface PresenceRules<Place> {
+interface PresenceRules<Place> {
   /** What the relay is told of where the user is. */
   body: (place: Place) => object
   /** A newer word of the same name takes the place of the older. */

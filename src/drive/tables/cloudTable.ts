@@ -13,7 +13,7 @@ export const columnTypes = [
   'file',
 ] as const
 
-export interface CloudTableOption {
+interface CloudTableOption {
   id: string
   label: string
   color: string

@@ -2,7 +2,7 @@ import { filterSortRows } from '#shared/tables/filterSort.ts'
 import { cellValueOf } from './cellTexts.ts'
 import type { CloudTable, CloudTableRow } from './cloudTable.ts'
 
-export const maxRenderedTableRows = 500
+const maxRenderedTableRows = 500
 
 /**
  * The rows as the table's view has them, the first 500 only. Those that somebody is busy with stay in sight, whatever

@@ -49,11 +49,11 @@ class Job {
   ) {}
 }
 
-export interface UploadController extends LateController {
+interface UploadController extends LateController {
   onLinkRestored(listener: () => void): () => void
 }
 
-export interface UploadSurroundings {
+interface UploadSurroundings {
   signIn: SignedIn<UploadController>
   clock?: Clock
   transport?: UploadTransport

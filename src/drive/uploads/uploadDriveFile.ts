@@ -21,9 +21,9 @@ export interface DrivePlace {
   folder?: string
 }
 
-export type UploadSignIn = Pick<SignedIn, 'ask' | 'ctl' | 'isCurrent'>
+type UploadSignIn = Pick<SignedIn, 'ask' | 'ctl' | 'isCurrent'>
 
-export interface UploadParts {
+interface UploadParts {
   signIn: UploadSignIn
   senders: Senders
   transport: UploadTransport
@@ -37,7 +37,7 @@ interface Offer extends DrivePlace {
 }
 
 /** A POST with a body, else a GET. Nothing comes back once the sign-in has ended. */
-export const driveUploadRequest = (signIn: UploadSignIn, path: string, body?: object) =>
+const driveUploadRequest = (signIn: UploadSignIn, path: string, body?: object) =>
   signIn.ask(body ? 'POST' : 'GET', `/app/drive/upload/${path}`, { body, timeoutMs })
 
 /**

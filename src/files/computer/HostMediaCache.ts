@@ -15,7 +15,7 @@ export interface HostImage {
 
 type Variant = 'preview' | 'full'
 
-export interface HostImageRequest {
+interface HostImageRequest {
   account?: string
   host: string
   path: string

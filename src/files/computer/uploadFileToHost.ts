@@ -25,7 +25,7 @@ interface ChunkHeader {
 export type BinaryWriter = (header: ChunkHeader, bytes: Uint8Array<ArrayBuffer>) => Promise<unknown>
 
 /** What the computer says of a stored file. */
-export type StoredFile = Record<string, unknown> & { path?: unknown }
+type StoredFile = Record<string, unknown> & { path?: unknown }
 
 /** Some computers take the pieces of a file in their order only. */
 const wantsOrder = (error: unknown) => errorMessage(error).includes('分块顺序错误')

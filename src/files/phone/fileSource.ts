@@ -6,7 +6,7 @@ import { type CollectedFile, openDownloadCapture } from './downloadSink.ts'
 import { readStreamInChunks } from './readStream.ts'
 import { openCacheStaging } from './staging.ts'
 
-export interface UrlSource {
+interface UrlSource {
   kind: 'url'
   url: string
   headers?: Record<string, string>

@@ -10,7 +10,7 @@ const mostBytes = 100 * 1024 * 1024
 const pruneEveryMs = 6 * 3_600_000
 
 /** The relay has the file no longer. */
-export class ImFileGoneError extends Error {
+class ImFileGoneError extends Error {
   override readonly name = 'ImFileGoneError'
 
   constructor(message = 'file gone') {
@@ -19,7 +19,7 @@ export class ImFileGoneError extends Error {
 }
 
 /** A file name of its own for every key: "a:b" and "a_b" are two, and none leads out of the folder. */
-export function nativeMediaName(key: string) {
+function nativeMediaName(key: string) {
   const name = key.replace(/[^A-Za-z0-9-]/gu, (character) => `_${character.codePointAt(0)!.toString(16)}.`)
   return name && name.length <= longestName ? name : undefined
 }

@@ -3,7 +3,7 @@ import { mediaSaverPlugin } from '#platform/plugins/mediaSaver.ts'
 import { showSaveToast } from './saveToast.ts'
 
 /** The user has been told already; whoever catches it shows it only where it stands anyway. */
-export class ToastedSaveError extends Error {}
+class ToastedSaveError extends Error {}
 
 export const isToastedSaveError = (error: unknown) => error instanceof ToastedSaveError
 

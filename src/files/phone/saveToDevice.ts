@@ -154,7 +154,7 @@ function showResult(result: SaveResult) {
 }
 
 /** Opens what was saved in the phone's own viewer; tells the user when that can't be. */
-export async function openSavedFile({ uri, mediaType, ios }: SaveResult): Promise<boolean> {
+async function openSavedFile({ uri, mediaType, ios }: SaveResult): Promise<boolean> {
   if (!uri) return false
   try {
     const reply = await mediaSaverPlugin()?.open({ uri, mediaType: mediaType || 'application/octet-stream' })

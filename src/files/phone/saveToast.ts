@@ -1,6 +1,6 @@
 import styles from './saveToast.module.css'
 
-export interface ToastAction {
+interface ToastAction {
   label: string
   run: () => unknown
 }

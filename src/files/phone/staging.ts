@@ -4,7 +4,7 @@ import { safeFileName } from '#shared/files/paths.ts'
 import { appendCacheFile, deleteCacheFile, phoneCache, writeCacheFile } from './cacheFiles.ts'
 
 /** A copy that is made to be saved or shared; it has a folder of its own. */
-export interface CacheStaging {
+interface CacheStaging {
   path: string
   append(base64: string): Promise<void>
   finish(): Promise<{ kind: 'cache'; path: string }>

@@ -11,7 +11,7 @@ import type { LoadFile } from './document/PreviewDocument.ts'
 import styles from './FilePreviewScreen.module.css'
 import { HtmlPreview } from './html/HtmlPreview.tsx'
 
-export interface FilePreviewScreenProps {
+interface FilePreviewScreenProps {
   name: string
   /** In bytes; 0 when nobody knows it yet. */
   size: number

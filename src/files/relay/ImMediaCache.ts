@@ -4,7 +4,7 @@ import { isRecord } from '#shared/records.ts'
 import type { ResponseShelf } from '../ResponseShelf.ts'
 import { StoredRows } from '../StoredRows.ts'
 
-export const imMediaKinds = ['image', 'video', 'voice', 'doc'] as const
+const imMediaKinds = ['image', 'video', 'voice', 'doc'] as const
 export type ImMediaKind = (typeof imMediaKinds)[number]
 
 interface KeptFile {

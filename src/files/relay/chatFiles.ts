@@ -31,11 +31,7 @@ export function chatFilePath(fileId: string): string | undefined {
 }
 
 /** Asks the relay for a chat file, whatever of it the phone has. */
-export function requestChatFile(
-  { base, token }: HttpAuth,
-  fileId: string,
-  timeoutMs: number,
-): Promise<Response> {
+function requestChatFile({ base, token }: HttpAuth, fileId: string, timeoutMs: number): Promise<Response> {
   const path = chatFilePath(fileId)
   if (!path) return Promise.resolve(new Response(null, { status: 404 }))
   return fetch(base + path, {

@@ -5,7 +5,7 @@ import { isRecord } from '#shared/records.ts'
 import { cacheFileExists, deleteCacheFile } from '../phone/cacheFiles.ts'
 
 /** A chat file that the user downloaded. Its place is its own, whatever other files have the same name. */
-export interface DownloadedFile {
+interface DownloadedFile {
   name: string
   size: number
   at: number
@@ -13,7 +13,7 @@ export interface DownloadedFile {
   path: string
 }
 
-export type ImFilesIndex = Readonly<Record<string, DownloadedFile>>
+type ImFilesIndex = Readonly<Record<string, DownloadedFile>>
 
 const keyOf = (account: string) => `tovra.im.files.${account}`
 const ownFolder = /^im-files\/[\w-]+\/[^/\\]+$/

@@ -3,7 +3,7 @@ import { isNumberBetween } from '#shared/records.ts'
 import { chatFilePath, type SignedIn } from './chatFiles.ts'
 
 /** What the relay says of a chat file; nothing of both when it didn't answer. */
-export interface ImFileInfo {
+interface ImFileInfo {
   size?: number
   /** The relay doesn't keep it any more. */
   gone?: true

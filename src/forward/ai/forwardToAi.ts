@@ -13,7 +13,7 @@ import type { AiAddress } from '../picker/recipients.ts'
 const longestExcerpt = 120
 
 /** A message as an AI gets it. Throws what to tell the user when it can't have it. */
-export function contentForAi(message: ImMessage, ai: AiAddress): { text: string } | { files: ImFileRef[] } {
+function contentForAi(message: ImMessage, ai: AiAddress): { text: string } | { files: ImFileRef[] } {
   const { body, type } = message
   if (hasExpiredMedia(message)) throw new Error(tr('文件已过期'))
   if (type === 'text') return { text: body }

@@ -50,7 +50,7 @@ export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onFo
 }
 
 /** What the record of a chat is called where it is read. */
-export function recordTitle(
+function recordTitle(
   row: ImConversation | undefined,
   displayNameOf: (account: string) => string,
   tr: Translate,

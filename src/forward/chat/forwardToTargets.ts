@@ -36,7 +36,7 @@ interface Run {
   onBusy: (text: string) => void
 }
 
-export interface ForwardOutcome {
+interface ForwardOutcome {
   /** Keys of the targets that got it. */
   done: readonly string[]
   failed: number

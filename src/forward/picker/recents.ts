@@ -14,7 +14,7 @@ export function readForwardRecents(account: string, store: KeyValueStore = keyVa
 }
 
 /** The newest first. */
-export const pushForwardRecents = (stored: readonly string[], used: readonly string[], limit = mostRecents) =>
+const pushForwardRecents = (stored: readonly string[], used: readonly string[], limit = mostRecents) =>
   [...new Set([...used, ...stored])].slice(0, limit)
 
 export function noteForwardedTo(account: string, used: readonly string[], store: KeyValueStore = keyValue) {

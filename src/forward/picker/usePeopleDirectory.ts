@@ -9,7 +9,7 @@ import type { ImConversation } from '#shared/im/conversations.ts'
 import { useStore } from '#ui/useStore.ts'
 
 /** The chats and people that the relay knows of; people by their accounts. */
-export interface PeopleDirectory {
+interface PeopleDirectory {
   convs: readonly ImConversation[]
   friends: readonly string[]
   /** The user's own. */

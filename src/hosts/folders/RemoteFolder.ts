@@ -6,7 +6,7 @@ import { type DirectoryListing, drivesPath, entryPath, readDirectoryListing } fr
 export type DeleteMode = 'trash' | 'permanent'
 
 /** Asks one computer. */
-export type AskComputer = (method: string, params: object) => Promise<unknown>
+type AskComputer = (method: string, params: object) => Promise<unknown>
 
 interface FolderView {
   /** What stands in the path field. */

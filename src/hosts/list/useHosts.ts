@@ -20,7 +20,7 @@ export function useHosts(ctl: MultiNodeController) {
 }
 
 /** How the list of computers stands; an empty one says something only once it is settled. */
-export type HostsState = 'awaited' | 'missing' | 'settled'
+type HostsState = 'awaited' | 'missing' | 'settled'
 
 /**
  * From the first failure to reach the relay the list is missing, also while that is tried again. To a phone that waits

@@ -48,7 +48,9 @@ export function ComputerCard({ host, current, node, onSelect, onRename, onForget
         />
         <span className={styles.text}>
           <span className={styles.first}>
-            <b className={styles.name}>{hostName(host, tr)}</b>
+            <b className={styles.name} dir="auto">
+              {hostName(host, tr)}
+            </b>
             {node && <Tag title={tr('所在节点')}>{node}</Tag>}
             {current && <Tag>{tr('当前')}</Tag>}
           </span>

@@ -23,7 +23,7 @@ function isOnline({ hosts, moduleHosts, boundCloud, cloudAssistTargets }: MultiN
 }
 
 /** Which model a card stands for, and which way to it. */
-export function recentPickIdOf({ key, id = key, offering }: ModelCard): RecentModelPick {
+function recentPickIdOf({ key, id = key, offering }: ModelCard): RecentModelPick {
   return { modelKey: offering ? `family:${offering.modelKey}` : `pool:${id}`, poolKey: id }
 }
 

@@ -15,12 +15,12 @@ export interface OwnBot {
 }
 
 /** Shown once, and kept nowhere else. */
-export interface BotTokenCard {
+interface BotTokenCard {
   name: string
   token: string
 }
 
-export interface OwnBotsView {
+interface OwnBotsView {
   /** Nothing until they are loaded. */
   bots: readonly OwnBot[] | undefined
   /** Why they can't be loaded now. */

@@ -1,7 +1,7 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
 
 /** What the computer of a bot can be asked to do. */
-export type BotControlOp =
+type BotControlOp =
   | { op: 'setModel'; model: string }
   | { op: 'setEffort'; effort: string }
   | { op: 'refreshUsage' }

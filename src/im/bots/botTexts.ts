@@ -16,7 +16,7 @@ export const isBotOnline = ({ enabled, state }: State) => enabled && state !== '
 
 export const isBotWorking = (runtime: State) => isBotOnline(runtime) && runtime.state === 'working'
 
-export function queuedSuffix(runtime: State & Pick<BotRuntime, 'queuedCount'>, tr: Translate) {
+function queuedSuffix(runtime: State & Pick<BotRuntime, 'queuedCount'>, tr: Translate) {
   const { queuedCount } = runtime
   return isBotOnline(runtime) && queuedCount > 0 ? ` · ${tr('排队中')} ${queuedCount}` : ''
 }

@@ -22,7 +22,7 @@ const gestureMs = 1500
 const threadWindowSize = () => (globalThis.innerWidth >= 640 ? 24 : 14)
 let visits = 0
 
-export interface ChatVisitView {
+interface ChatVisitView {
   /** A new chat gets another id with its first message. */
   conv: string
   /** A message to which the user was led. */
@@ -32,7 +32,7 @@ export interface ChatVisitView {
 }
 
 /** Where reading goes on, and how much there was to read. */
-export interface UnreadPill {
+interface UnreadPill {
   seq: number
   count: number
 }

@@ -7,7 +7,7 @@ import type { Threads } from './threads/Threads.ts'
 
 const typingMs = 4000
 
-export interface OpenChatView {
+interface OpenChatView {
   /** The conversation on screen. */
   conv: string | undefined
   /** New messages of others below what is seen. */
@@ -17,7 +17,7 @@ export interface OpenChatView {
 }
 
 /** How the user stands to what is open. */
-export interface Attention {
+interface Attention {
   /** The messaging is on screen with nothing over it. */
   isVisible: boolean
   /** Something that isn't part of it lies over it all the same. */

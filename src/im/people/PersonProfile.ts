@@ -7,7 +7,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { type ImProfile, readProfile } from './profile.ts'
 
-export interface PersonProfileView {
+interface PersonProfileView {
   profile: ImProfile | undefined
   /** Why nothing can be shown. */
   error: string

@@ -19,7 +19,7 @@ export interface LocationFix {
   refine?: () => Promise<LocationFix | undefined>
 }
 
-export type LocationFailure =
+type LocationFailure =
   'location-canceled' | 'location-permission-denied' | 'location-inconsistent' | 'location-unavailable'
 
 export const locationError = (failure: LocationFailure) => new Error(failure)
@@ -61,7 +61,7 @@ interface Point {
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-export function haversineMeters(a: Point, b: Point) {
+function haversineMeters(a: Point, b: Point) {
   const h =
     Math.sin(radians(b.lat - a.lat) / 2) ** 2 +
     Math.cos(radians(a.lat)) * Math.cos(radians(b.lat)) * Math.sin(radians(b.lng - a.lng) / 2) ** 2

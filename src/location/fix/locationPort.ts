@@ -24,7 +24,7 @@ export interface LocationPort extends Geolocation {
   getFreshNetworkPosition?: (request: FreshRequest) => Promise<NetworkPosition>
 }
 
-export function createLocationPort(
+function createLocationPort(
   platform: Geolocation,
   onAndroid: boolean,
   fresh?: FreshLocation,

@@ -3,7 +3,7 @@ import { inMainlandChina, toGcj02 } from './chinaOffset.ts'
 
 export type MapApp = 'amap' | 'baidu' | 'apple' | 'google' | 'system'
 
-export interface MapLink {
+interface MapLink {
   app: MapApp
   url: string
 }

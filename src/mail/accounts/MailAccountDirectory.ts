@@ -41,7 +41,7 @@ export type MailAuthInfo =
     }
   | { authMethod: 'oauth2'; provider: MailOAuthProvider }
 
-export type MailCredentialEntry =
+type MailCredentialEntry =
   | { secret: string; authMethod: 'password' }
   | { secret: string; authMethod: 'oauth2'; provider: MailOAuthProvider; accessToken: string }
 
@@ -51,14 +51,14 @@ export interface ManualProfileSnapshot {
   profile: ManualMailServers | null
 }
 
-export interface NewMailAccount extends MailAccountConfig {
+interface NewMailAccount extends MailAccountConfig {
   /** Of an account that is written anew. */
   id?: string
   /** A password, or a sign-in as JSON. */
   credential: string
 }
 
-export interface MailAccountChanges extends Partial<Omit<MailAccountConfig, 'email'>> {
+interface MailAccountChanges extends Partial<Omit<MailAccountConfig, 'email'>> {
   password?: string
 }
 

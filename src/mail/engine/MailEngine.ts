@@ -16,7 +16,7 @@ import type { MailMessage, MailMessageRef, MailSendResult, MailSyncProgress } fr
 import type { ManualServers } from './manual/ManualServers.ts'
 import { readMessage } from './readPluginAnswers.ts'
 
-export interface EngineParts {
+interface EngineParts {
   clock: Clock
   /** Fails outside the app, where no mail server can be reached. */
   requireApp(): void

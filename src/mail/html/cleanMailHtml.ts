@@ -18,7 +18,7 @@ const addressAttributes = new Set(['href', 'src', 'background', 'action', 'forma
 const activeAddress = /^(?:javascript|vbscript|data:(?:text\/html|application\/xhtml))/i
 const remoteStyle = /url\(\s*["']?\s*(?:https?:)?\/\/[^)]*\)?/gi
 
-export const imageDataUrl = /^data:image\/[a-z\d.+-]+[;,]/i
+const imageDataUrl = /^data:image\/[a-z\d.+-]+[;,]/i
 
 export const blockedImageClass = 'mail-blocked-image'
 export const imageMark = 'data-phone-image'

@@ -4,7 +4,7 @@ import styles from './MailAccountIconView.module.css'
 import { mailProviderOf } from './mailProviderOf.ts'
 import { type MailProvider, mailProviders } from './providers.ts'
 
-export interface MailIconClues {
+interface MailIconClues {
   icon?: MailAccountIcon | undefined
   providerHint?: string | undefined
   email?: string | undefined

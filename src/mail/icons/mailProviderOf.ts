@@ -2,7 +2,7 @@ import { type MailAccountIcon, mailIconProviderIds } from '#shared/mail/accountI
 import { type MailProviderId, mailProviderAliases, mailProviderDomains } from './providers.ts'
 
 /** What an account says of its provider. */
-export interface ProviderClues {
+interface ProviderClues {
   providerHint?: string
   email: string
 }

@@ -10,7 +10,7 @@ const mostPixels = 16_000_000
 type IconType = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp'
 
 /** What a picture is by its first bytes. */
-export function sniffMailIconType(bytes: Uint8Array): IconType | undefined {
+function sniffMailIconType(bytes: Uint8Array): IconType | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, 12))
   if (start.startsWith('\x89PNG\r\n\x1a\n')) return 'image/png'
   if (start.startsWith('\xff\xd8\xff')) return 'image/jpeg'

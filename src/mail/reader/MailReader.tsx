@@ -64,13 +64,7 @@ export function MailReader({ mail, row, onBack, onAnswer }: Props) {
             <div role="alert">
               <EmptyState
                 scene="message"
-                text={
-                  <>
-                    {tr('读不到这封邮件')}
-                    <br />
-                    {error}
-                  </>
-                }
+                text={`${tr('读不到这封邮件')}\n${error}`}
                 action={{ label: tr('重试'), onClick: () => void mail.load() }}
               />
             </div>

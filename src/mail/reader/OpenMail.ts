@@ -18,7 +18,7 @@ interface View {
   fetching: number | undefined
 }
 
-export interface OpenMailParts {
+interface OpenMailParts {
   backend: Pick<MailBackend, 'command' | 'cancel' | 'onMessageReady'>
   recent: RecentMails
   saveFile?: typeof saveFileFromBase64

@@ -1,4 +1,4 @@
-export interface LetterLink {
+interface LetterLink {
   href: string
   /** What it says, for those who can't see it. */
   label: string

@@ -16,7 +16,7 @@ import { mailErrorText } from '../screen/mailErrorText.ts'
 import { BrowserSignIn, type SignInParts } from './BrowserSignIn.ts'
 import { pickMailIcon } from './pickMailIcon.ts'
 
-export interface AccountFields {
+interface AccountFields {
   email: string
   label: string
   providerHint: string
@@ -25,7 +25,7 @@ export interface AccountFields {
   icon: MailAccountIcon | undefined
 }
 
-export interface AccountFormView extends AccountFields {
+interface AccountFormView extends AccountFields {
   /** Unknown until it was learned of an account that exists. */
   authMethod: 'password' | 'oauth2' | undefined
   /** With whom the account signs in in the browser. */

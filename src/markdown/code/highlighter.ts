@@ -65,7 +65,7 @@ const aliases: Record<string, string> = {
   zsh: 'bash',
 }
 
-export type Highlight = (code: string) => string | undefined
+type Highlight = (code: string) => string | undefined
 
 const plain = onFirstUse<Highlight>(async () => () => undefined)
 const highlighters = new Map<string, typeof plain>()

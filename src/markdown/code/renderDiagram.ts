@@ -1,7 +1,7 @@
 import type { MermaidConfig } from 'mermaid'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 
-export const diagramSourceMaxChars = 12_000
+const diagramSourceMaxChars = 12_000
 
 const widestDiagram = 40_000
 const knownKinds =

@@ -7,7 +7,7 @@ export interface MentionToken {
   me?: boolean
 }
 
-export type MentionSegment = { kind: 'text'; text: string } | { kind: 'at'; text: string; me?: true }
+type MentionSegment = { kind: 'text'; text: string } | { kind: 'at'; text: string; me?: true }
 
 export function mentionSegments(text: string, tokens: readonly MentionToken[]): MentionSegment[] {
   const people = tokens.flatMap(({ t }) => (t ? [{ username: t }] : []))

@@ -2,7 +2,7 @@ import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
 import { parseUrl } from '#shared/text/links.ts'
 
 /** A piece of a text that may hold links by which an iPhone installs an app. */
-export interface ItmsPiece {
+interface ItmsPiece {
   text: string
   href?: string
   /** Looks like such a link and isn't one: no part of it may be linked. */

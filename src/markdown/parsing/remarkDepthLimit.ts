@@ -1,7 +1,7 @@
 import type { Nodes, Root } from 'mdast'
 
 /** The deepest tree that a chat message is drawn from. */
-export const markdownMaxDepth = 60
+const markdownMaxDepth = 60
 
 const isDeeperThan = (node: Nodes, levels: number): boolean =>
   levels < 0 || ('children' in node && node.children.some((child) => isDeeperThan(child, levels - 1)))

@@ -4,7 +4,7 @@ import { itmsServicesUrl } from './itmsServices.ts'
 const safeSchemes = /^(?:https?|mailto|xmpp|ircs?):/i
 
 /** Relative addresses and those of the web and of mail; every other scheme leaves nothing. */
-export const safeUrl = (url: string) => (/^[^/?#]*:/.test(url) && !safeSchemes.test(url.trim()) ? '' : url)
+const safeUrl = (url: string) => (/^[^/?#]*:/.test(url) && !safeSchemes.test(url.trim()) ? '' : url)
 
 export const chatUrl = (url: string) => itmsServicesUrl(url) ?? safeUrl(url)
 

@@ -8,7 +8,7 @@ import { openCamera } from './camera/openCamera.ts'
 import { encodeImage } from './encodeImage.ts'
 import { type ImagePayload, pictureTypeOf } from './imagePayload.ts'
 
-export interface CaptureOptions {
+interface CaptureOptions {
   /** Of a JPEG, up to 100. */
   quality?: number
   /** The picture fits into these sides. */

@@ -14,7 +14,7 @@ const transcodedMostCharacters = 16 * 1024 * 1024
 
 const encoder = new PictureEncoder()
 
-export interface EncodeOptions {
+interface EncodeOptions {
   maxSide?: number
   quality?: number
   /** Lets the relay convert what this device can't read. */

@@ -13,7 +13,7 @@ export interface VideoPoster {
   height: number
 }
 
-export const posterJpegQuality = 0.72
+const posterJpegQuality = 0.72
 const posterSide = 720
 /** A frame this small, for each px of its longer side, shows nothing: many videos begin black. */
 const blankBytesPerPixel = 4096 / 320

@@ -10,7 +10,7 @@ import { checkImageBatch } from '../picker/options/sizeChecks.ts'
 import { encodeImage } from './encodeImage.ts'
 import type { ImagePayload } from './imagePayload.ts'
 
-export interface ImagePickOptions {
+interface ImagePickOptions {
   entry?: PickerEntry
   /** How many pictures the composer holds already. */
   staged?: number
@@ -33,7 +33,7 @@ export interface KeptFile {
   release: () => void
 }
 
-export interface ImagePickBatch {
+interface ImagePickBatch {
   images: ImagePayload[]
   /** How many weren't on the phone yet. */
   notReady: number

@@ -1,7 +1,7 @@
 import { type Attachment, isPickedMedia, unwrapPickedFile } from '../picker/handles/attachments.ts'
 import { type FileState, readWithRetry } from '../picker/handles/readWithRetry.ts'
 
-export interface AttachmentRead {
+interface AttachmentRead {
   state: FileState | 'failed'
   file?: File
   reason?: string

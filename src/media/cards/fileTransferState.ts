@@ -1,6 +1,6 @@
 export type FileState = 'downloading' | 'uploading' | 'expired' | 'downloaded' | 'not'
 
-export interface FileTransfer {
+interface FileTransfer {
   /** While it runs: down, up, or being prepared for that. */
   progress?: { kind: 'down' | 'up' | 'prep' }
   expired?: boolean

@@ -8,7 +8,7 @@ export interface VideoMeta extends Partial<MediaSize> {
 }
 
 /** A picture taken out of a video, with what it has told about that. */
-export interface MadePoster {
+interface MadePoster {
   url: string
   meta: VideoMeta
 }

@@ -11,7 +11,7 @@ import { DeckCard } from './DeckCard.tsx'
 import styles from './ImageStack.module.css'
 import { wrapIndex } from './poses.ts'
 
-export interface StackPicture {
+interface StackPicture {
   /** A small version is enough. */
   picture: PictureLoader
   name: string

@@ -4,7 +4,7 @@ import { readAttachmentFile } from '../capture/readAttachmentFile.ts'
 import { mediaFailureText } from '../mediaFailures.ts'
 import { type Attachment, isImageAttachment, openChunkSource } from '../picker/handles/attachments.ts'
 
-export type ReadAttachment =
+type ReadAttachment =
   | { ok: true; source: ChunkSource | File }
   /** Without a text it was cancelled. */
   | { ok: false; error?: string }

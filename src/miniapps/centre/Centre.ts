@@ -14,7 +14,7 @@ import { type ListClient, recommendedMiniApps } from './fetchCentreSection.ts'
 export type CentreTab = 'home' | 'mine' | 'discover'
 export type CentreFilter = 'directory' | 'officialTools' | 'community'
 
-export interface CentreView {
+interface CentreView {
   tab: CentreTab
   /** Of what is to be discovered. */
   filter: CentreFilter

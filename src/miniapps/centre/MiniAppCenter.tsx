@@ -24,7 +24,7 @@ import { interpreterTool } from './officialTools.tsx'
 import { RecentView } from './RecentView.tsx'
 import { SearchView } from './SearchView.tsx'
 
-export interface MiniAppCenterProps {
+interface MiniAppCenterProps {
   /** One for each account, which outlives this screen. Its `back()` is to be asked when somebody wants to go back. */
   centre: Centre
   /** With it the app's own interpreter is among the tools. */

@@ -19,7 +19,7 @@ export function dedupeMiniAppsById(apps: readonly MiniAppListing[]): readonly Mi
 }
 
 /** An app that has changed since somebody looked at it is no longer recommended. */
-export const pickRecommendedApps = (apps: readonly MiniAppListing[], pinned = recommendedMiniApps) =>
+const pickRecommendedApps = (apps: readonly MiniAppListing[], pinned = recommendedMiniApps) =>
   dedupeMiniAppsById(
     apps.filter(
       ({ id, available, versionId }) => available && versionId !== undefined && versionId === pinned.get(id),

@@ -1,7 +1,7 @@
 import { Listeners } from '#shared/Listeners.ts'
 import { parseUrl } from '#shared/text/links.ts'
 
-export interface MiniAppDeepLink {
+interface MiniAppDeepLink {
   appId: string
 }
 

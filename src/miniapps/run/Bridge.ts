@@ -5,13 +5,13 @@ import type { MiniAppRoomEvent } from '#shared/miniapps/relayEvents.ts'
 import { isRecord } from '#shared/records.ts'
 import { BridgeCalls, type CallOptions, type Viewport } from './BridgeCalls.ts'
 
-export type MiniAppEvent =
+type MiniAppEvent =
   | { event: 'visibility'; data: boolean }
   | { event: 'room'; data: MiniAppRoomEvent }
   | { event: 'viewport'; data: Viewport }
 
 /** What crosses the port: an app's requests, their answers, and what the phone tells by itself. */
-export type MiniAppBridgeMessage =
+type MiniAppBridgeMessage =
   | { id: string; method: string; params?: unknown }
   | { id: string; ok: true; result: unknown }
   | { id: string; ok: false; error: { code: string; message: string } }

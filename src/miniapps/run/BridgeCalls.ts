@@ -35,7 +35,7 @@ export interface CallOptions {
   onLoginConsented: () => void
 }
 
-export const miniAppRoomOps = [
+const miniAppRoomOps = [
   'create',
   'join',
   'poll',
@@ -49,7 +49,7 @@ export const miniAppRoomOps = [
   'leave',
 ]
 
-export const miniAppRoomParamKeys = [
+const miniAppRoomParamKeys = [
   'code',
   'seats',
   'turnBased',

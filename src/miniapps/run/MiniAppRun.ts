@@ -24,9 +24,9 @@ import {
 } from './runFailure.ts'
 
 /** No word from the app's page by then ends the run. */
-export const miniAppLoadTimeoutMs = 15_000
+const miniAppLoadTimeoutMs = 15_000
 /** A loaded page that says nothing is shown after this, since it may have nothing to say. */
-export const miniAppRevealDelayMs = 2500
+const miniAppRevealDelayMs = 2500
 
 export interface RunParts {
   client: MiniAppClient

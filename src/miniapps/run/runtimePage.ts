@@ -17,12 +17,10 @@ function homeOf(entryUrl: string) {
   return `${origin}${pathname.split('/').slice(0, 4).join('/')}/`
 }
 
-/** What the page around an app tells: something that the app has posted, or what its frame does. */
-export type RuntimeWord = { posted: unknown } | { frame: 'loaded' | 'left' }
-
 /**
  * A page of our own around the frame of an app. Only a page around a frame can forbid it to go elsewhere, also before it
- * has loaded; whatever would come from there would otherwise speak in the app's name.
+ * has loaded; whatever would come from there would otherwise speak in the app's name. It tells `{ posted }`, what the app
+ * has posted, and `{ frame: 'loaded' | 'left' }`.
  */
 export const runtimePage = (entryUrl: string, title: string) => `<!doctype html>
 <meta charset="utf-8">

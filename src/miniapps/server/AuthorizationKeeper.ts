@@ -5,7 +5,7 @@ import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { invalidResponse, MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import type { MiniAppClient } from './MiniAppClient.ts'
 
-export interface KeeperOptions {
+interface KeeperOptions {
   session: MiniAppLaunch
   client: Pick<MiniAppClient, 'authorize'>
   /** Ends with the run. */

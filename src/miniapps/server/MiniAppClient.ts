@@ -18,7 +18,7 @@ export interface NetworkOrder {
 }
 
 /** Carries it there; the answer is yet to be checked. */
-export type NetworkTransport = (appId: string, order: NetworkOrder, signal?: AbortSignal) => Promise<unknown>
+type NetworkTransport = (appId: string, order: NetworkOrder, signal?: AbortSignal) => Promise<unknown>
 
 /** The lists of the directory: all apps, those the user likes, and those they have made. */
 export type MiniAppScope = 'store' | 'favorites' | 'mine'

@@ -15,7 +15,7 @@ import { filledText, isRecord } from '#shared/records.ts'
 import { launchPath, type NetworkOrder } from './MiniAppClient.ts'
 import type { MiniAppRequest } from './MiniAppRestProxy.ts'
 
-export interface GatewayParts {
+interface GatewayParts {
   /** The account of this moment, for the phone's network. */
   account: () => string
   request: MiniAppRequest

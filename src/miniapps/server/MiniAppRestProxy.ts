@@ -5,7 +5,7 @@ import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { invalidResponse, MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import { rebaseMiniAppUrls } from './resourceUrls.ts'
 
-export interface MiniAppRequestOptions {
+interface MiniAppRequestOptions {
   method?: string
   body?: object
   signal?: AbortSignal | undefined

@@ -4,7 +4,7 @@ import { type MiniAppListing, readListing } from '#shared/miniapps/listing.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
 /** The start of one list of the centre, as it was last fetched. */
-export interface MiniAppCenterCache {
+interface MiniAppCenterCache {
   apps: MiniAppListing[]
   recent: MiniAppListing[]
   suggested: MiniAppListing[]

@@ -12,7 +12,7 @@ interface View {
   loading: string | undefined
 }
 
-export const videoNameOf = ({ name = 'video.mp4' }: MomentImage) => name
+const videoNameOf = ({ name = 'video.mp4' }: MomentImage) => name
 
 /** What is open on the whole screen. */
 export class Viewing extends Store<View> {

@@ -1,7 +1,7 @@
 import { Store } from '#shared/Store.ts'
 import type { Moment } from '../records/moment.ts'
 
-export interface PostsView {
+interface PostsView {
   posts: readonly Moment[]
   /** There are older ones. */
   more: boolean

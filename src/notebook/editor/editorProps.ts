@@ -21,7 +21,7 @@ export interface StoredPicture {
 }
 
 /** Where the pictures of a note come from and go to. */
-export interface EditorPictures {
+interface EditorPictures {
   /** Lets the user choose one. */
   pick: () => Promise<File | undefined>
   /**

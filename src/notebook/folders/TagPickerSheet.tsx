@@ -12,7 +12,7 @@ import { useCloseOnceGone } from './useCloseOnceGone.ts'
 import { usePageOf } from './usePageOf.ts'
 
 /** The tags in what somebody typed, parted by commas. */
-export const typedTags = (text: string) =>
+const typedTags = (text: string) =>
   text
     .split(/[,，]/)
     .map((piece) => piece.trim().replace(/^#+/, '').trim())

@@ -7,7 +7,7 @@ export interface GraphNode {
   y: number
 }
 
-export interface GraphEdge {
+interface GraphEdge {
   from: GraphNode
   to: GraphNode
 }

@@ -10,7 +10,7 @@ export interface Part<Row> {
   rows: readonly Row[]
 }
 
-export interface DrawnPart<Row> {
+interface DrawnPart<Row> {
   part: Part<Row>
   /** Its rows from this place to the other are drawn. */
   from: number
@@ -20,8 +20,8 @@ export interface DrawnPart<Row> {
   after: number
 }
 
-export const partHeadHeight = 28
-export const partGap = 20
+const partHeadHeight = 28
+const partGap = 20
 
 /** Which rows of a list on cards lie in the stretch. All its cards are drawn, for there are few. */
 export function drawnRows<Row>(

@@ -7,7 +7,7 @@ export interface Heading {
   readonly text: string
 }
 
-export interface NoteOutline {
+interface NoteOutline {
   /** The text with its links to notes as plain links. */
   readonly markdown: string
   readonly headings: readonly string[]

@@ -10,7 +10,7 @@ import {
   type ServerContent,
 } from './note.ts'
 
-export const notebookMetaPrefix = '<!-- tovra-notebook-v1 '
+const notebookMetaPrefix = '<!-- tovra-notebook-v1 '
 const metaEnd = ' -->\n'
 const lockedTitle = 'Locked note'
 

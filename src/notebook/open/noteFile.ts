@@ -8,12 +8,12 @@ import type { NotebookPage } from '../notes/note.ts'
 import { noteTitle } from '../notes/texts.ts'
 import type { OpenNote } from './OpenNote.ts'
 
-export function wholeMarkdown({ title, markdown }: NotebookPage) {
+function wholeMarkdown({ title, markdown }: NotebookPage) {
   const heading = title.trim()
   return heading ? `# ${heading}\n\n${markdown}` : markdown
 }
 
-export const markdownFileName = (page: NotebookPage) =>
+const markdownFileName = (page: NotebookPage) =>
   `${noteTitle(page, 'note')
     .replace(/[\\/:*?"<>|]/g, '_')
     .slice(0, 60)}.md`

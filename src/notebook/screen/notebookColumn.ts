@@ -4,13 +4,13 @@ import { ColumnWidth, type SplitLeft, useColumnDrag } from '#ui/panes/splitWidth
 import { usableWidth, useWindowSize } from '#ui/theme/safeArea.ts'
 import { useStore } from '#ui/useStore.ts'
 
-export const notebookSplitKey = 'tovra.notebook.splitLeft'
-export const notebookPaneMin = 236
-export const notebookPaneMax = 440
-export const notebookPaneDefault = 292
+const notebookSplitKey = 'tovra.notebook.splitLeft'
+const notebookPaneMin = 236
+const notebookPaneMax = 440
+const notebookPaneDefault = 292
 const keyboardStep = 16
 
-export function readNotebookPaneWidth(store: KeyValueStore) {
+function readNotebookPaneWidth(store: KeyValueStore) {
   const stored = Number(store.get(notebookSplitKey))
   return stored >= notebookPaneMin && stored <= notebookPaneMax ? Math.round(stored) : notebookPaneDefault
 }
@@ -19,7 +19,7 @@ export function readNotebookPaneWidth(store: KeyValueStore) {
 const widest = (usable: number) =>
   Math.max(notebookPaneMin, Math.floor(Math.min(notebookPaneMax, usable * 0.44)))
 
-export const clampNotebookPane = (width: number, usable: number) =>
+const clampNotebookPane = (width: number, usable: number) =>
   Math.round(Math.min(widest(usable), Math.max(notebookPaneMin, width)))
 
 const paneWidth = new ColumnWidth({

@@ -25,7 +25,7 @@ import { loadNoteRevisions, syncNotebook } from './syncNotebook.ts'
 /** "offline" means that no answer came; whatever else went wrong stands in the error alone. */
 export type SyncStatus = 'idle' | 'saving' | 'pending' | 'synced' | 'offline'
 
-export interface NotebookView {
+interface NotebookView {
   /** Whether the phone's notes have been read; before that, there may be no more of them than their cards show. */
   loaded: boolean
   /** All that aren't deleted. A note stays the same object until something of it changes. */
@@ -39,7 +39,7 @@ export interface NotebookView {
   }
 }
 
-export interface NotebookWorld {
+interface NotebookWorld {
   request: NotebookRequest
   /** Calls back when the relay tells of changes. */
   onChanged(listener: () => void): () => void

@@ -9,7 +9,7 @@ const encoder = new TextEncoder()
 export const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length))
 
 /** Takes up to a second on a phone. */
-export async function deriveNoteKey(password: string, salt: Uint8Array<ArrayBuffer>) {
+async function deriveNoteKey(password: string, salt: Uint8Array<ArrayBuffer>) {
   const secret = await crypto.subtle.importKey('raw', encoder.encode(password), 'PBKDF2', false, [
     'deriveKey',
   ])

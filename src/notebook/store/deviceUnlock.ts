@@ -6,7 +6,7 @@ import type { NotebookCipher } from '../notes/note.ts'
 import { decryptNoteText, encryptNoteText, randomBytes } from './cipher.ts'
 
 /** Opens one locked note with a passkey of this device. */
-export interface NotebookDeviceUnlock {
+interface NotebookDeviceUnlock {
   /** The passkey's. */
   id: string
   salt: string
@@ -53,7 +53,7 @@ export async function createDeviceUnlock(
 }
 
 /** The secret that the passkey makes of a salt, always the same. */
-export async function evaluateDevicePrf(id: string, salt: string): Promise<string> {
+async function evaluateDevicePrf(id: string, salt: string): Promise<string> {
   const credential = await navigator.credentials.get({
     publicKey: {
       challenge: randomBytes(32),

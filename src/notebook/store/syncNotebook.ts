@@ -11,7 +11,7 @@ const revisionLimit = 30
 /** So many requests without an answer in a row mean that there is no way to the relay. */
 const mostSilences = 2
 
-export interface SyncRun {
+interface SyncRun {
   notebook: NotebookCopy
   request: NotebookRequest
   /** Changes that the relay won't take, with what it said. */

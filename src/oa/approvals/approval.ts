@@ -43,7 +43,7 @@ export interface LinkedApproval {
   allocated?: number
 }
 
-export interface ApprovalFile {
+interface ApprovalFile {
   name: string
   size: number
 }

@@ -4,7 +4,7 @@ import { onDemand } from '#ui/onDemand.tsx'
 import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import type { OfficePageName, OfficeViewProps } from '../OfficeView.ts'
 
-export interface OfficeViewEntry {
+interface OfficeViewEntry {
   title: string
   /** Its name on the home page, where that is another one. */
   label?: string

@@ -4,7 +4,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import type { OfficeViewName, OwnToolName } from '../OfficeView.ts'
 
-export interface OwnToolProps {
+interface OwnToolProps {
   ctl: MultiNodeController
   onBack: () => void
 }

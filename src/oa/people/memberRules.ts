@@ -11,15 +11,15 @@ import {
 export type OaMemberAction = 'realName' | 'jobTitle' | 'dept' | 'role' | 'kick'
 
 /** What somebody may do at an organisation. */
-export interface Rights {
+interface Rights {
   myRole: OaRole
   myPayroll: boolean
 }
 
-export const canSetRealName = ({ myPayroll, myRole }: Rights) => isOaOwner(myRole) || myPayroll
+const canSetRealName = ({ myPayroll, myRole }: Rights) => isOaOwner(myRole) || myPayroll
 
 /** Admins may send anybody away but each other and the owner. */
-export const canRemoveMember = (myRole: OaRole, role: OaRole) =>
+const canRemoveMember = (myRole: OaRole, role: OaRole) =>
   isOaAdmin(myRole) && !isOaOwner(role) && (role !== 'admin' || isOaOwner(myRole))
 
 /** What may be done to a member, in the order in which it is offered. */

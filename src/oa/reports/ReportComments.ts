@@ -14,7 +14,7 @@ interface CommentsView {
   total?: number | undefined
 }
 
-export type CommentLoad = 'earlier' | 'latest' | 'more' | 'refresh'
+type CommentLoad = 'earlier' | 'latest' | 'more' | 'refresh'
 
 const firstOfLastPage = (total: number) =>
   Math.max(0, Math.floor((total - 1) / paperPageSize) * paperPageSize)

@@ -20,7 +20,7 @@ interface Lease {
 }
 
 /** The user's way through conversations with colleagues. */
-export interface ColleagueTab {
+interface ColleagueTab {
   /** The one in sight. */
   shown(): { session: string; host: string } | undefined
   subscribe(listener: () => void): () => void
@@ -28,7 +28,7 @@ export interface ColleagueTab {
   leave(): void
 }
 
-export interface SpecialistView {
+interface SpecialistView {
   /** How it stands with the way to the specialist; translated, empty when all is well. */
   notice: string
   /** Nothing may be sent until a computer is found. */
@@ -47,7 +47,7 @@ const retryMs = 5000
 const watchMs = 10_000
 const idle: SpecialistView = { notice: '', isBlocked: false, isWaiting: false }
 
-export function readOaSpecialistSession(reply: unknown): Lease | undefined {
+function readOaSpecialistSession(reply: unknown): Lease | undefined {
   if (!isRecord(reply) || typeof reply.ready !== 'boolean') return
   const colleague = normalizeColleague(reply.colleague)
   if (!colleague.id || !colleague.sessionId || colleague.kind !== 'oa') return

@@ -1,14 +1,12 @@
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { type FaceSource, faces } from './FaceCache.ts'
+import { faces } from './FaceCache.ts'
 import { sendFace } from './faceRequests.ts'
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
-export const loadImAvatar = (ctl: FaceSource, name: string) => faces.load(ctl, name)
-
 /** Shows a picture that was just sent everywhere at once; null takes it away. */
-export const replaceAvatar = (name: string, picture: Blob | null) => faces.replace(name, picture)
+const replaceAvatar = (name: string, picture: Blob | null) => faces.replace(name, picture)
 
 /** Which state of their pictures the phone has; empty where it has none. */
 export const avatarEtagsOf = (names: readonly string[]) => faces.etagsOf(names)

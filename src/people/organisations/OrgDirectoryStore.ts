@@ -13,7 +13,7 @@ import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import { Store } from '#shared/Store.ts'
 import { oaOrgStoreFor } from './OaOrgStore.ts'
 
-export interface OrgDirectoryView {
+interface OrgDirectoryView {
   /** My organisations; without members where they never could be loaded. */
   orgs: readonly OrgEntry[]
   /** Whether they have been loaded without an error since the sign-in. */

@@ -3,7 +3,7 @@ import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
 /** The colleague is on its way to another computer. */
-export interface ColleagueMigration {
+interface ColleagueMigration {
   id: string
   state: 'prepared' | 'committed'
   sourceHostId: string

@@ -6,7 +6,7 @@ import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 /** The computer on which a colleague works. */
-export interface HostBadge {
+interface HostBadge {
   label: string
   online: boolean
   /** It is one of the account's. */

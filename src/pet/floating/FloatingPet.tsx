@@ -19,7 +19,7 @@ import { usePetBounds } from './usePetBounds.ts'
 import { usePetVisible } from './usePetVisible.ts'
 
 /** What stands beside the pet. */
-export interface PetIndicators {
+interface PetIndicators {
   /** How many assistants are at work. */
   count: number
   /** A message has just come. */

@@ -21,7 +21,7 @@ const storeName = 'atlases'
 const answerMs = 5000
 const mostInMemory = 2
 
-export function readAtlasRecord(value: unknown): PetAtlasRecord | undefined {
+function readAtlasRecord(value: unknown): PetAtlasRecord | undefined {
   if (!isRecord(value)) return
   const { data, lastUsed, mimeType } = value
   if (!(data instanceof ArrayBuffer) || !data.byteLength || typeof mimeType !== 'string') return
@@ -29,7 +29,7 @@ export function readAtlasRecord(value: unknown): PetAtlasRecord | undefined {
 }
 
 /** The picture of an entry, also of one that an older version wrote. */
-export function atlasBlobOf(value: unknown): Blob | undefined {
+function atlasBlobOf(value: unknown): Blob | undefined {
   const record = readAtlasRecord(value)
   if (record) return new Blob([record.data], { type: record.mimeType })
   const blob = isRecord(value) && !(value instanceof Blob) ? value.blob : value

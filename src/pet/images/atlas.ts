@@ -14,10 +14,7 @@ export const petAtlasKey = (scope: string, { id, revision }: Pick<PetResource, '
   `${nowhere}/${encodeURIComponent(scope)}/${encodeURIComponent(id)}/${revision}`
 
 /** Whether the bytes are those that the relay has told of. */
-export async function verifyPetAtlas(
-  blob: Blob,
-  { bytes, revision }: Pick<PetResource, 'bytes' | 'revision'>,
-) {
+async function verifyPetAtlas(blob: Blob, { bytes, revision }: Pick<PetResource, 'bytes' | 'revision'>) {
   if (blob.size === 0 || blob.size > petSheetMaxBytes || blob.size !== bytes) return false
   // Pages without a secure address have no digest.
   if (!globalThis.crypto?.subtle) return true

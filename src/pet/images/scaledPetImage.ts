@@ -16,7 +16,7 @@ export const petImageSize = (kind: Kind, width: number): PixelSize =>
     ? { width, height: width * petAspect }
     : { width: width * columns, height: width * petAspect * rows }
 
-export function petImageKey(atlasKey: string, kind: Kind, size: number) {
+function petImageKey(atlasKey: string, kind: Kind, size: number) {
   const end = atlasKey.lastIndexOf('/')
   return `${atlasKey.slice(0, end)}/${kind}-${size}-v1${atlasKey.slice(end)}`
 }

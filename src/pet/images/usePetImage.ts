@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 
-export type PetImage = { url: string; failed?: undefined } | { failed: true; url?: undefined }
+type PetImage = { url: string; failed?: undefined } | { failed: true; url?: undefined }
 
 export interface LoadedImage {
   url: string

@@ -9,7 +9,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './PetPanel.module.css'
 
-export interface UnreadChat {
+interface UnreadChat {
   id: string
   label: string
   unread: number

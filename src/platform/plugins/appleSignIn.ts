@@ -1,7 +1,7 @@
 import { isIos, nativePlugin } from '../native.ts'
 
 /** Sign in with Apple, and sign-in pages of others in a session of the system's browser. */
-export interface AppleSignInPlugin {
+interface AppleSignInPlugin {
   authorize(request: {
     nonce: string
   }): Promise<{ state: string; identityToken?: string; authorizationCode?: string }>

@@ -43,7 +43,7 @@ export interface CallRouteChange {
   want?: CallRoute
 }
 
-export interface CallServiceStart {
+interface CallServiceStart {
   started: boolean
   /** The service keeps the microphone while another app is in front. */
   microphone: boolean
@@ -53,7 +53,7 @@ export interface CallServiceStart {
 
 type CallServiceEnd = 'hangup' | 'page-load'
 
-export interface OverlaySettings {
+interface OverlaySettings {
   opened: boolean
   fallback?: unknown
   error?: string
@@ -63,7 +63,7 @@ interface AppBadgePlugin {
   set(badge: { count: number }): Promise<unknown>
 }
 
-export interface BackgroundConfiguration {
+interface BackgroundConfiguration {
   url: string
   api: string
   token: string
@@ -124,7 +124,7 @@ export async function readLaunchIntent(): Promise<LaunchIntent | undefined> {
     : { route: intent.route, recipient: intent.recipient }
 }
 
-export const wholeBadgeCount = (count: unknown) =>
+const wholeBadgeCount = (count: unknown) =>
   typeof count === 'number' && Number.isFinite(count) ? Math.max(0, Math.floor(count)) : 0
 
 let lastBadge: Promise<void> = Promise.resolve()

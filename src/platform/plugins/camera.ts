@@ -14,7 +14,7 @@ interface CameraPlugin {
   ): Promise<{ base64String?: string; format?: string }>
 }
 
-export type CameraPhoto = { base64: string; format: string | undefined } | { file: File }
+type CameraPhoto = { base64: string; format: string | undefined } | { file: File }
 
 /**
  * Takes one photo with the system's camera, or in a browser with what it offers in its place. Without a photo

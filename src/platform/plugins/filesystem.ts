@@ -20,7 +20,7 @@ interface EntryInfo {
 }
 
 /** The shell's file system. Contents cross the bridge as base64. */
-export interface FilesystemPlugin {
+interface FilesystemPlugin {
   writeFile(request: Place & { data: string; recursive?: boolean }): Promise<{ uri: string }>
   appendFile(request: Place & { data: string }): Promise<unknown>
   readFile(request: Place): Promise<{ data: unknown }>
@@ -38,7 +38,7 @@ export interface FilesystemPlugin {
   }): Promise<unknown>
 }
 
-export interface FolderEntry {
+interface FolderEntry {
   name: string
   isFolder: boolean
   size: number

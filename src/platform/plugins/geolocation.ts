@@ -6,7 +6,7 @@ export interface PlatformPosition {
   timestamp: number
 }
 
-export interface PositionRequest {
+interface PositionRequest {
   enableHighAccuracy: boolean
   timeout: number
   /** How old a reading may be that the platform still has. */
@@ -14,7 +14,7 @@ export interface PositionRequest {
 }
 
 /** "granted", "denied", "prompt" and the like. */
-export interface LocationPermissions {
+interface LocationPermissions {
   location: string
   coarseLocation: string
 }

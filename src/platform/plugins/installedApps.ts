@@ -9,7 +9,7 @@ export interface InstalledApp {
 }
 
 /** The apps of an Android phone. Their packages never pass through the page. */
-export interface InstalledAppsPlugin {
+interface InstalledAppsPlugin {
   listInstalled(): Promise<{ apps?: InstalledApp[] }>
   /** Sends the package to the relay's store of chat files. */
   uploadApk(upload: {
@@ -31,7 +31,7 @@ export const installedAppsPlugin = () =>
   isAndroid ? nativePlugin<InstalledAppsPlugin>('InstalledApps') : undefined
 
 /** Android's installer of packages. */
-export interface ApkInstallerPlugin {
+interface ApkInstallerPlugin {
   download(file: { url: string }): Promise<{ path?: string }>
   install(file: { path: string }): Promise<unknown>
   addListener(

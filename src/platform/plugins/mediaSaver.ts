@@ -1,6 +1,6 @@
 import { nativePlugin } from '../native.ts'
 
-export interface SaverInfo {
+interface SaverInfo {
   /** Android's API level. */
   sdk?: unknown
   platform?: unknown
@@ -8,7 +8,7 @@ export interface SaverInfo {
   files?: unknown
 }
 
-export interface SavedItem {
+interface SavedItem {
   displayName?: string
   uri?: string
   /** "iPad" on iPads. */

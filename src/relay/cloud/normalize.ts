@@ -24,7 +24,7 @@ const missingInCloud: ReadonlySet<string> = new Set([
 ])
 
 /** What a cloud assistant accepts outside the code world. */
-export const cloudWorkspaceAllowlist: ReadonlySet<string> = new Set(
+const cloudWorkspaceAllowlist: ReadonlySet<string> = new Set(
   [...anyWorldMethods, ...workspaceWorldMethods, ...attentionMethods, ...browserViewerMethods].filter(
     (method) => !missingInCloud.has(method),
   ),

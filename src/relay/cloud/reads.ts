@@ -18,7 +18,7 @@ const sorted = (_: string, value: unknown) =>
     : value
 
 /** Equal for two commands of the same method and params, whatever the order of their keys. */
-export const readCoalescingKey = ({ method, params }: Pick<CloudCommand, 'method' | 'params'>) =>
+const readCoalescingKey = ({ method, params }: Pick<CloudCommand, 'method' | 'params'>) =>
   JSON.stringify([method, params], sorted)
 
 /** Lets identical reads that run at the same time share one call, until something may have changed. */

@@ -25,7 +25,7 @@ import {
   requireCloudRpcObject,
 } from './wire.ts'
 
-export type ReplyHandler = (reply: HostReply) => void
+type ReplyHandler = (reply: HostReply) => void
 
 const attempts = 3
 /** How long to wait between two looks during an outage: at first, and at most. */

@@ -3,9 +3,9 @@ import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import { requestLanguage } from '../http/requestLanguage.ts'
 
 /** The bytes of one cloud command or reply, and the longest base64 text that can hold them. */
-export const cloudRpcBinaryMaxBytes = 16 * 1024 * 1024
+const cloudRpcBinaryMaxBytes = 16 * 1024 * 1024
 const binaryMaxLength = Math.ceil(cloudRpcBinaryMaxBytes / 3) * 4
-export const cloudRpcJsonMaxBytes = 24 * 1024 * 1024
+const cloudRpcJsonMaxBytes = 24 * 1024 * 1024
 const pageMaxResponses = 1024
 const idMaxLength = 512
 
@@ -48,13 +48,13 @@ export interface HostReply {
   done?: true
 }
 
-export interface CloudPageItem {
+interface CloudPageItem {
   seq: number
   response: HostReply
   binaryBase64: unknown
 }
 
-export interface CloudRpcPage {
+interface CloudRpcPage {
   items: readonly unknown[]
   state: 'queued' | 'running' | 'done' | 'unknown'
   done: boolean

@@ -5,12 +5,12 @@ import type { ControllerLink } from '../link.ts'
 /** The only mode there is; a host still has to be told and to confirm it. */
 export const permissionMode = 'global-auto'
 
-export interface PermissionModeFailure {
+interface PermissionModeFailure {
   kind: 'old-host' | 'unreachable' | 'other'
   detail: string
 }
 
-export type PermissionModeResult =
+type PermissionModeResult =
   | { status: 'applied'; mode: typeof permissionMode }
   /** Another change, or another host, came in between. */
   | { status: 'superseded' }

@@ -1,6 +1,6 @@
 import type { ProjectFolder, ProjectWorkspaceReply } from '#shared/hosts/projectWorkspace.ts'
 
-export type ProjectPhase =
+type ProjectPhase =
   | 'idle'
   | 'loading'
   | 'saved'

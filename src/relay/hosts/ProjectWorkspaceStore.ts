@@ -11,12 +11,12 @@ import {
 type ProjectLink = Pick<ControllerLink, 'accountName' | 'cloudTargets' | 'command' | 'conn' | 'host'>
 
 /** The session whose folders are meant; the selected host's when none is named. */
-export interface ProjectScope {
+interface ProjectScope {
   host?: string
   sessionId: string
 }
 
-export interface ReconcileOptions {
+interface ReconcileOptions {
   /** Sends the save again when the host never got it. */
   retry?: boolean
   /** Asked right before that. */

@@ -1,7 +1,7 @@
 import { isRecord } from '#shared/records.ts'
 import type { HostMethodLink } from '../link.ts'
 
-export type DeliveryState = 'inserted' | 'queued'
+type DeliveryState = 'inserted' | 'queued'
 
 export interface Delivery {
   /** The host took the message into the session at once, or put it into the session's queue. */

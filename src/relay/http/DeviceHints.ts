@@ -6,7 +6,7 @@ import { type ClientHints, collectHints, requestHintsHeader } from '#shared/acco
 import { isRecord } from '#shared/records.ts'
 import { errorMessage } from '../errors.ts'
 
-export type Storefront =
+type Storefront =
   | { countryCode: string; cause?: undefined }
   | {
       cause: 'not-ios' | 'empty' | 'invalid' | 'failed' | 'timeout'

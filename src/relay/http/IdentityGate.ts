@@ -15,7 +15,7 @@ interface GateController {
   changed(): void
 }
 
-export interface IdentityGateView {
+interface IdentityGateView {
   /** The user has to bind a phone number before going on. */
   open: boolean
   reason: string
@@ -24,7 +24,7 @@ export interface IdentityGateView {
   subAccount: boolean
 }
 
-export const needsIdentityBinding = (state: {
+const needsIdentityBinding = (state: {
   signedIn: boolean
   latched: boolean
   bindRequired: boolean

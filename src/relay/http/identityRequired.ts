@@ -8,7 +8,7 @@ import { errorMessage } from '../errors.ts'
 
 const eventName = 'tovra:identity-required'
 
-export type IdentityRequired = AppEvents[typeof eventName]
+type IdentityRequired = AppEvents[typeof eventName]
 
 /** Recognises the relay's demand that a phone number be bound first, and tells the whole app. */
 export function reportIdentityRequired(

@@ -8,7 +8,7 @@ import { reportIdentityRequired } from './identityRequired.ts'
 import { requestLanguage } from './requestLanguage.ts'
 import { isTimeout, timedRequest } from './timedRequest.ts'
 
-export interface ImApiFailure {
+interface ImApiFailure {
   ok?: undefined
   /** For the user, in their language. */
   error: string
@@ -19,7 +19,7 @@ export interface ImApiFailure {
   field?: string
 }
 
-export type ImApiResult = { ok: Record<string, unknown>; error?: undefined } | ImApiFailure
+type ImApiResult = { ok: Record<string, unknown>; error?: undefined } | ImApiFailure
 
 /** Asks the relay's messaging API. It never fails: whatever goes wrong stands in the result. */
 export async function imApi(

@@ -16,7 +16,7 @@ export type LoginResult =
   | { token: string; username?: string; status?: number; identity?: AccountIdentity; error?: undefined }
   | { error: string; code?: string; status?: number; token?: undefined }
 
-export interface LoginRequest extends LoginOptions {
+interface LoginRequest extends LoginOptions {
   url: string
   username: string
   password: string

@@ -1,7 +1,7 @@
 import type { Translate } from '#shared/text/translate.ts'
 
 /** The user's language, in which the relay answers and requests report their failures. */
-export interface RequestLanguage {
+interface RequestLanguage {
   locale(): string
   tr: Translate
 }

@@ -30,7 +30,7 @@ export type AccountResult =
       body?: Fields
     }
 
-export interface AccountRequestOptions {
+interface AccountRequestOptions {
   /** Tells the relay about this device. */
   hints?: boolean
   lang?: string
@@ -42,7 +42,7 @@ export interface AccountRequestOptions {
   redirect?: 'error' | undefined
 }
 
-export const accountRequestTimeoutMs = 20_000
+const accountRequestTimeoutMs = 20_000
 
 /**
  * Asks the relay's account API, for the sign-in itself and for whoever hasn't signed in yet; all others use `SignedIn`.
@@ -120,7 +120,7 @@ const withCause = (text: string, cause: string) => text.replace('{cause}', () =>
 const nameOf = (error: unknown) => errorMessage(error) || (error instanceof Error ? error.name : '')
 
 /** What an office request brings back: the relay's answer, or a text for the user. */
-export type OaResult<Reply = unknown> =
+type OaResult<Reply = unknown> =
   { ok: Reply; error?: undefined; status?: undefined } | { error: string; status?: number; ok?: undefined }
 
 /** Asks the relay's office API; it never fails either. */

@@ -25,7 +25,7 @@ type CatalogueLink = Pick<
 >
 
 /** What goes with the catalogue and is kept elsewhere. */
-export interface CatalogueFollowers {
+interface CatalogueFollowers {
   /** The catalogue was emptied. */
   cleared(): void
   /** The account's models were read anew. */

@@ -21,12 +21,12 @@ import {
 type ModelsLink = Pick<ControllerLink, 'accountName' | 'changed' | 'cloudTargets' | 'command' | 'host'>
 
 /** The models whose labels are known. */
-export interface KnownModels {
+interface KnownModels {
   hosted(): readonly HostedModel[]
   local(): readonly LocalModel[]
 }
 
-export interface SelectModelOptions {
+interface SelectModelOptions {
   /** New sessions of the host get the model too. */
   updateDefault?: boolean
   createIfMissing?: boolean

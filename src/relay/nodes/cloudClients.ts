@@ -6,7 +6,7 @@ import type { Controller } from '../controller.ts'
 import type { HttpAuth } from '../link.ts'
 
 /** What cloud clients need of the app-wide controller. */
-export interface CloudClientsOwner {
+interface CloudClientsOwner {
   readonly state: { selectedHost: string | undefined }
   readonly account: string
   readonly username: string

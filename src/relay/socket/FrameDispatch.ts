@@ -54,7 +54,7 @@ export const controllerListeners = () => ({
   tables: new Listeners<[event: TablesEvent]>(),
 })
 
-export type ControllerListeners = ReturnType<typeof controllerListeners>
+type ControllerListeners = ReturnType<typeof controllerListeners>
 
 export interface DispatchLink {
   /** The account's key while signed in. */

@@ -16,7 +16,7 @@ import { encryptCommand } from './cipher.ts'
 import type { HostCommand, OutgoingFrame } from './frames.ts'
 import type { PendingCommands, TimeLimit } from './PendingCommands.ts'
 
-export const hostCommandTimeoutMs = 25_000
+const hostCommandTimeoutMs = 25_000
 
 const aiGateKinds: Partial<Record<string, AiUse>> = {
   'agent.run': 'run',
@@ -57,7 +57,7 @@ export function imageRefMethod(method: string, { imageRefs, images }: Params) {
 export const isPhoneSession = ({ world, sessionId }: Params) =>
   world === 'workspace' && isPhoneSessionId(sessionId)
 
-export interface CommandLink
+interface CommandLink
   extends Pick<
     ControllerLink,
     'accountName' | 'aiGate' | 'cloudTargets' | 'host' | 'key' | 'linkDown' | 'nextId' | 'resolveTarget'
@@ -67,7 +67,7 @@ export interface CommandLink
   send(frame: OutgoingFrame): OutgoingFrame | undefined
 }
 
-export interface CommandParts {
+interface CommandParts {
   hosted: Pick<HostedCataloguePart, 'hostedEpoch' | 'workspaceOfferings'>
   settings: Pick<HostSettingsPart, 'waitForPermissionModeSave'>
   sessionModels: Pick<

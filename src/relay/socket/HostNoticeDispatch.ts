@@ -17,7 +17,7 @@ export interface SelectedHostEvents {
   tcp(frame: unknown): void
 }
 
-export interface NoticeParts {
+interface NoticeParts {
   notices: Pick<HostNotices, 'fanOut'>
   projects: Pick<ProjectWorkspacesPart, 'observe'>
   sessionModels: Pick<SessionModelsPart, 'observeSessionModel' | 'observeDefaultModel'>
@@ -27,7 +27,7 @@ export interface NoticeParts {
 type Fields = Record<string, unknown>
 
 /** A phone's own session counts as one of the workspace. */
-export const normalizeSessionNotice = (notice: Fields): Fields =>
+const normalizeSessionNotice = (notice: Fields): Fields =>
   notice.world === 'phone-control' && isPhoneSessionId(notice.sessionId)
     ? { ...notice, world: 'workspace' }
     : notice
@@ -37,7 +37,7 @@ export function runNotice(host: string, event: unknown): RunNotice {
   return withCut(notice, (cut) => cut.runId === notice.runId)
 }
 
-export const sessionNotice = (event: unknown): SessionNotice =>
+const sessionNotice = (event: unknown): SessionNotice =>
   withCut({ ...normalizeSessionNotice(isRecord(event) ? event : {}) }, () => true)
 
 /** Leaves the cut of a run in the notice only when it is one. */

@@ -5,14 +5,14 @@ import { type HostCommands, imageRefMethod, isPhoneSession } from './HostCommand
 /** How long a run, a subscription or a coding agent may stay silent. */
 export const runInactivityTimeoutMs = 180_000
 
-export type StreamListener = (event: unknown) => void
+type StreamListener = (event: unknown) => void
 
 export interface RunOptions {
   /** Runs right before the command leaves the phone, which may take a while; what it throws keeps it here. */
   leaving?: () => void
 }
 
-export interface SubscribeOptions {
+interface SubscribeOptions {
   world?: 'code' | 'workspace'
   colleagueId?: string
   /** Asks for events without the parts that only a full view draws. */

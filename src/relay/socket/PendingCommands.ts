@@ -4,7 +4,7 @@ import { HostReplyError } from '../errors.ts'
 import type { HostMessage, OutgoingFrame } from './frames.ts'
 
 /** A host command, run, subscription or stream that waits for its end. */
-export interface PendingCommand {
+interface PendingCommand {
   /** Only this host may answer. */
   host: string
   resolve(value: unknown): void

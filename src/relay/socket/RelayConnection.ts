@@ -17,7 +17,7 @@ const outboxLimit = 50
 const connecting = 0
 const open = 1
 
-export interface ConnectionEvents {
+interface ConnectionEvents {
   /** The address of the next socket; undefined while signed out. */
   address(): string | undefined
   frame(frame: RelayFrame): void

@@ -25,7 +25,7 @@ const hostRefusals: [words: string, text: string][] = [
 ]
 
 /** Hides the absolute paths that a host quotes in its errors. */
-export const maskQuotedPaths = (text: string) => text.replace(/'(?:[A-Za-z]:)?[/\\][^']*'/g, "'…'")
+const maskQuotedPaths = (text: string) => text.replace(/'(?:[A-Za-z]:)?[/\\][^']*'/g, "'…'")
 
 /** The failure in the user's language. */
 export function imageUploadErrorText(failure: unknown) {

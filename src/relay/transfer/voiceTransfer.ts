@@ -8,7 +8,7 @@ const chunkBytes = 1024 * 1024
 const chunkTimeoutMs = 60_000
 const transcribeTimeoutMs = 120_000
 
-export interface VoiceMeta {
+interface VoiceMeta {
   mediaType: string
   durationMs: number
   waveform: unknown

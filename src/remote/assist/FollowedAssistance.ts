@@ -37,7 +37,7 @@ export interface AssistanceSurroundings {
 }
 
 /** What came of a step: nothing to tell, or why it failed. */
-export interface AssistanceOutcome {
+interface AssistanceOutcome {
   error?: string
   /** The friend's computer is on screen now. */
   isOpened?: boolean

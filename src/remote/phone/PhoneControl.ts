@@ -10,7 +10,7 @@ import {
   type WantedPhone,
 } from './phoneCommands.ts'
 
-export interface PhoneControlView {
+interface PhoneControlView {
   /** The computer that operates the phones. */
   host?: string
   phones: readonly ControlledPhone[]

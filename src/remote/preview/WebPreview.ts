@@ -12,7 +12,7 @@ import { startPreviewProxy } from './startPreviewProxy.ts'
 
 export type PreviewMode = 'preview' | 'browser'
 
-export interface WebPreviewView {
+interface WebPreviewView {
   /** What stands in the address field. */
   address: string
   servers: readonly DevServer[]

@@ -22,7 +22,7 @@ export interface AiConsentPrompt {
 }
 
 /** An agreement as this phone keeps it. */
-export interface LocalAiConsent {
+interface LocalAiConsent {
   version: string
   at: number
   surface: string
@@ -55,7 +55,7 @@ export interface AiConsentOptions {
   clock?: Pick<Clock, 'now' | 'after'>
 }
 
-export type AiConsentSurface = 'first-use' | 'settings' | 'sync'
+type AiConsentSurface = 'first-use' | 'settings' | 'sync'
 
 /** The version that counts until the relay names another. */
 export const aiConsentVersion = 'ai-2026-10-21'

@@ -15,7 +15,7 @@ export interface AiConsentState {
 }
 
 const aiFeatures = ['image', 'video', 'speech', 'search', 'video-understanding', 'phone-call'] as const
-export type AiFeature = (typeof aiFeatures)[number]
+type AiFeature = (typeof aiFeatures)[number]
 
 export type AiConsentResult =
   | { kind: 'ok'; state: AiConsentState }
@@ -30,14 +30,14 @@ export interface AiConsentTransport {
 }
 
 /** A request to the relay's account API, which answers in a record whatever happens. */
-export type AccountCall = (
+type AccountCall = (
   method: 'GET' | 'POST',
   path: string,
   body?: object,
 ) => Promise<{ ok: boolean; status?: number; body?: unknown; code?: string; error?: string }>
 
-export const aiConsentPath = '/account/ai-consent'
-export const aiConsentWithdrawPath = `${aiConsentPath}/withdraw`
+const aiConsentPath = '/account/ai-consent'
+const aiConsentWithdrawPath = `${aiConsentPath}/withdraw`
 export const aiConsentTimeoutMs = 15_000
 
 export function aiConsentTransport(call: AccountCall): AiConsentTransport {

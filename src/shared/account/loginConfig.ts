@@ -1,7 +1,7 @@
 import { isRecord } from '../records.ts'
 import { isConsentVersion } from './identity.ts'
 
-export type LoginPresentation = 'mainland' | 'overseas'
+type LoginPresentation = 'mainland' | 'overseas'
 
 interface PhoneCountry {
   iso: 'CN'

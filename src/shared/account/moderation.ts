@@ -5,7 +5,7 @@ type FieldKind = 'name' | 'bio' | 'image'
 const field = <Kind extends FieldKind>(kind: Kind, text: string) => ({ kind, text })
 
 /** What the relay checks before others see it, with what to tell the user when it refuses. */
-export const moderationFields = {
+const moderationFields = {
   'user.nickname': field('name', '昵称包含不适宜内容，请修改后再试'),
   'user.region': field('name', '地区包含不适宜内容，请修改后再试'),
   'user.bio': field('bio', '个性签名包含不适宜内容，请修改后再试'),
@@ -23,9 +23,9 @@ export const moderationFields = {
   'miniapp.shareTitle': field('name', '小程序分享标题包含不适宜内容，请修改后再试'),
   'miniapp.shareDescription': field('bio', '小程序分享描述包含不适宜内容，请修改后再试'),
 }
-export type ModerationField = keyof typeof moderationFields
+type ModerationField = keyof typeof moderationFields
 
-export const moderationCodes = {
+const moderationCodes = {
   rejected: 'CONTENT_REJECTED',
   unavailable: 'MODERATION_UNAVAILABLE',
   rateLimited: 'MODERATION_RATE_LIMITED',

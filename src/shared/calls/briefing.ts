@@ -25,20 +25,20 @@ interface Briefing {
 }
 
 /** For a call with a colleague. */
-export interface PlainBriefing extends Briefing {
+interface PlainBriefing extends Briefing {
   basis?: undefined
   facts: BriefingCounts & { identity?: 'missing'; identityReason?: string }
 }
 
 /** For a call with a coding session. */
-export interface RecallBriefing extends Briefing {
+interface RecallBriefing extends Briefing {
   basis: 'recall'
   world?: undefined
   facts: BriefingCounts & { recalled: number }
 }
 
 /** For a call with the assistant of a computer. */
-export interface WorkspaceRecallBriefing extends Briefing {
+interface WorkspaceRecallBriefing extends Briefing {
   basis: 'recall'
   world: 'workspace'
   persona?: string

@@ -1,4 +1,4 @@
-export interface CallVoiceRow {
+interface CallVoiceRow {
   id: string
   name: string
   gender: 'female' | 'male'

@@ -10,8 +10,8 @@ export const outboundCallToolNames = [
   'outbound_call_cancel',
 ] as const
 
-export const dialStatuses = ['scheduled', 'dialing', 'in_call', 'ended', 'failed', 'cancelled'] as const
-export const dialOutcomes = [
+const dialStatuses = ['scheduled', 'dialing', 'in_call', 'ended', 'failed', 'cancelled'] as const
+const dialOutcomes = [
   'answered',
   'no_answer',
   'busy',
@@ -24,10 +24,10 @@ export const dialOutcomes = [
 ] as const
 /** The carrier's report, the phone platform's record, or only what was said. */
 export const outcomeSources = ['receipt', 'query', 'inferred'] as const
-export const hangupParties = ['ai', 'callee', 'user', 'timeout', 'unknown'] as const
-export const principalSources = ['stated', 'oa', 'nickname'] as const
+const hangupParties = ['ai', 'callee', 'user', 'timeout', 'unknown'] as const
+const principalSources = ['stated', 'oa', 'nickname'] as const
 
-export type DialStatus = (typeof dialStatuses)[number]
+type DialStatus = (typeof dialStatuses)[number]
 export type DialOutcome = (typeof dialOutcomes)[number]
 
 /** One line of a call. */

@@ -38,7 +38,7 @@ const furtherIntroduction = startingWith(`是${anAssistant}`)
 const withoutGreetings = (text: string) => text.replace(greetingPrefixPattern, '')
 
 /** What the assistant wants to say once everybody knows who is speaking. */
-export function stripOpeningIntroduction(opening: string) {
+function stripOpeningIntroduction(opening: string) {
   let rest = withoutGreetings(opening.trim())
   for (const isFirst of [true, false, false]) {
     const patterns = isFirst ? selfIntroductionPatterns : [...selfIntroductionPatterns, furtherIntroduction]

@@ -1,8 +1,8 @@
 import { parseJson } from '../json.ts'
 import { isRecord } from '../records.ts'
 
-export const callTaskHeading = '# 本次电话任务'
-export const callSnippetsHeading = '# 本次通话的最近片段（背景数据，可能截断）'
+const callTaskHeading = '# 本次电话任务'
+const callSnippetsHeading = '# 本次通话的最近片段（背景数据，可能截断）'
 
 /** The longest step of a task that is told to the caller. */
 export const callStepMaxChars = 60

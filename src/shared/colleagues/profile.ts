@@ -13,7 +13,7 @@ export interface ColleagueProfile {
 export const colleagueNameMaxChars = 24
 export const colleagueTitleMaxChars = 24
 export const colleaguePersonaMaxChars = 4000
-export const colleagueAvatarMaxEmojiChars = 16
+const colleagueAvatarMaxEmojiChars = 16
 
 /** In UTF-16 units, as the picture's data URL counts. */
 export const colleagueAvatarMaxChars = 200_000

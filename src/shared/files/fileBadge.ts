@@ -17,7 +17,7 @@ const badges = groups.map(([label, extensions, color]) => ({
   badge: { label, color },
 }))
 
-export interface FileBadge {
+interface FileBadge {
   label: string
   color: string
 }

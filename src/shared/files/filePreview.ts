@@ -23,13 +23,13 @@ export const filePreviewLimits: Readonly<Record<PreviewKind, { full: number; max
 }
 
 /** For workbooks that are read page by page. */
-export const largeXlsxMaxBytes = 100 * MiB
+const largeXlsxMaxBytes = 100 * MiB
 export const htmlPreviewMaxBytes = 8 * MiB
 
 /** One page of a large table. */
 export const sheetPreviewLimits = { rows: 400, cols: 60 }
 
-export type PreviewDecision =
+type PreviewDecision =
   | { action: 'open-with'; why: 'unsupported' }
   | { action: 'open-with'; why: 'too-big'; kind: PreviewKind }
   | { action: 'render'; kind: PreviewKind; truncate: boolean }

@@ -60,7 +60,7 @@ export const imageMimeOf = (name: string) => pictures[extensionOf(name)] ?? 'ima
 export const audioMimeOf = (name: string) => sounds[extensionOf(name)] ?? ''
 
 /** The part before any parameters, in small letters. */
-export const bareMediaType = (mediaType = '') => mediaType.split(';', 1)[0]!.trim().toLowerCase()
+const bareMediaType = (mediaType = '') => mediaType.split(';', 1)[0]!.trim().toLowerCase()
 
 /** The extension that says what a file is: ".hidden" and "name." have none. */
 export function savedExtension(path: string) {

@@ -1,7 +1,7 @@
 import { isPhoneSessionId } from './sessionIds.ts'
 
 /** Something that an assistant asks the user. */
-export interface AttentionRequest {
+interface AttentionRequest {
   sessionId?: string
   state: string
   world: string

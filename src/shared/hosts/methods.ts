@@ -1,7 +1,7 @@
 import { isRecord } from '../records.ts'
 
 /** What a voice call asks of a computer; see `isCallCommand` for the others. */
-export const callCommandMethods: readonly string[] = [
+const callCommandMethods: readonly string[] = [
   'call.lease',
   'call.briefing',
   'call.recordDir',
@@ -18,7 +18,7 @@ export const browserViewerMethods: readonly string[] = [
   'browser.viewer.video',
 ]
 
-export const terminalMethods: readonly string[] = [
+const terminalMethods: readonly string[] = [
   'terminal.open',
   'terminal.attach',
   'terminal.input',
@@ -26,7 +26,7 @@ export const terminalMethods: readonly string[] = [
   'terminal.close',
 ]
 
-export const fileEditMethods: readonly string[] = [
+const fileEditMethods: readonly string[] = [
   'fs.createFile',
   'fs.rename',
   'fs.move',
@@ -35,7 +35,7 @@ export const fileEditMethods: readonly string[] = [
   'fs.writeText',
 ]
 
-export const channelMethods: readonly string[] = [
+const channelMethods: readonly string[] = [
   'channels.list',
   'channels.listOutcome',
   'channels.bind',
@@ -78,7 +78,7 @@ export const knowledgeBaseMethods: readonly string[] = [
   'kb.embedStatus',
 ]
 
-export const imageUploadMethods: readonly string[] = [
+const imageUploadMethods: readonly string[] = [
   'image.upload.begin',
   'image.upload.chunk',
   'image.upload.finish',
@@ -88,7 +88,7 @@ export const imageUploadMethods: readonly string[] = [
 ]
 
 /** Methods that take uploaded images by reference, each with the method that takes their bytes. */
-export const imageRefMethods = {
+const imageRefMethods = {
   'agent.runWithImageRefs': 'agent.run',
   'agent.insertWithImageRefs': 'agent.deliverUserMessageWithImages',
   'queue.addWithImageRefs': 'queue.add',

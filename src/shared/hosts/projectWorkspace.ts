@@ -7,7 +7,7 @@ export interface ProjectFolder {
 }
 
 /** The folders in which a coding session works. */
-export interface ProjectWorkspace {
+interface ProjectWorkspace {
   version: 2
   id: string
   /** Rises with every saved change. */
@@ -91,7 +91,7 @@ const isAvailability = (value: unknown, { folders }: ProjectWorkspace) =>
       (entry.error === undefined || typeof entry.error === 'string'),
   )
 
-export function isProjectWorkspaceReply(value: unknown, sessionId?: string): value is ProjectWorkspaceReply {
+function isProjectWorkspaceReply(value: unknown, sessionId?: string): value is ProjectWorkspaceReply {
   if (!isRecord(value) || !isProjectWorkspace(value.workspace)) return false
   const { workspace, cwd, sessionRevision, storageGeneration, availability } = value
   return (

@@ -42,7 +42,7 @@ function cleanTitle(input: string): string {
   return start < 0 ? '' : chars.slice(start, end + 1).join('')
 }
 
-export type TitleCheck =
+type TitleCheck =
   | { ok: true; title: string }
   | { ok: false; reason: 'empty' }
   | { ok: false; reason: 'too-long'; length: number; max: typeof sessionTitleMaxGraphemes }
@@ -58,13 +58,13 @@ export function checkSessionTitle(input: unknown): TitleCheck {
 
 export const sessionTitleLength = (text: string) => countGraphemes(cleanTitle(text))
 
-export type RenameOutcome =
+type RenameOutcome =
   | { kind: 'offline' }
   | { kind: 'old-host'; version?: string }
   | { kind: 'invalid-reply' }
   | { kind: 'renamed'; title: string; revision?: number }
 
-export interface RenameRequest {
+interface RenameRequest {
   version?: string
   online?: boolean
   /** Asks the computer what it can do. */

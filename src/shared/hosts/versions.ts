@@ -17,7 +17,7 @@ const numbersOf = (version: string) => version.split('.').map((part) => Number.p
  * Methods that only some computers answer: those with a newer version than the one named here, and those that
  * announce the flag in their reply to `system.info`.
  */
-export const hostVersionGates = {
+const hostVersionGates = {
   'call.briefing': { version: '3.0.2', flag: 'callBriefing' },
   'sessions.rename': { version: '3.0.4', flag: 'sessionRename' },
   'sessions.delta': { version: '3.0.5', flag: 'sessionsDelta' },

@@ -14,9 +14,9 @@ interface ContactNames {
 }
 
 /** Stands for the name of an account that no longer exists. */
-export const deletedAccountLabel = '(已注销)'
+const deletedAccountLabel = '(已注销)'
 
-export const isDeletedAccountLabel = (name: string) => name.trim() === deletedAccountLabel
+const isDeletedAccountLabel = (name: string) => name.trim() === deletedAccountLabel
 
 export const contactDisplayName = (
   account: string,

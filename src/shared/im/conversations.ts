@@ -2,7 +2,7 @@ import { isRecord, textOf } from '../records.ts'
 import { givenName, withoutDirectionMarks } from '../text/directionMarks.ts'
 import { type ImMessage, readMessage } from './messages.ts'
 
-export type ImConversationKind = 'direct' | 'group' | 'self' | 'colleague-private' | 'assistant-private'
+type ImConversationKind = 'direct' | 'group' | 'self' | 'colleague-private' | 'assistant-private'
 
 /** One conversation of the user's list. */
 export interface ImConversation {

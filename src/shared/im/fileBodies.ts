@@ -38,7 +38,7 @@ export interface ImFileBody {
   batch?: ImageBatch
 }
 
-export function parseImageBatch(value: unknown): ImageBatch | undefined {
+function parseImageBatch(value: unknown): ImageBatch | undefined {
   if (!isRecord(value)) return undefined
   const { id, i, n } = value
   const isBatch =
@@ -134,6 +134,6 @@ export function fileRefForSend(file: ImFileBody): ImFileRef {
 }
 
 /** How long the relay keeps files. */
-export const fileRetentionMs = 7 * 24 * 60 * 60_000
+const fileRetentionMs = 7 * 24 * 60 * 60_000
 
 export const isPastFileRetention = (at: number, now: number) => now - at > fileRetentionMs

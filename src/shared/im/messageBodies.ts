@@ -3,7 +3,7 @@ import { filledText, isRecord } from '../records.ts'
 import { type MapLocation, validateLocation } from '../text/locationBlocks.ts'
 import type { Translate } from '../text/translate.ts'
 
-export interface CodeMessageBody {
+interface CodeMessageBody {
   code: string
   lang?: string
 }

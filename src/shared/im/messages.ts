@@ -2,7 +2,7 @@ import { isRecord } from '../records.ts'
 import { isSeq } from './quotes.ts'
 
 /** The types that the app knows; the relay may add others. */
-export type ImMessageType = 'text' | 'code' | 'file' | 'location' | 'record' | 'system' | 'revoke' | 'revoked'
+type ImMessageType = 'text' | 'code' | 'file' | 'location' | 'record' | 'system' | 'revoke' | 'revoked'
 
 /** One message of a conversation, as the relay tells it or as this phone is sending it. */
 export interface ImMessage {

@@ -32,7 +32,7 @@ export const mediaKindLabel = (kind: FileMessageKind, tr: Translate) =>
   tr(attachmentKindLabel(kind === 'audio' ? 'file' : kind))
 
 /** A forwarded record in one line; nothing for any other text. */
-export function chatRecordPreview(text: string, tr: Translate): string | undefined {
+function chatRecordPreview(text: string, tr: Translate): string | undefined {
   const json = text.trimStart().startsWith('{"record') ? parseJson(text) : undefined
   const record = isRecord(json) ? json.record : undefined
   if (!isRecord(record) || !Array.isArray(record.items)) return undefined

@@ -41,7 +41,7 @@ export function parseMailAccountIcon(value: unknown): MailAccountIcon | undefine
 }
 
 /** Reads base64 only in the one form in which the bytes would be written. */
-export function decodeIconBase64(text: string): Uint8Array | undefined {
+function decodeIconBase64(text: string): Uint8Array | undefined {
   if (text.length % 4 > 0 || text.length > Math.ceil(maxBytes / 3) * 4) return undefined
   if (!/^[A-Za-z\d+/]+={0,2}$/.test(text)) return undefined
   const bytes = base64ToBytes(text)

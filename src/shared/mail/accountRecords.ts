@@ -83,7 +83,7 @@ function readState({
   }
 }
 
-export function parseMailAccountRecord(value: unknown): MailAccountRecord {
+function parseMailAccountRecord(value: unknown): MailAccountRecord {
   const record = exactRecord(value, ['id', 'version', 'revision', ...stateKeys])
   return { ...readVersioned(record), ...readState(record) }
 }

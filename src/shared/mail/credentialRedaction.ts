@@ -76,7 +76,7 @@ export const findLabelledSecrets = (text: string): string[] =>
 export const findLabelledEmails = (text: string): string[] =>
   [...text.matchAll(labelledAddress)].map((match) => match[1]!.toLowerCase())
 
-export interface MailCredentials {
+interface MailCredentials {
   pairs: { email: string; secret: string }[]
   /** The text with the secrets hidden. */
   text: string

@@ -9,7 +9,7 @@ import {
 import { parseMailOAuthCredential } from './oauthRecords.ts'
 import { exactRecord, isBoundedText, isCount, isUuid, MailAccountSyncProtocolError } from './syncChecks.ts'
 
-export interface MailServer {
+interface MailServer {
   host: string
   port: number
   encryption: 'tls' | 'starttls' | 'none'

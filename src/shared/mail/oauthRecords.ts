@@ -23,7 +23,7 @@ export interface MailOAuthCredential {
 }
 
 /** The secret of an account on its way to the server's sign-in service and back. */
-export interface MailAccountCredential {
+interface MailAccountCredential {
   kind: 'tovra.mail.account-credential.v1'
   accountId: string
   email: string
@@ -64,13 +64,13 @@ export interface MailOAuthCompletion {
 export const isOAuthMailProvider = (value: unknown): value is MailOAuthCredential['provider'] =>
   value === 'gmail' || value === 'outlook'
 
-export const isMailTenant = (value: unknown): value is string =>
+const isMailTenant = (value: unknown): value is string =>
   typeof value === 'string' &&
   value.length <= 256 &&
   /^[a-z\d](?:[a-z\d.-]*[a-z\d])?$/i.test(value) &&
   !value.includes('..')
 
-export const isMailOAuthErrorCode = (value: unknown): value is string =>
+const isMailOAuthErrorCode = (value: unknown): value is string =>
   typeof value === 'string' && /^mail_oauth_[a-z\d_]{1,80}$/.test(value)
 
 /** Tells a sign-in from a password, which is any other text. */

@@ -23,7 +23,7 @@ export interface ContentReport {
   at?: number
 }
 
-export interface ReportedOutput {
+interface ReportedOutput {
   surface: string
   session: string
   message?: string

@@ -13,7 +13,7 @@ export interface ImageRef {
 }
 
 export const imageRefMediaTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'] as const
-export type ImageRefMediaType = (typeof imageRefMediaTypes)[number]
+type ImageRefMediaType = (typeof imageRefMediaTypes)[number]
 
 /** Most images in one upload, and so in one message. */
 export const imageRefLimit = 99

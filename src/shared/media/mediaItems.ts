@@ -46,7 +46,7 @@ export function mediaSourceItem(kind: string, { source, path, url, name }: Media
 }
 
 /** A message part with media, as far as it is read here. */
-export interface MediaBlock extends MediaSource {
+interface MediaBlock extends MediaSource {
   type: string
   hidden?: boolean
   images?: readonly (MediaSource & { hidden?: boolean })[]

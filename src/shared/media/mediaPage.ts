@@ -2,7 +2,7 @@ import { isRecord } from '../records.ts'
 
 const mostRequests = 8
 
-export interface MediaPage {
+interface MediaPage {
   messages: readonly unknown[]
   hasMore: boolean
   nextBefore?: number

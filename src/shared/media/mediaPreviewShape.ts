@@ -1,7 +1,7 @@
 import { definedFields } from '../definedFields.ts'
 
 /** What a quote tells of the media in the message that it quotes. */
-export interface QuotedMedia {
+interface QuotedMedia {
   kind?: string
   fileId?: string
   name?: string

@@ -3,10 +3,10 @@ import { parseUrl } from '../text/links.ts'
 import { accepted, type Checked, isRelayId, refused } from './checked.ts'
 import { isDnsName, validateNetworkOrigins } from './networkOrigins.ts'
 
-export const miniAppPermissions = ['storage', 'network', 'login', 'multiplayer'] as const
+const miniAppPermissions = ['storage', 'network', 'login', 'multiplayer'] as const
 export type MiniAppPermission = (typeof miniAppPermissions)[number]
 
-export const isMiniAppPermission = (value: unknown): value is MiniAppPermission =>
+const isMiniAppPermission = (value: unknown): value is MiniAppPermission =>
   miniAppPermissions.some((known) => known === value)
 
 /** The relay's word that one launch may go on, for a minute at most. */

@@ -6,7 +6,7 @@ import { invalidResponse } from './MiniAppError.ts'
 import { validateNetworkOrigins } from './networkOrigins.ts'
 
 /** What an app's version says of itself. */
-export interface MiniAppManifest extends MiniAppLayout {
+interface MiniAppManifest extends MiniAppLayout {
   /** The servers of its author that it may ask, sorted. None when the relay names one that no app may have. */
   networkOrigins?: string[]
   /** For people: "1.4". */
@@ -28,7 +28,7 @@ export interface MiniAppLaunch {
 }
 
 /** Where the relay serves the pages of apps, over https or from this very machine. */
-export function isRuntimeEntryUrl(text: unknown): text is string {
+function isRuntimeEntryUrl(text: unknown): text is string {
   const url = typeof text === 'string' ? parseUrl(text) : undefined
   if (!url || url.username || url.password || url.hash) return false
   const isSafe =

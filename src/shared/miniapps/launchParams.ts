@@ -16,8 +16,7 @@ const reservedNames = new Set(
   ).split(' '),
 )
 
-export const isReservedLaunchParamKey = (key: string) =>
-  reservedNames.has(key.toLowerCase().replace(/[_-]/g, ''))
+const isReservedLaunchParamKey = (key: string) => reservedNames.has(key.toLowerCase().replace(/[_-]/g, ''))
 
 /** The text that RFC 8785 prescribes, with sorted members even where a JavaScript object keeps another order. */
 export const canonicalJson = (value: unknown) => canonicalize(value) ?? ''

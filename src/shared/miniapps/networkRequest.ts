@@ -22,7 +22,7 @@ export interface MiniAppNetworkResponse {
 const isShortText = (value: unknown, max: number): value is string =>
   typeof value === 'string' && value.length <= max && utf8Length(value) <= max
 
-export function validateNetworkHeaders(
+function validateNetworkHeaders(
   headers: unknown,
   allowed: readonly string[],
 ): Checked<Record<string, string>> {

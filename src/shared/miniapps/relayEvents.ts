@@ -18,7 +18,7 @@ export type MiniAppRoomEvent = { t: 'miniapp-room'; appId: string; code: string 
 )
 
 /** The phone applies the first two; the others are the relay's. */
-export const miniAppRoomLimits = Object.freeze({
+const miniAppRoomLimits = Object.freeze({
   codeLength: 8,
   maxSeats: 8,
   minSeats: 2,
@@ -33,7 +33,7 @@ export const miniAppRoomLimits = Object.freeze({
 })
 
 /** Without the letters that are taken for digits. */
-export const roomCodeAlphabet = '23456789ABCDEFGHJKMNPQRSTVWXYZ'
+const roomCodeAlphabet = '23456789ABCDEFGHJKMNPQRSTVWXYZ'
 
 const isRoomCode = (value: unknown) =>
   typeof value === 'string' &&

@@ -4,7 +4,7 @@ import { accepted, type Checked, refused } from './checked.ts'
 import { canonicalJson, type LaunchParams, validateLaunchParams } from './launchParams.ts'
 import { isPlainObject, miniAppShareLimits, type ShareTexts, validateShareDefaults } from './shareTexts.ts'
 
-export interface ShareFields extends ShareTexts {
+interface ShareFields extends ShareTexts {
   params?: LaunchParams
 }
 
@@ -16,7 +16,7 @@ export interface MiniAppShare extends ShareFields {
 export const miniAppLinkStart = 'pemberlo://miniapp/'
 
 /** Longer than the relay's own ids need be: a shorter app runs but can't be shared. */
-export const isMiniAppId = (value: unknown): value is string =>
+const isMiniAppId = (value: unknown): value is string =>
   typeof value === 'string' && /^[\w-]{8,100}$/.test(value)
 
 export function validateShareFields(value: unknown): Checked<ShareFields> {
@@ -40,7 +40,7 @@ export function validateMiniAppShare(value: unknown): Checked<MiniAppShare> {
 }
 
 /** Always the same text for the same fields: title, description, parameters. */
-export function encodeShareData({ title, description, params }: ShareFields): string {
+function encodeShareData({ title, description, params }: ShareFields): string {
   const members = Object.entries({ title, description, params }).flatMap(([name, value]) =>
     value === undefined ? [] : `"${name}":${canonicalJson(value)}`,
   )

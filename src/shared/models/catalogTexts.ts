@@ -18,7 +18,7 @@ export function parseCatalogKey(value: unknown): string | undefined {
   return key && /^[a-z0-9][a-z0-9._-]*$/.test(key) ? key : undefined
 }
 
-export function canonicalLocale(tag: string): string | undefined {
+function canonicalLocale(tag: string): string | undefined {
   try {
     return Intl.getCanonicalLocales(tag.trim().replaceAll('_', '-'))[0]?.toLowerCase()
   } catch {

@@ -2,7 +2,7 @@ import { definedFields } from '../definedFields.ts'
 import { isCount, isRecord } from '../records.ts'
 import { cleanText, type LocaleTexts, parseCatalogKey, parseLocaleTexts } from './catalogTexts.ts'
 
-export interface ModelMeasurement {
+interface ModelMeasurement {
   cohort: string
   /** The day of the measurement, YYYY-MM-DD. */
   date: string
@@ -82,7 +82,7 @@ export function parseModelOffering(value: unknown): ModelOffering | undefined {
   })
 }
 
-export function parseMeasurement(value: Record<string, unknown> | undefined): ModelMeasurement | undefined {
+function parseMeasurement(value: Record<string, unknown> | undefined): ModelMeasurement | undefined {
   const cohort = cleanText(value?.cohort, 180)
   const date = cleanText(value?.date, 10)
   const samples = value?.samples

@@ -1,13 +1,13 @@
 import type { ModelOffering } from './offerings.ts'
 
 /** One way to a model: a provider's pool with its price. */
-export interface ModelRoute {
+interface ModelRoute {
   key: string
   offering?: ModelOffering
   creditsPerToken?: number
 }
 
-export interface ModelRouteGroup<Route extends ModelRoute = ModelRoute> {
+interface ModelRouteGroup<Route extends ModelRoute = ModelRoute> {
   primary: Route
   routes: Route[]
   cheapest?: Route

@@ -3,7 +3,7 @@ import { type LocaleTexts, localizedText } from './catalogTexts.ts'
 const internalTier = '内部模型'
 
 /** The tiers in their order, with their English names. */
-export const modelTierNames: ReadonlyMap<string, string> = new Map([
+const modelTierNames: ReadonlyMap<string, string> = new Map([
   ['中国旗舰', 'China Flagship'],
   ['中国性价比', 'China Value'],
   ['美国性价比', 'US Value'],
@@ -12,7 +12,7 @@ export const modelTierNames: ReadonlyMap<string, string> = new Map([
 ])
 
 /** Models that the relay files under the US flagships but that are shown as US value. */
-export const usValueModelIds: readonly string[] = [
+const usValueModelIds: readonly string[] = [
   'claude-haiku-5.5',
   'claude-sonnet-5.5',
   'composer-2.5',

@@ -39,7 +39,7 @@ export interface UsageReport extends Periods<UsageTotals> {
   history?: UsageHistory
 }
 
-export interface MonthUsage {
+interface MonthUsage {
   days: UsageDay[]
   totals: UsageTotals
   start: string
@@ -47,7 +47,7 @@ export interface MonthUsage {
 }
 
 /** What the relay bills besides the tokens of models, by the key in usage rows. */
-export const meteredServiceNames: ReadonlyMap<string, string> = new Map([
+const meteredServiceNames: ReadonlyMap<string, string> = new Map([
   ['web_search', '网页搜索'],
   ['image_gen', '图片生成'],
   ['audio_gen', '音频生成'],

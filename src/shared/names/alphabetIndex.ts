@@ -5,7 +5,7 @@ type Anchor = readonly [key: string, sample: string]
 type Compare = (a: string, b: string) => number
 
 /** The letters under which a list of names is sorted. */
-export interface IndexConfig {
+interface IndexConfig {
   locale: string
   /** In the order of the list. */
   keys: readonly string[]
@@ -75,7 +75,7 @@ function indexOf(locale: string): IndexConfig {
 }
 
 /** The key whose characters begin at or before this one. */
-export const indexKeyFor = (character: string, anchors: readonly Anchor[], compare: Compare) =>
+const indexKeyFor = (character: string, anchors: readonly Anchor[], compare: Compare) =>
   anchors.findLast(([, sample]) => compare(character, sample) >= 0)?.[0]
 
 export function indexKeyOfName(name: string, config: IndexConfig): string {

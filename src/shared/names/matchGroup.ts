@@ -17,7 +17,7 @@ export interface GroupSearchInput {
   memberHits?: GroupMemberHits
 }
 
-export interface MemberHit {
+interface MemberHit {
   /** The account. */
   key: string
   name: string

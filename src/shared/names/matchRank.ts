@@ -11,7 +11,7 @@ export interface NameEntry {
 }
 
 /** 0: the name itself, 1: its beginning, 2: read from its first character on, 3: somewhere inside. */
-export type NameRank = 0 | 1 | 2 | 3
+type NameRank = 0 | 1 | 2 | 3
 
 const separators = /[\u0308\s'’‘`"·.:,，;；\-—_]/gu
 

@@ -16,7 +16,7 @@ export function isSearchableQuery(query: string) {
 }
 
 /** A text without white space and in lower case, with the place of each of its characters in the original. */
-export interface CompactText {
+interface CompactText {
   text: string
   starts: readonly number[]
   ends: readonly number[]

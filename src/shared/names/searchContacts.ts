@@ -7,13 +7,13 @@ import { findMatchRanges, type Range, searchNeedle } from './query.ts'
 /** How many hits of each kind a search shows at first. */
 export const searchSectionPreviewCount = 3
 
-export interface SearchHits<Hit> {
+interface SearchHits<Hit> {
   total: number
   /** The first of them. */
   items: readonly Hit[]
 }
 
-export interface SearchInput<Contact, Group, Message> {
+interface SearchInput<Contact, Group, Message> {
   contacts: readonly Contact[]
   contactOf: (row: Contact) => ContactFields
   groups: readonly Group[]
@@ -28,7 +28,7 @@ export interface SearchInput<Contact, Group, Message> {
 }
 
 /** A kind without hits is absent. */
-export interface SearchResult<Contact, Group, Message> {
+interface SearchResult<Contact, Group, Message> {
   contacts?: SearchHits<{ row: Contact; match: ContactMatch }>
   groups?: SearchHits<{ row: Group; match: GroupMatch }>
   messages?: SearchHits<{ row: Message; ranges: readonly Range[] }>

@@ -11,7 +11,7 @@ export interface MinuteInterval {
 }
 
 /** The moment in China's time, to be read with the UTC members of the date. */
-export function chinaTimeOf(time: number): Date {
+function chinaTimeOf(time: number): Date {
   const date = new Date(time + beijingOffsetMs)
   const year = date.getUTCFullYear()
   if (!(year >= 100 && year <= 9999)) throw new RangeError('Invalid attendance timestamp')

@@ -24,7 +24,7 @@ export const isCleanNoticeText = (text: unknown, max: number): text is string =>
   typeof text === 'string' && text.trim() !== '' && text.length <= max && !unclean.test(text)
 
 /** A real calendar date as YYYY-MM-DD. */
-export const isAttendanceDay = (day: unknown): day is string =>
+const isAttendanceDay = (day: unknown): day is string =>
   typeof day === 'string' && /^\d{4}-\d\d-\d\d$/.test(day) && parseDateTime(day) !== undefined
 
 export function attendanceRoute(org: string, day: string) {

@@ -1,4 +1,4 @@
-export const capitalDigits = '零壹贰叁肆伍陆柒捌玖'
+const capitalDigits = '零壹贰叁肆伍陆柒捌玖'
 const places = ['仟', '佰', '拾', '']
 
 /** Four digits of an amount in the characters that financial papers use. */

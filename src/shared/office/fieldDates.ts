@@ -4,7 +4,7 @@ const dayMs = 86_400_000
 const written =
   /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.(\d{1,3}))?)?(?:(Z)|([+-])(\d\d):(\d\d))?)?$/
 
-export interface ParsedDateTime {
+interface ParsedDateTime {
   /** YYYY-MM-DD in China time, as are all of a form's dates. */
   date: string
   /** HH:mm, when the value had a time. */

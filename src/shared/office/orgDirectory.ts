@@ -23,7 +23,7 @@ export interface OrgEntry extends Organization {
   members?: readonly OrgMember[]
 }
 
-export interface OrgDirectory {
+interface OrgDirectory {
   organizations?: Organization[]
   /** Those whose members were loaded. */
   entries?: (OrgEntry & { members: OrgMember[] })[]
@@ -81,9 +81,7 @@ export async function loadOrgDirectory(
 const textOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
 
 /** A member that is a person: no AI colleague and no deleted account. */
-export const isRealPersonMember = (
-  member: unknown,
-): member is Record<string, unknown> & { username: string } =>
+const isRealPersonMember = (member: unknown): member is Record<string, unknown> & { username: string } =>
   isRecord(member) &&
   typeof member.username === 'string' &&
   member.username.trim() !== '' &&

@@ -26,7 +26,7 @@ export interface ResultShare {
   attachment?: ResultShareAttachment
 }
 
-export interface ResultShareAttachment {
+interface ResultShareAttachment {
   fileId?: string
   name: string
   size?: number
@@ -46,7 +46,7 @@ export const resultShareLimits = Object.freeze({
 
 export const resultShareLinkStart = 'pemberlo://result/'
 
-export type ResultShareValidation =
+type ResultShareValidation =
   { ok: true; value: ResultShare } | { ok: false; error: string; value?: undefined }
 
 const refuse = (error: string): ResultShareValidation => ({ ok: false, error })
@@ -144,7 +144,7 @@ export function parseResultShareLink(text: unknown): ResultShare | undefined {
 }
 
 /** What a share is made of. */
-export interface SharedResult {
+interface SharedResult {
   id: string
   conv: string
   kind: ResultShare['kind']

@@ -40,7 +40,7 @@ export class EtagListStore {
 
 const isRowList = (value: unknown): value is Row[] => Array.isArray(value) && value.every(isRecord)
 
-export function sortNewestFirst<Item extends object>(rows: readonly Item[]): Item[] {
+function sortNewestFirst<Item extends object>(rows: readonly Item[]): Item[] {
   const time = (row: { createdAt?: unknown }) => (typeof row.createdAt === 'number' ? row.createdAt : 0)
   return [...rows].sort((a, b) => time(b) - time(a))
 }

@@ -20,7 +20,7 @@ export interface TranscriptWindow<Message extends SyncedMessage = SyncedMessage>
 type SessionRecord = Record<string, unknown>
 
 /** Tells the computer which end of the transcript the phone holds. */
-export interface SessionSyncCursor {
+interface SessionSyncCursor {
   g: string
   r: number
   /** Place just after the anchor, the last message whose hash is known. */
@@ -30,12 +30,12 @@ export interface SessionSyncCursor {
   recent: string
 }
 
-export type SessionSyncResult<Message> =
+type SessionSyncResult<Message> =
   | { kind: 'unchanged'; reply: SessionRecord }
   | { kind: 'record'; record: SessionRecord; replace: boolean; mode: 'reset'; reason?: string }
   | { kind: 'record'; record: RebuiltRecord<Message>; replace: false; mode: 'delta' }
 
-export type RebuiltRecord<Message> = SessionRecord & {
+type RebuiltRecord<Message> = SessionRecord & {
   messages: Message[]
   msgOffset: number
   msgTotal: number
@@ -54,7 +54,7 @@ export class SessionSyncMismatchError extends Error {
 export const sessionSyncTail = 80
 
 /** With these the loaded part of a transcript is replaced, not merged with the new one. */
-export const sessionSyncResetReasons: readonly string[] = ['generation', 'revision', 'truncated', 'diverged']
+const sessionSyncResetReasons: readonly string[] = ['generation', 'revision', 'truncated', 'diverged']
 
 const mostHashes = 80
 

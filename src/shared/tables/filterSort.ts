@@ -17,7 +17,7 @@ export interface CellValue {
 }
 
 /** A cell as filters and sorts see it. */
-export function cellValue(value: unknown): CellValue {
+function cellValue(value: unknown): CellValue {
   if (value === undefined || value === null || value === '') return { text: '', empty: true }
   if (typeof value === 'boolean') return { text: String(value), empty: false, num: Number(value) }
   if (typeof value === 'number') return { text: String(value), empty: false, num: value }

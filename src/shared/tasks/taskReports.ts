@@ -9,7 +9,7 @@ const statusLabels = {
   incomplete: '任务未确认完成',
 } as const
 
-export type TaskReportStatus = keyof typeof statusLabels
+type TaskReportStatus = keyof typeof statusLabels
 
 /** How an assistant says that its task ended. */
 export interface TaskReport {

@@ -1,9 +1,9 @@
 import { type BackgroundTask, isTaskFinished, type TeamMember } from './backgroundTask.ts'
 
 /** A member that was heard of within this time is at work. */
-export const memberActiveWindowMs = 8000
+const memberActiveWindowMs = 8000
 /** A member that was silent for longer seems to be stuck. */
-export const memberStallMs = 120_000
+const memberStallMs = 120_000
 
 export function memberProgress(member: TeamMember, now: number, finished: boolean) {
   const { label, memberIndex, agentType, tokens, toolCalls, updatedAt, startedAt, log } = member

@@ -1,5 +1,5 @@
 /** Text as it stands, or what one of its lines stands for. */
-export type CardPart<Card> = { text: string; card?: undefined } | { card: Card }
+type CardPart<Card> = { text: string; card?: undefined } | { card: Card }
 
 const mostCards = 8
 

@@ -23,7 +23,7 @@ export type LocationSegment = { type: 'text'; text: string } | { type: 'location
 const rounded = (degrees: number) => Math.round(degrees * 1e6) / 1e6
 
 /** One clean line of a name or an address. */
-export function clipLocationText(value: unknown, max: number): string | undefined {
+function clipLocationText(value: unknown, max: number): string | undefined {
   if (typeof value !== 'string') return undefined
   const line = oneLine(value.replace(/(?![\u0080-\u009f])\p{Cc}/gu, ' '))
   return firstCodePoints(line, max) || undefined

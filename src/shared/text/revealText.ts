@@ -1,5 +1,5 @@
 /** A piece of a text as it can be shown without hiding anything. */
-export type RevealedPiece =
+type RevealedPiece =
   | { kind: 'text'; text: string }
   /** Characters that nobody would see, or that change the order of those around them. */
   | { kind: 'hidden'; code: string; count: number }

@@ -8,7 +8,7 @@ import { stopReasonOf } from './runStops.ts'
 import { hasTranscriptionNote } from './transcriptionNotes.ts'
 
 /** Tools whose calls are cards of their own and never fold into a group of operations. */
-export const inlineCardTools: ReadonlySet<string> = new Set([
+const inlineCardTools: ReadonlySet<string> = new Set([
   'show_image',
   'generate_image',
   'show_widget',
@@ -35,7 +35,7 @@ export interface MessageLayout {
 
 const isVisibleText = (part: TranscriptPart) => !isBlank(textOf(part)) && !isSuppressedTextPart(part)
 
-export function isInlineUserMessage(message: TranscriptMessage): boolean {
+function isInlineUserMessage(message: TranscriptMessage): boolean {
   const parts = partsOf(message)
   const hasAudio = parts.some(({ type }) => type === 'audio')
   return (

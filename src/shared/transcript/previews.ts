@@ -37,7 +37,7 @@ function previewOne(text: string): string {
   return refs.length && isBlank(body) ? attachmentsSummary(refs) : body
 }
 
-export const privateImPreviewText = ({ items, notes }: PrivateMessage): string =>
+const privateImPreviewText = ({ items, notes }: PrivateMessage): string =>
   joinShort([
     ...items.map((item) => item.record?.title ?? imRecordItemText(item)),
     ...notes.map(({ text }) => text),

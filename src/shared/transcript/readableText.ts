@@ -10,7 +10,7 @@ import { parseQueuedBatch } from './queuedBatch.ts'
 import { type Quote, unwrapQuotes } from './quotes.ts'
 
 /** A message without its markers. */
-export interface ReadableText {
+interface ReadableText {
   text: string
   files: string[]
   quote?: Quote
@@ -84,7 +84,7 @@ export function readablePrivateImWithFiles(
   ])
 }
 
-export const privateImReadableText = ({ items, notes }: PrivateMessage, withQuote = false): string =>
+const privateImReadableText = ({ items, notes }: PrivateMessage, withQuote = false): string =>
   joinParagraphs([
     ...items.map((item) => imRecordItemText(item, withQuote)),
     ...notes.map(({ text }) => text),
@@ -93,7 +93,7 @@ export const privateImReadableText = ({ items, notes }: PrivateMessage, withQuot
 export const imRecordItemText = (item: ChatRecordItem, withQuote = false): string =>
   item.record ? imRecordText(item.record, withQuote) : quotingText(item, item.body, withQuote)
 
-export const imRecordText = ({ items }: ChatRecord, withQuote: boolean): string =>
+const imRecordText = ({ items }: ChatRecord, withQuote: boolean): string =>
   joinParagraphs(
     items.map((item) => {
       const content = item.record ? imRecordText(item.record, withQuote) : item.body

@@ -12,7 +12,7 @@ const stopReasons = [
 /** Why a run ended before its time: the user, the link, or a run that repeated itself. */
 export type RunStopReason = (typeof stopReasons)[number]
 
-export type UserStopReason = Extract<RunStopReason, 'user-stop' | 'disconnect'>
+type UserStopReason = Extract<RunStopReason, 'user-stop' | 'disconnect'>
 
 /** How older transcripts say why the computer stopped a run. */
 const hostStops: readonly { opening: string; rest?: RegExp; reason: RunStopReason }[] = [

@@ -17,9 +17,9 @@ import {
 
 const noticePauseMs = 4000
 
-export type MessagingView = 'chats' | 'contacts' | 'moments'
+type MessagingView = 'chats' | 'contacts' | 'moments'
 
-export interface MessagingNews {
+interface MessagingNews {
   /** For the tab and the app's icon. */
   count: number
   /** Where the news is. */
@@ -39,7 +39,7 @@ export interface NoticeSetup {
   names: Readonly<Record<string, string>>
 }
 
-export interface MessagingServices {
+interface MessagingServices {
   clock: Clock
   tr: Translate
   username(): string

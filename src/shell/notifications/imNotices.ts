@@ -27,7 +27,7 @@ export interface ImSurroundings {
   tr: Translate
 }
 
-export interface ImOutcome {
+interface ImOutcome {
   notice?: Notice
   /** The tag of a notification that has become pointless. */
   withdraw?: string

@@ -4,7 +4,7 @@ export interface Device {
   touchPoints: number
 }
 
-export type HomeScreenHint = 'in-app-browser' | 'safari' | 'install' | 'menu'
+type HomeScreenHint = 'in-app-browser' | 'safari' | 'install' | 'menu'
 
 const isAndroid = ({ userAgent }: Device) => /android/i.test(userAgent)
 

@@ -16,14 +16,14 @@ interface Computers extends ComputerController {
   readonly status: string
 }
 
-export type AttentionTarget = {
+type AttentionTarget = {
   kind: 'assistant' | 'computer' | 'colleague' | 'phone'
   host: HostRow
   session: string
 }
 
 /** Where the conversation is that a request belongs to; nothing when it can't be shown. */
-export async function resolveAttentionTarget(
+async function resolveAttentionTarget(
   ctl: Computers,
   device: string,
   { world, sessionId: session }: AttentionItem,

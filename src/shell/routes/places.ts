@@ -1,7 +1,7 @@
 import { decoded } from '#shared/pendingRoutes.ts'
 
 /** A place of the app as a notification names it. */
-export type NotificationRoute =
+type NotificationRoute =
   /** The approvals that wait, or one of them. */
   | { tab: 'oa'; org?: string; approval?: string }
   /** A conversation, or "view:" and a view's name. */

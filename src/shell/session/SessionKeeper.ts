@@ -8,7 +8,7 @@ const refreshSpacing = 3_600_000
 const passwordChangedText = '密码已在其他设备修改，请重新登录'
 
 /** What the session shell shows in place of the app. */
-export interface SignInRequest {
+interface SignInRequest {
   showSignIn: boolean
   notice: string | undefined
 }

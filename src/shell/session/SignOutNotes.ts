@@ -22,7 +22,7 @@ export interface Rooms {
   ownerless: readonly Forget[]
 }
 
-export interface SignOutNote extends FormerAccount {
+interface SignOutNote extends FormerAccount {
   isDeleted: boolean
   /** The relay confirmed the deletion only after the account had signed out here. */
   isLate?: boolean

@@ -7,7 +7,7 @@ export interface SignInResult {
 }
 
 /** What keeping a session needs of the app-wide controller. */
-export interface SessionController {
+interface SessionController {
   readonly status: string
   authProblem: 'password_changed' | undefined
   httpAuth(): { base: string; token: string } | null
@@ -29,7 +29,7 @@ export interface SessionController {
   ): void
 }
 
-export interface TokenReply {
+interface TokenReply {
   status: number
   token?: string
   code?: string

@@ -147,7 +147,7 @@ export const isSubscreenOpen = (nav: Navigation) =>
   (nav.tab === 'code' && nav.computer !== undefined) ||
   (nav.tab === 'colleagues' && nav.colleague !== undefined)
 
-export type TabBarPlace =
+type TabBarPlace =
   /** Under the composer of the conversation. */
   | 'conversation'
   /** Floating over the list, or over the first of two columns. */

@@ -1,5 +1,5 @@
 /** One button of the bar; `x` counts from the bar's left edge, `center` is a place on the screen. */
-export interface TabItem {
+interface TabItem {
   button: HTMLElement
   x: number
   width: number

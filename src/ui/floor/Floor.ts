@@ -2,7 +2,7 @@ import { Store } from '#shared/Store.ts'
 import { prefersReducedMotion } from '../motion.ts'
 import { filledCells, pageFading, settled, settlingCurve, sheetGesture } from './floorArithmetic.ts'
 
-export interface FloorView {
+interface FloorView {
   /** Some of it is in sight. */
   visible: boolean
   /** It is open or about to be: what lies on it can be used, and the page beneath can't. */
@@ -12,7 +12,7 @@ export interface FloorView {
 }
 
 /** What moves; all but the cells are as large as the viewport. */
-export interface FloorParts {
+interface FloorParts {
   viewport: HTMLElement
   /** Goes down as the floor comes, and fades beneath a veil: its own opacity would cost far more. */
   page: HTMLElement

@@ -6,7 +6,7 @@ import { listenAhead, moveFloor, sampleOf } from './moveFloor.ts'
 /** The last pixels of what scrolls are lost in rounding. */
 const tolerancePx = 2
 
-export const isScrolledToEnd = ({ clientHeight, scrollHeight, scrollTop }: Element) =>
+const isScrolledToEnd = ({ clientHeight, scrollHeight, scrollTop }: Element) =>
   scrollHeight - scrollTop - clientHeight <= tolerancePx
 
 const scrolls = (element: Element) => /auto|scroll/.test(getComputedStyle(element).overflowY)

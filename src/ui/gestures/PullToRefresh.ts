@@ -4,7 +4,7 @@ import { pullDistanceFor, pullRefreshThreshold } from './pullDistance.ts'
 const slopPx = 6
 const refreshingPx = 52
 
-export interface PullView {
+interface PullView {
   /** How far the list is drawn down. */
   distance: number
   /** A finger holds it, so it moves without delay. */

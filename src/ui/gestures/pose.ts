@@ -1,5 +1,5 @@
 const underShift = 0.3
-export const edgeBackDim = 0.1
+const edgeBackDim = 0.1
 const shadowOpacity = 0.16
 
 const rounded = (value: number, digits: number) => Number(value.toFixed(digits))

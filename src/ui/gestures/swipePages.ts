@@ -9,7 +9,7 @@ const edgeBackDurationMs = 360
 const pages: SwipePage[] = []
 
 /** Lets the edge swipe of iOS move this page; the answer takes it out again. */
-export function pushEdgeSwipePage(page: SwipePage) {
+function pushEdgeSwipePage(page: SwipePage) {
   pages.push(page)
   return () => {
     const at = pages.lastIndexOf(page)

@@ -11,7 +11,7 @@ const settlingMs = 160
 let keyboardHeights = nothingTracked().keyboardHeights
 
 /** Takes the focus from a field that kept it while the keyboard was put away; says whether it did. */
-export function blurOnKeyboardClose(wasOpen: boolean, open: boolean, focused: Element | null) {
+function blurOnKeyboardClose(wasOpen: boolean, open: boolean, focused: Element | null) {
   if (!wasOpen || open || !(focused instanceof HTMLElement)) return false
   if (!focused.matches('input, textarea') && !focused.isContentEditable) return false
   focused.blur()

@@ -1,7 +1,7 @@
 import type { KeyboardState } from '../keyboard.ts'
 import type { IpadKeyboard } from './nativeKeyboard.ts'
 
-export const keyboardOpenThreshold = 100
+const keyboardOpenThreshold = 100
 const smallestKeyboard = 180
 const largestShare = 0.65
 const fixWindowMs = 1000

@@ -12,10 +12,20 @@ interface Props {
   action?: { label: string; onClick: () => void }
 }
 
+/** Each line is balanced for itself, which browsers do for blocks only. */
+const linesOf = (text: ReactNode) =>
+  typeof text === 'string'
+    ? text.split('\n').map((line) => (
+        <span key={line} className={styles.line}>
+          {line}
+        </span>
+      ))
+    : text
+
 export const EmptyState = ({ scene, text, action }: Props) => (
   <div className={styles.empty}>
     <SceneArt scene={scene} />
-    <p className={styles.text}>{text}</p>
+    <p className={styles.text}>{linesOf(text)}</p>
     {action && <Button onClick={action.onClick}>{action.label}</Button>}
   </div>
 )
@@ -33,7 +43,7 @@ export function ErrorState({ scene, message, onRetry, busy }: ErrorProps) {
   return (
     <div className={styles.empty} role="alert">
       <SceneArt scene={scene} />
-      <p className={styles.text}>{message}</p>
+      <p className={styles.text}>{linesOf(message)}</p>
       <Button icon="refresh" busy={busy} onClick={onRetry}>
         {tr('重试')}
       </Button>

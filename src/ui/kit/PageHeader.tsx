@@ -39,7 +39,11 @@ export function PageHeader(props: Large | Pushed) {
     return (
       <PaneHeader className={`${styles.header} ${styles.large}`}>
         <div className={styles.bar}>
-          {props.views ?? <h1 className={styles.title}>{props.title}</h1>}
+          {props.views ?? (
+            <h1 className={styles.title} dir="auto">
+              {props.title}
+            </h1>
+          )}
           {actions && <div className={styles.actions}>{actions}</div>}
         </div>
         {note && <div className={styles.second}>{note}</div>}
@@ -53,7 +57,9 @@ export function PageHeader(props: Large | Pushed) {
         {onBack && <IconButton icon={closes ? 'close' : 'chevronLeft'} label={backLabel} onClick={onBack} />}
         {leading}
         <div className={styles.text}>
-          <h1 className={styles.title}>{title}</h1>
+          <h1 className={styles.title} dir="auto">
+            {title}
+          </h1>
           {note && <div className={styles.note}>{note}</div>}
         </div>
         {actions && <div className={styles.actions}>{actions}</div>}

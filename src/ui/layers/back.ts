@@ -9,7 +9,7 @@ import {
 import { isComposingKey } from '../composingKey.ts'
 
 /** Answers true when it took the Back request. */
-export type BackHandler = () => boolean
+type BackHandler = () => boolean
 
 const stack: BackHandler[] = []
 

@@ -58,7 +58,7 @@ interface CardProps {
   settle: (confirmed: boolean) => void
 }
 
-export function ConfirmCard({ options, settle }: CardProps) {
+function ConfirmCard({ options, settle }: CardProps) {
   const tr = useTr()
   const card = useRef<HTMLDivElement>(null)
   const first = useRef<HTMLButtonElement>(null)

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { motionEasing, prefersReducedMotion } from '../motion.ts'
 
 /** Lets a newly shown detail column come in from the right, or from the left on the way back. */
-export function animateWideDetail(element: HTMLElement, backwards: boolean) {
+function animateWideDetail(element: HTMLElement, backwards: boolean) {
   if (!element.animate || prefersReducedMotion()) return () => {}
   const [offset, clip] = backwards ? [-12, 'inset(0 0 0 12px)'] : [12, 'inset(0 12px 0 0)']
   const animation = element.animate(

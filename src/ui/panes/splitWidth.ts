@@ -3,7 +3,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { readSafeAreaInsets, usableWidth, useWindowSize } from '../theme/safeArea.ts'
 
 export const splitLeftKey = 'tovra.im.splitLeft'
-export const splitLeftDefault = 380
+const splitLeftDefault = 380
 const narrowest = 300
 const keyboardStep = 16
 

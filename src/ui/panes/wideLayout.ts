@@ -10,7 +10,7 @@ export interface LayoutReading {
   fieldFocused: boolean
 }
 
-export interface LayoutState {
+interface LayoutState {
   width?: number
   orientation?: string
   /** The height that a keyboard over the window does not lower. */

@@ -4,7 +4,7 @@ import { nativeMiniAppScreenPlugin, type ScreenLeaseState } from '#platform/plug
 import { readSafeAreaInsets, type SafeAreaInsets } from '../theme/safeArea.ts'
 import { useNativeMiniAppScreenState } from './screenState.ts'
 
-export type DuoDisplay = 'outer' | 'inner'
+type DuoDisplay = 'outer' | 'inner'
 export type RailSide = 'left' | 'right'
 
 /** The two displays by their shorter and longer side in px. */

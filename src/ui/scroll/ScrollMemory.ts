@@ -3,7 +3,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 
 const saveDelayMs = 150
 
-export interface ScrolledList {
+interface ScrolledList {
   element: Pick<HTMLElement, 'clientHeight' | 'scrollTop'> | null
   /** The list is in sight. */
   active: boolean

@@ -29,7 +29,7 @@ export function wordSelectionSource(
 
 export type End = 'start' | 'end'
 
-export interface PickedBox {
+interface PickedBox {
   left: number
   top: number
   width: number

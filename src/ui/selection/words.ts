@@ -1,5 +1,5 @@
 /** A part of a text: a word, a mark, or the white space between them. */
-export interface WordSegment {
+interface WordSegment {
   text: string
   /** Its place, in UTF-16 units. */
   index: number
@@ -7,7 +7,7 @@ export interface WordSegment {
 }
 
 /** Characters that stand side by side without a blank: Chinese, kana and Hangul. */
-export const cjkCharPattern = /[\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\u3040-\u30ff\uac00-\ud7af]/
+const cjkCharPattern = /[\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\u3040-\u30ff\uac00-\ud7af]/
 
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter(undefined, { granularity: 'word' }) : undefined
 

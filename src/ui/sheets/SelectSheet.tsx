@@ -7,7 +7,7 @@ import styles from './SelectSheet.module.css'
 import { Sheet } from './Sheet.tsx'
 
 /** Labels come translated. */
-export interface SelectOption<Value> {
+interface SelectOption<Value> {
   value: Value
   label: string
   disabled?: boolean

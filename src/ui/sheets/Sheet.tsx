@@ -68,7 +68,7 @@ export function Sheet(props: Props) {
           <div className={styles.head}>
             {props.leading && <span className={styles.leading}>{props.leading}</span>}
             <div className={styles.titles}>
-              <h2 id={id} className={styles.title} data-wraps={wrapsTitle || undefined}>
+              <h2 id={id} className={styles.title} dir="auto" data-wraps={wrapsTitle || undefined}>
                 {title}
               </h2>
               {subtitle && <p className={styles.subtitle}>{subtitle}</p>}

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { shareNatively } from '#platform/plugins/share.ts'
 
-export interface SharePayload {
+interface SharePayload {
   title?: string
   text?: string
   url?: string

@@ -85,6 +85,6 @@ export class WindowSizeStore {
   }
 }
 
-export const windowSizeStore = new WindowSizeStore()
+const windowSizeStore = new WindowSizeStore()
 
 export const useWindowSize = () => useSyncExternalStore(windowSizeStore.subscribe, windowSizeStore.snapshot)

@@ -55,6 +55,15 @@ describe('the safe area', () => {
     expect(readSafeAreaInsets()).toEqual({ top: 0, right: 0, bottom: 0, left })
   })
 
+  test('ends at the keyboard, which covers the edge of the screen', () => {
+    root.classList.add('android-native')
+    root.style.setProperty('--glass-navigation-bottom', '48px')
+    expect(readSafeAreaInsets().bottom).toBe(48)
+    root.style.setProperty('--kb', '300px')
+    expect(readSafeAreaInsets().bottom).toBe(0)
+    root.classList.remove('android-native')
+  })
+
   test('makes a new record of the window only when something changed', () => {
     const store = new WindowSizeStore()
     const heard = vi.fn()

@@ -39,7 +39,7 @@ const subscribe = (listener: () => void) => {
 export const useTheme = () => [useSyncExternalStore(subscribe, currentTheme), setTheme] as const
 
 /** Shows the theme: page colours at once, the system's status bar as soon as the new styles hold. */
-export function applyTheme(id: ThemeId) {
+function applyTheme(id: ThemeId) {
   document.documentElement.dataset.theme = id
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', themeColorOf(id))
   applyStatusBarColor(pageBackgroundColor())

@@ -25,7 +25,7 @@ export interface Scroller {
 }
 
 /** A row of the thread, and how far below the scroller's top edge it begins. */
-export interface RowPlace {
+interface RowPlace {
   seq: number
   offset: number
 }
@@ -38,7 +38,7 @@ export interface ThreadRows {
   offsetOf(seq: number): number | undefined
 }
 
-export interface PositionView {
+interface PositionView {
   /** The reader went up on purpose: what comes in doesn't move the thread. */
   away: boolean
   /** So far from the end that a button to go there helps. */

@@ -4,7 +4,7 @@ const scrollEpsilonPx = 4
 const wheelHoldMs = 600
 
 /** A scrolling thread at one moment. */
-export interface ThreadMeasure {
+interface ThreadMeasure {
   top: number
   height: number
   width: number

@@ -3,7 +3,7 @@ import { prefersReducedMotion } from '../motion.ts'
 import type { WheelRow } from './dates.ts'
 import styles from './wheels.module.css'
 
-export const wheelRowHeight = 38
+const wheelRowHeight = 38
 const restAfter = 90
 const roomAtEnds = 2 * wheelRowHeight
 

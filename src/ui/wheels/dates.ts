@@ -7,7 +7,7 @@ export interface WheelRow {
 }
 
 /** Days before and after today that a form's date wheel offers. */
-export const dateWheelSpanDays = 365
+const dateWheelSpanDays = 365
 
 export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const
 

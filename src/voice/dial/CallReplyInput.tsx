@@ -7,7 +7,7 @@ import styles from './CallReplyInput.module.css'
 import { callReplies } from './callReplies.ts'
 import { formatText } from './dialTexts.ts'
 
-export const callReplyMaxChars = 200
+const callReplyMaxChars = 200
 
 interface Props {
   /** What the line is meant for, such as a question of the callee: half-written it is kept under this name. */

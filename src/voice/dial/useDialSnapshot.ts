@@ -4,7 +4,7 @@ import type { FollowedRecord } from '#shared/sync/FollowedRecords.ts'
 import { DialClientContext } from './DialClient.ts'
 
 /** A call as far as this screen knows it. */
-export interface DialSnapshot extends Omit<FollowedRecord<OutboundDial>, 'value'> {
+interface DialSnapshot extends Omit<FollowedRecord<OutboundDial>, 'value'> {
   dial?: OutboundDial
 }
 

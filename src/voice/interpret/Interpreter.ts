@@ -33,7 +33,7 @@ export interface Turn {
   isUnconfirmed?: boolean
 }
 
-export interface InterpreterView {
+interface InterpreterView {
   mode: InterpreterMode
   isLoading: boolean
   phase: 'idle' | 'connecting' | 'listening' | 'finishing'

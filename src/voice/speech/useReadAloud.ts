@@ -11,7 +11,7 @@ const glance = 300
 const isSpeakable = (text: string) =>
   cleanTextForSpeech(text.slice(0, glance)) !== '' || cleanTextForSpeech(text) !== ''
 
-export interface ReadAloudControl {
+interface ReadAloudControl {
   state: 'idle' | 'loading' | 'playing' | 'buffering'
   /** There is nothing in the text to read. */
   disabled: boolean

@@ -27,10 +27,10 @@ const aboutPeople = ['conv', 'group-agents']
 const aboutRecords = ['result-notification', 'workbench-tasks', 'workbenches']
 
 /** Whether somebody of a group may have come, gone or got another name. */
-export const rosterNeedsRefresh = ({ conv, event = '' }: ImEvent, group: string) =>
+const rosterNeedsRefresh = ({ conv, event = '' }: ImEvent, group: string) =>
   aboutPeopleAnywhere.includes(event) || (conv === group && aboutPeople.includes(event))
 
-export function changeOf(event: ImEvent, group: string): WorkbenchChange | undefined {
+function changeOf(event: ImEvent, group: string): WorkbenchChange | undefined {
   const { conv, event: name = '' } = event
   const people = rosterNeedsRefresh(event, group)
   const records = conv === group && aboutRecords.includes(name)

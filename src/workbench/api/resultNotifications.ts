@@ -16,7 +16,7 @@ export interface ResultNotification {
   origin?: { kind?: string }
 }
 
-export interface ResultNotificationPage {
+interface ResultNotificationPage {
   notifications: readonly ResultNotification[]
   /** There may be more. */
   isFull: boolean
@@ -46,7 +46,7 @@ export function resultNotificationText({ kind, origin }: Pick<ResultNotification
 
 const fullPage = 100
 
-export async function fetchResultNotifications(
+async function fetchResultNotifications(
   request: WorkbenchRequest,
   since = 0,
 ): Promise<ResultNotificationPage> {
@@ -68,7 +68,7 @@ export async function fetchResultNotifications(
  * Shows each notification once, in its order, and remembers how far it came across starts. Calls during a pass
  * lead to one more; a failure ends the pass.
  */
-export function resultNotificationPump(
+function resultNotificationPump(
   storage: KeyValueStore,
   accountKey: string,
   fetchPage: (since: number) => Promise<ResultNotificationPage>,

@@ -40,14 +40,14 @@ const mostActions = 25
 const longest = { actionDetail: 120, actionLabel: 48, fileId: 256, imageName: 120, retryQuestion: 2000 }
 
 /** In UTF-16 units, the "…" included; a character is never halved. */
-export const clipWithEllipsis = (text: string, max: number) =>
+const clipWithEllipsis = (text: string, max: number) =>
   text.length <= max ? text : `${cutToUnits(text, max - 1)}…`
 
 let assistantMessageSeq = 0
 export const messageId = (kind: 'a' | 'e' | 'u', at: number) => `${kind}-${at}-${++assistantMessageSeq}`
 
 /** Without the addresses that hold for this page alone. */
-export function sanitizeAssistantImages(list: unknown): AssistantImageRef[] {
+function sanitizeAssistantImages(list: unknown): AssistantImageRef[] {
   const images = new Map<string, AssistantImageRef>()
   for (const value of Array.isArray(list) ? list.slice(0, workbenchAskMaxImages) : []) {
     if (!isRecord(value) || typeof value.fileId !== 'string') continue

@@ -4,7 +4,7 @@ import { parseJson } from '#shared/json.ts'
 import { finiteNumber, isRecord } from '#shared/records.ts'
 
 /** Where the orb rests: at a side, and how far down. It holds however large the screen is. */
-export interface OrbPosition {
+interface OrbPosition {
   side: 'left' | 'right'
   /** From 0 to 1. */
   yRatio: number
@@ -29,7 +29,7 @@ export interface OrbRoom extends Size {
   floor: number
 }
 
-export const orbSize = 52
+const orbSize = 52
 const margin = 14
 const headerHeight = 64
 /** What stands along the lower edge at least: the dock or a composer of one line. */

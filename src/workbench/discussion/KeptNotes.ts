@@ -7,7 +7,7 @@ import type { MentionRecord } from './MentionDraft.ts'
 import type { ReplyTarget } from './replyTarget.ts'
 
 /** What somebody is writing about a result or a task. */
-export interface KeptNote {
+interface KeptNote {
   draft: string
   mentions: readonly MentionRecord[]
   target?: ReplyTarget

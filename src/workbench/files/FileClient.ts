@@ -10,7 +10,7 @@ import type { CommentFile } from '../records/comment.ts'
 import { fileAttachment, pickAttachments } from './draftAttachment.ts'
 
 /** A file that is shown on a page of its own. */
-export interface OpenedFile extends Pick<CommentFile, 'name' | 'size'> {
+interface OpenedFile extends Pick<CommentFile, 'name' | 'size'> {
   /** Tells files of one name apart. */
   key: string
   load(): Promise<Blob>

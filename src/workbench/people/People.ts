@@ -10,7 +10,7 @@ import type { GroupRosterEntry } from './groupRosterLoader.ts'
 import { PolledLoad } from './PolledLoad.ts'
 import { nobodyAtWork, type RosterFocus, rosterFocus } from './rosterFocus.ts'
 
-export interface PeopleView {
+interface PeopleView {
   /** AI colleagues first, then bots, then people. */
   members: readonly GroupRosterEntry[]
   bySaver: ReadonlyMap<SaverKey, GroupRosterEntry>

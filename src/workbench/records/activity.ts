@@ -66,7 +66,7 @@ export interface BotActivity {
   queuedCount: number
 }
 
-export interface ColleagueSummary {
+interface ColleagueSummary {
   id: string
   /** There is work in the background. */
   background: boolean

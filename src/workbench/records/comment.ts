@@ -88,7 +88,7 @@ export function readCommentFile(value: unknown): CommentFile | undefined {
 export const readFileTicket = ({ expiresAt, name, url }: Record<string, unknown>): FileTicket =>
   definedFields({ url: textOf(url), name: filledText(name), expiresAt: timeOf(expiresAt) || undefined })
 
-export function readWorkApproval(value: unknown): WorkApproval | undefined {
+function readWorkApproval(value: unknown): WorkApproval | undefined {
   if (!isRecord(value)) return undefined
   const [colleagueId, taskId] = [filledText(value.colleagueId), filledText(value.taskId)]
   const status = statuses.find((known) => known === value.status)
@@ -125,7 +125,7 @@ export function readResultComment(value: unknown): ResultComment | undefined {
 }
 
 /** Newest comments first. */
-export interface CommentsPage {
+interface CommentsPage {
   comments: readonly ResultComment[]
   /** Leads to older ones. */
   nextCursor?: string

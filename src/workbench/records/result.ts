@@ -111,7 +111,7 @@ export function readResultVersion(value: unknown): ResultVersion | undefined {
 }
 
 /** Some consecutive rows of the list, by what their tags add up to. */
-export interface ResultDigestBlock {
+interface ResultDigestBlock {
   length: number
   digest: string
   /** A list that is asked for from here goes on after the block. */

@@ -19,7 +19,7 @@ export interface TaskBatch {
 }
 
 /** What somebody does for a task. */
-export interface TaskWork {
+interface TaskWork {
   /** By which it is approved and stopped. */
   id: string
   state: TaskWorkState
@@ -123,7 +123,7 @@ function readBatch(value: unknown): TaskBatch | undefined {
   })
 }
 
-export function readTaskWork(value: unknown): TaskWork | undefined {
+function readTaskWork(value: unknown): TaskWork | undefined {
   if (!isRecord(value)) return undefined
   const [id, state] = [filledText(value.id), taskWorkStates.find((known) => known === value.state)]
   if (!id || !state) return undefined

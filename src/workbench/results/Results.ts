@@ -13,7 +13,7 @@ import { writeResult } from './writeResult.ts'
 const longestSearch = 512
 const pauseMs = 200
 
-export interface ResultsView extends ResultListView {
+interface ResultsView extends ResultListView {
   /** As it is typed. */
   search: string
   /** What the results on screen were searched for; empty for all of them. */

@@ -7,7 +7,7 @@ import { perWorkbench, type Workbench } from '../Workbench.ts'
 
 export type DrawerName = 'tasks' | 'results'
 
-export interface NavigationView {
+interface NavigationView {
   /** The result that is open. */
   result?: WorkbenchResult
   /** The task that is open. */

@@ -14,7 +14,7 @@ import { hasWorkEndedWell } from './hasWorkEndedWell.ts'
 import { type LiveStageItem, liveStageItems } from './liveStageItems.ts'
 import { liveTasksOf } from './liveTasks.ts'
 
-export interface LiveStageView {
+interface LiveStageView {
   /** What somebody works on now. */
   current: readonly LiveStageItem[]
   /** Where work has ended lately, the newest first. */

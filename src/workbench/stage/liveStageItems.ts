@@ -42,7 +42,7 @@ export interface LiveStageItem {
   finishedAt?: number
 }
 
-export interface LiveStageSources {
+interface LiveStageSources {
   liveTasks: readonly LiveTaskEntry[]
   /** Those of the list first, then others that are worked on. */
   results: readonly WorkbenchResult[]
@@ -94,10 +94,7 @@ export function liveStageItems(sources: LiveStageSources): LiveStageItem[] {
 }
 
 /** Who works on a result, be it that the relay tells so or the discussion that is open. */
-export function saversAtWorkOn(
-  resultId: string,
-  { focus, presence }: Pick<LiveStageSources, 'focus' | 'presence'>,
-) {
+function saversAtWorkOn(resultId: string, { focus, presence }: Pick<LiveStageSources, 'focus' | 'presence'>) {
   const discussed = presence.resultId === resultId ? presence.activeIds : []
   const workers = [...(focus.activeResultMap.get(resultId) ?? []), ...discussed]
   return { savers: [...new Set(workers.map(saverOfWorker))], fromDiscussion: discussed.length > 0 }

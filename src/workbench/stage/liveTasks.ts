@@ -11,7 +11,7 @@ export interface LiveTaskEntry {
   fromComment: boolean
 }
 
-export interface LiveTasksView {
+interface LiveTasksView {
   openCount: number
   liveTasks: readonly LiveTaskEntry[]
 }

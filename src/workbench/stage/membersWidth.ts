@@ -8,12 +8,12 @@ const columns = ['roster', 'cards', 'list', 'mobileRoster'] as const
 export const mobileRosterMinWidth = 172
 export const mobileRosterMaxWidth = 380
 /** Always left to what stands beside the members. */
-export const mobileContentMinWidth = 260
+const mobileContentMinWidth = 260
 
 type ColumnSplit = Partial<Record<(typeof columns)[number], number>>
 
 /** Widths of columns as they are kept, those of other layouts too. */
-export function sanitizeColumnSplit(value: unknown): ColumnSplit {
+function sanitizeColumnSplit(value: unknown): ColumnSplit {
   if (!isRecord(value)) return {}
   const known = columns.flatMap((name) => {
     const width = value[name]

@@ -9,7 +9,7 @@ const secretNames = /signature|credential|token|^(?:sig|ossaccesskeyid|awsaccess
 const mostInOne = 30
 
 /** A part of a text that would let whoever reads it in. */
-export interface SecretAddress {
+interface SecretAddress {
   start: number
   end: number
   /** All that is shown of it. */

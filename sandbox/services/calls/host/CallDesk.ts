@@ -7,7 +7,7 @@ import type { Computer } from '../../../computer/computer.ts'
 import { type Call, Refusal } from '../../../computer/method.ts'
 import { stateOf } from '../../../core/stateOf.ts'
 
-export interface CallTask {
+interface CallTask {
   runId: string
   session: Session
   prompt: string

@@ -42,7 +42,7 @@ export interface Mail extends Letter {
   unread: boolean
 }
 
-export const folderNames = ['INBOX', 'Sent', 'Drafts', 'Deleted Items', 'Junk Email', 'Archive'] as const
+const folderNames = ['INBOX', 'Sent', 'Drafts', 'Deleted Items', 'Junk Email', 'Archive'] as const
 export type FolderName = (typeof folderNames)[number]
 
 /** Mails of a mailbox, oldest first. */

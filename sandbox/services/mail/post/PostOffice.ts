@@ -11,7 +11,7 @@ import { type Address, Mailbox } from './Mailbox.ts'
  * Part of every secret here, passwords and tokens alike. The played phone looks for it wherever the app writes or
  * sends something in the clear.
  */
-export const secretMark = 'sandboxmailcode'
+const secretMark = 'sandboxmailcode'
 export const usualPassword = `${secretMark}1`
 
 const hour = 3_600_000
@@ -19,7 +19,7 @@ const hour = 3_600_000
 /** Domains whose servers a phone finds by itself; those of any other have to be entered by hand. */
 const knownDomains = ['163.com', '126.com', 'qq.com', 'gmail.com', 'outlook.com', 'icloud.com', 'yahoo.com']
 
-export interface ServerAddress {
+interface ServerAddress {
   host: string
   port: number
   encryption: 'tls' | 'starttls' | 'none'

@@ -8,7 +8,7 @@ const people: Address[] = cast
   .filter(({ username }) => username !== 'demo')
   .map(({ username, name }) => ({ name, address: addressOf(username) }))
 
-export const imageHost = 'https://img.juniper-mail.cn'
+const imageHost = 'https://img.juniper-mail.cn'
 
 const paper = (title: string, rows: string) => `<table width="600" align="center" cellpadding="8">
 <tr><td><img src="${imageHost}/banner/${encodeURIComponent(title)}.png" alt="${title}" width="584"></td></tr>

@@ -3,7 +3,7 @@ import type { World } from '../../../core/world.ts'
 import type { ApprovalType } from '../approvalTypes.ts'
 import { type Organisation, organisationsIn, tellOffice } from '../state.ts'
 
-export interface StepEntry {
+interface StepEntry {
   stepNo: number
   status: 'approved' | 'pending' | 'rejected' | 'skipped'
   /** A user name, or that of an AI colleague. */

@@ -2,7 +2,7 @@ import type { ApprovalType } from '../approvalTypes.ts'
 import type { Organisation } from '../state.ts'
 
 /** Edited on computers only: with so much money in a field, others decide. */
-export interface Branch {
+interface Branch {
   field: string
   atLeast: number
   steps: ApprovalType['flow']['steps']

@@ -20,7 +20,7 @@ export interface ShiftGroup {
   nextDayGrace?: Record<string, unknown>
 }
 
-export interface FieldRecord {
+interface FieldRecord {
   readonly id: string
   approvalId: string
   place: string
@@ -35,7 +35,7 @@ export interface Punch {
   field?: FieldRecord
 }
 
-export type DayPunches = { [Kind in PunchKind]?: Punch }
+type DayPunches = { [Kind in PunchKind]?: Punch }
 
 export interface SpecialDay {
   day: string

@@ -42,7 +42,7 @@ const css =
 const yuan = (cents: number) => (cents / 100).toLocaleString('en-US', { minimumFractionDigits: 2 })
 
 /** What a desktop sends once its model has read a payroll sheet. */
-export function importPayroll(
+function importPayroll(
   world: World,
   organisation: Organisation,
   month: string,

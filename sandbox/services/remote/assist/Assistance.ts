@@ -9,7 +9,7 @@ import type { FriendLink } from './FriendLink.ts'
 const invitedMs = 10 * 60_000
 const assistedMs = 60 * 60_000
 
-export type Direction = 'invite' | 'request'
+type Direction = 'invite' | 'request'
 type Ending = 'cancelled' | 'declined' | 'ended' | 'expired'
 type State = 'pending' | 'accepted' | 'active' | Ending
 

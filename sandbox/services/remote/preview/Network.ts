@@ -5,7 +5,7 @@ import { stateOf } from '../../../core/stateOf.ts'
 import { DevServer } from './DevServer.ts'
 
 /** Where the computer's development server listens, as the computer knows it. */
-export const devServerPort = 3000
+const devServerPort = 3000
 const ownNames = new Set(['127.0.0.1', 'localhost'])
 
 /** What a simulated computer can reach: its own development server, while that runs, and nothing else. */

@@ -16,7 +16,7 @@ export interface Photo {
   addedAt: number
 }
 
-export interface Album {
+interface Album {
   id: string
   kind: string
   key?: string

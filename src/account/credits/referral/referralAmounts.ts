@@ -7,7 +7,7 @@ interface DisplayCurrency {
   cnyPerUnit: number
 }
 
-export const referralCurrencySymbols: ReadonlyMap<string, string> = new Map([
+const referralCurrencySymbols: ReadonlyMap<string, string> = new Map([
   ['gbp', '£'],
   ['usd', '$'],
   ['eur', '€'],

@@ -10,7 +10,7 @@ import { openRequest } from './openRequest.ts'
 import { failure, type PayNote } from './payNote.ts'
 import { recoverUnfinishedPurchases } from './storeKitPurchases.ts'
 
-export interface AppStoreTopUpView {
+interface AppStoreTopUpView {
   /** Whether there is something to buy; unknown at first. */
   ready?: boolean
   products: readonly CreditProduct[]

@@ -12,14 +12,14 @@ import { payableUrl } from './payableUrl.ts'
 import { failure, type PayNote } from './payNote.ts'
 
 /** A page of somebody else, over the app or beside it. */
-export interface CheckoutPage {
+interface CheckoutPage {
   show(url: string): unknown
   /** Before there was anything to show. */
   close(): void
 }
 
 /** Opens it on the tap; `onClosed` hears of the end of one that lies over the app. */
-export const openCheckoutPage = (onClosed: () => void): CheckoutPage =>
+const openCheckoutPage = (onClosed: () => void): CheckoutPage =>
   isNativeApp ? pageOverApp(onClosed) : openTabOnTap(tr('处理中…'))
 
 const pageOverApp = (onClosed: () => void): CheckoutPage => ({

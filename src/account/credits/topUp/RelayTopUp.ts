@@ -13,7 +13,7 @@ import { wechatPageUrl } from './wechatRoads.ts'
 
 export type PaymentMethod = 'wechat' | 'stripe'
 
-export interface RelayTopUpView {
+interface RelayTopUpView {
   /** Whether cards can be used; unknown at first. */
   ready?: boolean
   /** The relay couldn't be asked for it. */

@@ -7,7 +7,7 @@ interface BrowserTraits {
 }
 
 /** Which of WeChat's checkout pages suits this browser. */
-export function wechatPageKind({ userAgent, platform, maxTouchPoints }: BrowserTraits) {
+function wechatPageKind({ userAgent, platform, maxTouchPoints }: BrowserTraits) {
   if (/MicroMessenger/i.test(userAgent)) return 'jsapi'
   const isPhone = /Android|iPhone|iPad|iPod|Mobile/i.test(userAgent)
   // An iPad says that it is a Mac.

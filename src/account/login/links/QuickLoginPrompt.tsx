@@ -16,7 +16,7 @@ interface Props {
   appleSupported?: boolean
 }
 
-export const shouldSuggestQuickLogin = (suggested: boolean | undefined, providers: readonly Provider[]) =>
+const shouldSuggestQuickLogin = (suggested: boolean | undefined, providers: readonly Provider[]) =>
   suggested === true && providers.length > 0
 
 /** Offers to add Apple or Google to an account that the relay says had better have one. */

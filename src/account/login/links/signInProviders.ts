@@ -8,8 +8,7 @@ export const providerLabel: Record<Provider, string> = {
   google: '使用 Google 账号继续',
 }
 
-export const appleSignInAvailable = () =>
-  nativePlatform === 'ios' && nativePlugin('AppleSignIn') !== undefined
+const appleSignInAvailable = () => nativePlatform === 'ios' && nativePlugin('AppleSignIn') !== undefined
 
 /** The other services that this phone can sign in with, in their order. */
 export const signInProviders = (

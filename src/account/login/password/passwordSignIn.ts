@@ -18,7 +18,7 @@ import { bytesToBase64 } from '#shared/text/base64.ts'
 const loginTimeoutMs = 20_000
 const timedOut = '请求超时'
 
-export interface PasswordSignIn {
+interface PasswordSignIn {
   relayUrl: string
   username: string
   password: string

@@ -20,7 +20,7 @@ const scanPages = 8
 const scanPage = 100
 const enoughTurns = 16
 
-export interface OutlineView {
+interface OutlineView {
   /** The session's turns as the computer lists them; it may not be able to. */
   session: readonly NavigatorTurn[]
   /** Turns of the archive that are known beside the loaded ones. */

@@ -6,9 +6,9 @@ const nextHoldMs = 680
 const addedMs = 1200
 
 /** What the rail offers at its top: nothing, soon a load, one under way, or no more to load. */
-export type RailEdge = 'idle' | 'arming' | 'loading' | 'done'
+type RailEdge = 'idle' | 'arming' | 'loading' | 'done'
 
-export interface RailView {
+interface RailView {
   /** The tick under the finger; -1 without one. */
   tick: number
   edge: RailEdge
@@ -16,7 +16,7 @@ export interface RailView {
   added: number
 }
 
-export interface RailScene {
+interface RailScene {
   /** The places of all turns that are known. */
   turns: readonly number[]
   hasEarlier: boolean

@@ -10,7 +10,7 @@ const fewestEntries = 16
 const mostEntries = 28
 const messagesBefore = 3
 
-export interface JumpParts {
+interface JumpParts {
   binding: Pick<ConversationBinding, 'hostCommand' | 'id' | 'worldParams'>
   transcript: Pick<TranscriptStore, 'reveal' | 'snapshot'>
   archive: Pick<ArchiveStore, 'generation' | 'mergeArchiveItems' | 'snapshot'>

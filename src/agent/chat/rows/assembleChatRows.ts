@@ -24,7 +24,7 @@ export interface RunRow {
 }
 
 /** Several models deliberated before the assistant answered. */
-export interface FusionRow {
+interface FusionRow {
   kind: 'fusion'
   run: StoredFusionRun
   /** The same as the present turn tells it, which may be ahead. */

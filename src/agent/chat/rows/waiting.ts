@@ -56,7 +56,7 @@ interface QueueState {
   host?: QueueDrainState
 }
 
-export interface QueueHold {
+interface QueueHold {
   /** Notices from the background that wait too. */
   heldWakes?: number
   /** What went wrong with the last turn. */

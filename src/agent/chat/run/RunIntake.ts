@@ -11,7 +11,7 @@ import { type AskEvent, type ConversationEvent, isRunProgressEvent, readStreamEv
 export type NextFrame = (action: () => void) => () => void
 
 /** What others want to hear of a run. */
-export interface RunNews {
+interface RunNews {
   /** The computer works on it. */
   progress(): void
   /** A message that was handed to it has been read. */
@@ -20,7 +20,7 @@ export interface RunNews {
   replied(text: string): void
 }
 
-export interface IntakeParts {
+interface IntakeParts {
   run: RunStore
   transcript: TranscriptStore
   speed: Pick<RunSpeedTracker, 'attach' | 'feed'>

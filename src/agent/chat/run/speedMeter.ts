@@ -47,7 +47,7 @@ interface CallOptions {
 }
 
 /** Estimates how fast a model writes from the text that arrives, unmoved by text that arrives all at once. */
-export class OutputSpeedMeter {
+class OutputSpeedMeter {
   #isOpen = false
   #lastAt: number | undefined
   readonly #toolArgs = new Set<string>()

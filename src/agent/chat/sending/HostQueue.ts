@@ -10,13 +10,13 @@ import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { HostQueueItem, UserInput } from '../model.ts'
 
-export interface HostQueueView {
+interface HostQueueView {
   items: readonly HostQueueItem[]
   /** Whether the computer lets the queue go on; none from older computers, or once a run shows that it does. */
   drain?: QueueDrainState
 }
 
-export interface QueueNews {
+interface QueueNews {
   /** Something left the queue that nobody here cancelled, and so it runs now. */
   hasStarted: boolean
   /** Messages of this phone that stand in the queue, whatever the computer calls them. */

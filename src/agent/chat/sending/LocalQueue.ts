@@ -5,7 +5,7 @@ import { Store } from '#shared/Store.ts'
 import type { LocalQueueEntry, UserInput } from '../model.ts'
 import { hasContent, parseStoredList, readImages, readStoredInput, withoutCredentials } from './userInput.ts'
 
-export interface LocalQueueView {
+interface LocalQueueView {
   entries: readonly LocalQueueEntry[]
   /** The messages wait until the user lets them go on. */
   held: boolean

@@ -30,7 +30,7 @@ import { type TurnParts, TurnRunner } from './TurnRunner.ts'
 
 const sessionGoesAwayMs = 400
 
-export interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
+interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
   binding: ConversationBinding
   run: RunStore
   notices: ConversationNotices

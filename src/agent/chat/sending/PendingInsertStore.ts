@@ -9,7 +9,7 @@ import { loadPendingMessages, storedForm } from './storedMessages.ts'
 /** A conversation that is opened again writes to the list of the one before, so their changes take turns. */
 const turnsAt = new WeakMap<OutboxStorage, ReturnType<typeof oneAfterAnother>>()
 
-export interface PendingInsertsView {
+interface PendingInsertsView {
   items: readonly PendingUserMessage[]
 }
 
@@ -153,7 +153,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
 }
 
 /** Whether the message has still to be shown beside the transcript. */
-export function pendingStillShown({ id, state }: PendingUserMessage, messages: readonly SessionMessage[]) {
+function pendingStillShown({ id, state }: PendingUserMessage, messages: readonly SessionMessage[]) {
   const message = messages.find((candidate) => candidate.id === id)
   if (!message) return true
   const wasRead = !message.deliveryUnread && (message.insertedMidRun || message.deliveryConsumed)

@@ -16,7 +16,7 @@ import { inputOfEntry } from './userInput.ts'
 const noteMs = 5000
 const cantResume = '没能让电脑接着排队，请稍后再点一次「继续」'
 
-export interface QueueActionParts {
+interface QueueActionParts {
   binding: ConversationBinding
   history: Pick<HostHistory, 'readStatus'>
   run: RunStore

@@ -16,7 +16,7 @@ import { inputOfEntry } from './userInput.ts'
 
 const storageMs = 1500
 
-export interface TurnCourierParts {
+interface TurnCourierParts {
   binding: ConversationBinding
   run: Pick<RunStore, 'running'>
   pending: PendingInsertStore

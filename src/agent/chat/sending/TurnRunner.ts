@@ -19,7 +19,7 @@ import { hasContent } from './userInput.ts'
  * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "unknown": the computer
  * never said anything of it, so it has to be asked.
  */
-export type TurnOutcome = 'taken' | 'refused' | 'unknown'
+type TurnOutcome = 'taken' | 'refused' | 'unknown'
 
 /** What the computer answers to the question for a message. */
 type DeliveryFate = 'inserted' | 'queued' | 'unknown'
@@ -53,7 +53,7 @@ interface Turn {
   isOver: boolean
 }
 
-export interface TurnNews {
+interface TurnNews {
   /** A turn begins, so whatever held up the queue or was wrong before is over. */
   turnBegins(): void
   /** Tells what is wrong; what only keeps the computer out of reach passes by itself. */

@@ -7,7 +7,7 @@ import type { PendingUserMessage } from '../model.ts'
 
 type DeliveryBinding = Pick<ConversationBinding, 'hostCommand' | 'ctl' | 'host' | 'id' | 'worldParams'>
 
-export interface DeliveryOptions {
+interface DeliveryOptions {
   /** It was sent before, so the computer may have it. */
   checkFirst?: boolean
   /** Whether the conversation that asked is still there. */

@@ -4,7 +4,7 @@ import { parseStoredList, readStoredInput, withoutCredentials } from './userInpu
 
 const states: readonly unknown[] = ['unknown', 'queued', 'sent', 'rejected'] satisfies PendingMessageState[]
 
-export const hasSameImagesAsRefs = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
+const hasSameImagesAsRefs = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
   images.length > 0 && images.length === imageRefs.length && imageRefs.every((ref) => validateImageRef(ref))
 
 /** A message on its way as the phone keeps it. */

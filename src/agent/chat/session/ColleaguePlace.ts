@@ -4,7 +4,7 @@ import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationSurroundings } from '../surroundings.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 
-export interface ColleaguePlaceView {
+interface ColleaguePlaceView {
   /** The AI colleague whose conversation this is. */
   id?: string
   /** Who that is; nothing until the roster tells. */

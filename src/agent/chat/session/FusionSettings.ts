@@ -11,16 +11,16 @@ export interface FusionPick {
   label?: string
 }
 
-export interface Fusion {
+interface Fusion {
   models: readonly FusionPick[]
   maxRounds: number
 }
 
-export interface FusionDraft extends Fusion {
+interface FusionDraft extends Fusion {
   enabled: boolean
 }
 
-export interface FusionView {
+interface FusionView {
   /** Why several models can't deliberate here: a computer without a desktop, or an old one. */
   unsupported?: 'cli' | 'old'
   saved?: Fusion

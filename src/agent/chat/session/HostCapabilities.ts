@@ -9,7 +9,7 @@ const fewestImages = 5
 const usualImages = 40
 const answerMs = 8000
 
-export interface CapabilitiesView {
+interface CapabilitiesView {
   /** Commands of the computer's skills. */
   skillCommands: readonly SkillCommand[]
 }

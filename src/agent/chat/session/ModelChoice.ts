@@ -7,7 +7,7 @@ import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 
-export interface ModelScene {
+interface ModelScene {
   options: readonly ModelCard[]
   currentKey?: string
   /** The present model, when it can't be chosen any more. */

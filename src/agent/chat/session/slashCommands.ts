@@ -23,7 +23,7 @@ export const slashCommandsCode: readonly SlashCommand[] = [
   balance,
 ]
 
-export const slashCommandsWorkspace: readonly SlashCommand[] = [
+const slashCommandsWorkspace: readonly SlashCommand[] = [
   help,
   { cmd: '/new', desc: '开始新对话（旧对话会归档,可搜索）' },
   { cmd: '/stop', desc: '停止当前对话（真停；排队中的消息保留，下次开口时一起带上）' },

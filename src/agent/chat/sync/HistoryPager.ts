@@ -24,7 +24,7 @@ const notAdvanced = '历史页未前进，请重试'
 const hasChanged = '历史记录已变化，正在同步，请重试'
 const failedWithoutReason = '历史加载失败，请重试'
 
-export interface PagerView {
+interface PagerView {
   loading: boolean
   /** The entry of the archive before which more was asked for last; none for what comes before the transcript. */
   before?: number
@@ -32,7 +32,7 @@ export interface PagerView {
   error?: string
 }
 
-export interface PagerParts {
+interface PagerParts {
   binding: ConversationBinding
   transcript: TranscriptStore
   archive: ArchiveStore

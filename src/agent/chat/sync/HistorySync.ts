@@ -23,7 +23,7 @@ const copyReadMs = 1500
 const statusAgainMs = 800
 const goesOnMs = 1000
 
-export interface SyncView {
+interface SyncView {
   /** Nobody knows yet whether this is the newest state. */
   syncing: boolean
   /** The computer couldn't be asked. */

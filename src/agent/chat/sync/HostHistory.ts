@@ -17,7 +17,7 @@ export interface HostRun {
   runId: string
 }
 
-export interface HostHistoryParts {
+interface HostHistoryParts {
   binding: ConversationBinding
   transcript: TranscriptStore
   /** Whether the computer sends only what changed. */

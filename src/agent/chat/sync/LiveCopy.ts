@@ -67,7 +67,7 @@ export function restoredRun(live: LiveRun): LiveRun {
 }
 
 /** The dividers come again with the transcript. */
-export function withoutCompaction(live: LiveRun): LiveRun {
+function withoutCompaction(live: LiveRun): LiveRun {
   const isDivider = ({ kind }: LiveRunBlock) => kind === 'compaction'
   const start = live.currentMessageStart
   const dropped = start ? live.blocks.slice(0, start.block).filter(isDivider).length : 0

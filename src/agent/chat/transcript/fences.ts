@@ -39,7 +39,7 @@ export class WindowFence {
   }
 }
 
-export interface PageMarks {
+interface PageMarks {
   expectedGeneration?: string
   storageGeneration?: string
   expectedMessageId?: string

@@ -35,7 +35,7 @@ export function earlierMessages(
 }
 
 /** Messages that the list leaves out at one place. */
-export interface EarlierGap {
+interface EarlierGap {
   /** The entry of the archive that follows it; none where the transcript does. */
   before?: number
   count: number

@@ -18,7 +18,7 @@ export type ClaudeController = ComputerController &
     'abortClaude' | 'answerClaudePermission' | 'createClaude' | 'runClaude' | 'subscribeOn' | 'watchHost'
   >
 
-export interface ClaudePrompt {
+interface ClaudePrompt {
   prompt: string
   images: readonly ClaudeImage[]
   /** What the phone calls the turn. */

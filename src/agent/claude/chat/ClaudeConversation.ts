@@ -21,7 +21,7 @@ import { FolderTrust } from './FolderTrust.ts'
 import { followTurn } from './followTurn.ts'
 import { shownMessages } from './shownMessages.ts'
 
-export interface ClaudePlace {
+interface ClaudePlace {
   /** The computer that has the session, whichever is selected. */
   device: string
   /** None until the first message has made one. */
@@ -29,7 +29,7 @@ export interface ClaudePlace {
   cwd: string
 }
 
-export interface ClaudeConversationView {
+interface ClaudeConversationView {
   id?: string
   cwd: string
   session?: ClaudeSession

@@ -12,7 +12,7 @@ export interface ClaudeRequest extends ClaudePermissionRequest {
   error?: string
 }
 
-export interface ClaudeRunView {
+interface ClaudeRunView {
   running: boolean
   /** The user's message that began it, until the transcript has it. */
   sent?: ClaudeMessage

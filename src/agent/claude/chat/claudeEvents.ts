@@ -13,7 +13,7 @@ export interface ClaudePermissionRequest {
 }
 
 /** What the chat takes from an event of a turn. */
-export interface ClaudeStreamEvent {
+interface ClaudeStreamEvent {
   /** The computer's own id of the turn. */
   runId?: string
   /** A further piece of the reply. */

@@ -3,8 +3,8 @@ import { base64ByteLength } from '#media/picker/options/sizeChecks.ts'
 const mib = 1024 * 1024
 
 export const claudeMaxImagesPerSend = 4
-export const claudeMaxImageBytes = 4 * mib
-export const claudeMaxImageBytesPerSend = 12 * mib
+const claudeMaxImageBytes = 4 * mib
+const claudeMaxImageBytesPerSend = 12 * mib
 
 type Images = readonly { dataBase64: string }[]
 

@@ -31,7 +31,7 @@ export function toolStepLine(name: string, input: Readonly<Record<string, unknow
   return `[工具] ${name} \`${short.replaceAll('`', "'")}\``
 }
 
-export function readToolStep(line: string): ToolStep | undefined {
+function readToolStep(line: string): ToolStep | undefined {
   const [, name, detail] = toolStepPattern.exec(line.trim()) ?? []
   return name === undefined ? undefined : { name, ...(detail && { detail }) }
 }

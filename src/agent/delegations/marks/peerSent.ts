@@ -4,7 +4,7 @@ import type { Translate } from '#shared/text/translate.ts'
 import { usualHopLimit } from '#shared/transcript/envelopes/envelopes.ts'
 
 /** A message that the assistant has sent to a colleague, as the computer tells it beside the call's result. */
-export interface PeerSentDetails {
+interface PeerSentDetails {
   toName: string
   toTitle?: string
   text: string
@@ -62,7 +62,7 @@ const waits: Readonly<Record<string, string>> = {
   'queued-held': '对方被停止了，等你继续后读',
 }
 
-export interface PeerStatus {
+interface PeerStatus {
   text: string
   tone: 'ok' | 'wait' | 'warn'
 }

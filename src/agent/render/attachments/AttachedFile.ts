@@ -26,7 +26,7 @@ export interface FileRoad {
   goneText: string
 }
 
-export interface AttachedFileView {
+interface AttachedFileView {
   facts?: FileFacts
   /** How far a transfer has got. */
   percent?: number

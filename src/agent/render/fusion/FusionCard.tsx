@@ -146,7 +146,7 @@ const Dot = ({ speaker }: { speaker: number }) => (
 )
 
 /** A question on which the models are heard once more. */
-export function FusionConsultTag({ question }: { question: string }) {
+function FusionConsultTag({ question }: { question: string }) {
   const tr = useTr()
   return (
     <p className={styles.consult}>

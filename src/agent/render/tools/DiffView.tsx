@@ -2,7 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import styles from './diff.module.css'
 import { diffRows } from './diff.ts'
 
-export const diffRowCap = 200
+const diffRowCap = 200
 
 const kinds = { ' ': undefined, '-': 'removed', '+': 'added' } as const
 const marks = { ' ': '', '-': '−', '+': '+' } as const

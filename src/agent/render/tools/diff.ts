@@ -4,7 +4,7 @@ export interface DiffRow {
 }
 
 /** Lines that stayed the same and aren't shown. */
-export type DiffGap = 'gap'
+type DiffGap = 'gap'
 
 const context = 3
 /** So many pairs of lines are compared; larger changes are shown as one block. */
@@ -60,7 +60,7 @@ export function lcsLineDiff(old: readonly string[], fresh: readonly string[]): D
 }
 
 /** Leaves out unchanged lines that are far from any change. */
-export function foldDiffContext(rows: readonly DiffRow[], lines = context): (DiffRow | DiffGap)[] {
+function foldDiffContext(rows: readonly DiffRow[], lines = context): (DiffRow | DiffGap)[] {
   if (rows.length <= foldedFrom) return [...rows]
   const near = new Uint8Array(rows.length)
   rows.forEach(({ sign }, row) => {

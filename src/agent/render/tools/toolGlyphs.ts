@@ -1,4 +1,4 @@
-export interface ToolGlyph {
+interface ToolGlyph {
   glyph: string
   /** To be translated. */
   verb: string

@@ -15,7 +15,7 @@ export interface WidgetPage {
   html: string
 }
 
-export interface WidgetView {
+interface WidgetView {
   shown: WidgetPage
   /** Loads out of sight and takes the place of the shown one when it is drawn. */
   next?: WidgetPage

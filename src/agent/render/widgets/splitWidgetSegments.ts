@@ -1,6 +1,6 @@
 import { isBlank } from '#shared/text/whitespace.ts'
 
-export type WidgetSegment = { kind: 'md'; text: string } | { kind: 'widget'; html: string }
+type WidgetSegment = { kind: 'md'; text: string } | { kind: 'widget'; html: string }
 
 /** Cuts a reply into words and the small pages that the model writes into it; the last page may still grow. */
 export function splitWidgetSegments(text: string): WidgetSegment[] {

@@ -30,7 +30,7 @@ interface View {
 }
 
 /** What the computer didn't do, and why. */
-export interface SessionsError {
+interface SessionsError {
   task: 'load' | 'delete'
   reason: string
 }

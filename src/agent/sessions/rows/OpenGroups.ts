@@ -13,7 +13,7 @@ const most = 200
 type Keys = ReadonlySet<string>
 
 /** Groups that are open without having been opened. */
-export interface ForcedGroups {
+interface ForcedGroups {
   /** Names the reason. What the user closed of them stays closed as long as it is the same. */
   reason: string
   keys: Keys

@@ -78,7 +78,7 @@ export function ProjectGroupList(props: Props) {
 const strengths = ['running', 'error', 'done'] as const
 
 /** What a closed group shows of its sessions. */
-export const collapsedGroupMark = (
+const collapsedGroupMark = (
   sessions: readonly SessionListRow[],
   marks: ReadonlyMap<string, SessionJobState>,
 ) => strengths.find((state) => sessions.some(({ id }) => marks.get(id) === state))

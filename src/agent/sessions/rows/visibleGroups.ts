@@ -13,7 +13,7 @@ export interface RowHeights {
   gap: number
 }
 
-export interface VisibleGroup {
+interface VisibleGroup {
   group: ProjectGroup
   /** Its sessions from this place to the other are drawn. */
   from: number

@@ -11,7 +11,7 @@ const pauseMs = 300
 const sessionListMax = 600
 
 /** How far the computer has searched its history for one text. */
-export interface HostSearchState {
+interface HostSearchState {
   query: string
   /** "legacy": the computer is too old to search. */
   state: 'pending' | 'done' | 'offline' | 'legacy'
@@ -129,7 +129,7 @@ export class HistorySearch extends Store<View> {
 }
 
 /** An older computer sends its plain list, whatever is searched for. */
-export function parseSessionSearchReply(reply: unknown) {
+function parseSessionSearchReply(reply: unknown) {
   const isAnswer = isRecord(reply) && reply.queryApplied === true
   const sessions = isAnswer ? reply.sessions : reply
   if (!Array.isArray(sessions)) return undefined

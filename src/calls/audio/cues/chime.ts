@@ -8,7 +8,7 @@ const partials = [
 ]
 
 /** Rings once; the answer is how many seconds it takes. */
-export function callChime(context: AudioContext): number {
+function callChime(context: AudioContext): number {
   const start = context.currentTime + marginSeconds
   for (const { hertz, loudness, seconds } of partials) {
     const tone = new OscillatorNode(context, { frequency: hertz })

@@ -1,5 +1,5 @@
 /** What all clocks say at one moment, in milliseconds. */
-export interface ClockReading {
+interface ClockReading {
   /** The time of day, which jumps when it is corrected. */
   wall: number
   /** Never jumps, but stands still on some devices while they sleep. */

@@ -14,7 +14,7 @@ import { CaptureFrames, cancelsNoEcho } from './CaptureFrames.ts'
 
 const latencySeconds = 0.15
 
-export interface CaptureHandlers {
+interface CaptureHandlers {
   /** 20 ms for the speech service, in the form of the page's own call microphone. */
   onFrame(frame: string): void
   /** The same 20 ms for the recording, at 24 kHz. */

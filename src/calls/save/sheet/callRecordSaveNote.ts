@@ -7,7 +7,7 @@ import { callSaveUploadPercent } from '../callSaveState.ts'
 import { withReason } from '../saveReasons.ts'
 import { callSaveSettledText, failureOf, hasAudio, saveStateOf } from './saveTexts.ts'
 
-export interface CallRecordSaveNote {
+interface CallRecordSaveNote {
   text: string
   failed: boolean
 }

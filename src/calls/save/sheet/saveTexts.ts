@@ -26,7 +26,7 @@ const isSettledPaused = (entry: CallSaveView) => entry.phase === 'paused' && isH
 export const hasAudio = ({ pcmBytes }: Pick<CallSaveView, 'pcmBytes'>) => pcmBytes > 0
 
 /** The words of the call aren't on the computer yet either. */
-export const isTranscriptPending = (entry: CallSaveView) =>
+const isTranscriptPending = (entry: CallSaveView) =>
   (entry.spoolLost === true || !isCallSaveFinalized(entry)) &&
   entry.lastError?.includes('通话文字还没保存到电脑上') === true
 
@@ -37,7 +37,7 @@ export const isUploading = (entry: CallSaveView) =>
 export const savedText = (withAudio: boolean, tr: Translate) =>
   withAudio ? tr('通话录音已保存') : tr('通话记录已保存')
 
-export function callSavePhaseText(entry: CallSaveView, tr: Translate): string {
+function callSavePhaseText(entry: CallSaveView, tr: Translate): string {
   switch (entry.phase) {
     case 'recording':
       return tr('通话中')

@@ -1,7 +1,7 @@
 import type { CallSpool } from '../../audio/recording.ts'
 
 /** What a recording holds whose writer is gone. */
-export interface SpoolCount {
+interface SpoolCount {
   pcmBytes: number
   segments: number
 }

@@ -1,7 +1,7 @@
 import type { CallVideoConfig } from './callCamera.ts'
 
 /** What the platform's encoders are asked for. */
-export const videoCodecStrings: Readonly<Record<string, string>> = {
+const videoCodecStrings: Readonly<Record<string, string>> = {
   vp8: 'vp8',
   vp9: 'vp09.00.10.08',
   h264: 'avc1.42E01F',

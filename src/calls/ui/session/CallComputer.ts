@@ -8,7 +8,7 @@ import type { CallTaskRunRequest } from '../../engine/coordinatorIo.ts'
 import { hostSupportsCallDelivery } from '../../engine/deliveryRecords.ts'
 import type { VoiceCallDial } from '../VoiceCallDial.ts'
 
-export type CallController = ComputerController &
+type CallController = ComputerController &
   Pick<MultiNodeController, 'abortOn' | 'getSessionModel' | 'hosts' | 'runOn' | 'voiceCallUrl' | 'watchHost'>
 
 const infoMs = 5000

@@ -8,7 +8,7 @@ const mostWaiting = 40
 const digits = (value: number, count = 2) => String(value).padStart(count, '0')
 
 /** "[voice-call] +812ms ready features=4 at=09:30:05.120" */
-export function callLogLine(ms: number, event: string, values: CallTraceValues, now: Date) {
+function callLogLine(ms: number, event: string, values: CallTraceValues, now: Date) {
   const fields = Object.entries(values).flatMap(([name, value]) =>
     value === undefined ? [] : [` ${name}=${value}`],
   )

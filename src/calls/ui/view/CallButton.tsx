@@ -3,7 +3,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import styles from './CallButton.module.css'
 
-export interface CallButtonProps {
+interface CallButtonProps {
   icon: IconName
   /** Stands under it, except over a picture. */
   label: string

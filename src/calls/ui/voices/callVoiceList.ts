@@ -5,7 +5,7 @@ import { standardCallVoices } from '#shared/calls/standardVoices.ts'
 export type VoiceGender = 'male' | 'female' | 'en' | 'unknown'
 
 /** What the id of a standard voice says. */
-export function voiceGender(id: string): VoiceGender {
+function voiceGender(id: string): VoiceGender {
   if (id.startsWith('en_')) return 'en'
   if (id.includes('_female_')) return 'female'
   return id.includes('_male_') ? 'male' : 'unknown'

@@ -10,7 +10,7 @@ export interface CallVoice {
 }
 
 /** Voices of the speech service itself, of which an account may use some. */
-export const isServiceVoice = (id: string) => id.startsWith('vesso:')
+const isServiceVoice = (id: string) => id.startsWith('vesso:')
 
 export const defaultCallVoiceId = 'ICL_zh_male_fengfashaonian_tob'
 

@@ -6,7 +6,7 @@ const has = (voices: readonly CallVoice[], id: string | undefined): id is string
   voices.some((voice) => voice.id === id)
 
 /** The voice of the last call, as long as it may be used. */
-export function storedCallVoice(voices: readonly CallVoice[], store = keyValue) {
+function storedCallVoice(voices: readonly CallVoice[], store = keyValue) {
   const stored = lastCallVoice('voice', store)
   return has(voices, stored) ? stored : defaultCallVoiceId
 }

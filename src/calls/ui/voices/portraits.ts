@@ -61,7 +61,7 @@ export const callVoiceArt: Readonly<Record<string, Portrait>> = {
   'vesso:6cc93520-3207-4f7a-bca9-2d560b9c306b': ['var(--code-string)', heads.frog, { filled: crown }],
 }
 
-export const callVoiceArtExtra: Readonly<Record<string, Portrait>> = {
+const callVoiceArtExtra: Readonly<Record<string, Portrait>> = {
   zh_female_jiangshujiejie_bigtts: ['var(--code-type)', heads.cat, { filled: innerEars, drawn: glasses }],
   zh_male_jiangshugege_bigtts: ['var(--code-keyword)', heads.owl, { filled: moustache }],
   zh_male_kailangpengyou_bigtts: ['var(--code-string)', heads.bear, { filled: cheeks }],

@@ -52,7 +52,7 @@ export const sketchCanvasPresets = [
   { id: 'square', label: '方形 1:1', width: 1024, height: 1024 },
 ] as const
 
-export type SketchFormat = (typeof sketchCanvasPresets)[number]['id']
+type SketchFormat = (typeof sketchCanvasPresets)[number]['id']
 
 export const emptySketch: SketchDocument = { width: 1280, height: 720, shapes: [] }
 

@@ -32,7 +32,7 @@ import { type Gesture, hasContent, type PadView, selectedText, shownSketch, type
 import { eraserFactor, type SketchTool } from './sketchTools.ts'
 
 /** A text is easier to hit than its box, in px of the screen. */
-export const sketchHitSlop = 12
+const sketchHitSlop = 12
 /** So far a finger strays without moving a text, in px of the screen. */
 const strayPx = 6
 

@@ -12,8 +12,7 @@ import { clampSketchFontSize, type MeasureText, sketchFont, sketchLineHeight } f
 /** Stays free between a text and the edges of the paper. */
 export const sketchTextMargin = 40
 
-export const sketchTextHeight = (text: string, size: number) =>
-  text.split('\n').length * size * sketchLineHeight
+const sketchTextHeight = (text: string, size: number) => text.split('\n').length * size * sketchLineHeight
 
 /** A text with the line breaks that the paper needs. */
 export function wrapSketchText(shape: SketchText, paper: SketchSize, measure: MeasureText): SketchText {

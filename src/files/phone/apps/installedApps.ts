@@ -19,7 +19,7 @@ interface ApkUpload {
   onProgress?: (loaded: number, total: number) => void
 }
 
-export type ApkUploadResult = { ok: true; id: string; size: number } | { ok: false; error: string }
+type ApkUploadResult = { ok: true; id: string; size: number } | { ok: false; error: string }
 
 /** Lets the phone send an app's package to the relay's store of chat files. Whatever goes wrong stands in the result. */
 export async function uploadInstalledApk({

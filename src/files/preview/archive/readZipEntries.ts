@@ -4,10 +4,10 @@ import { Crc32 } from './crc32.ts'
 import type { RangedSource } from './RangedSource.ts'
 import { incompleteText, readZipDirectory, unsupportedText, viewOf, type ZipEntry } from './zipDirectory.ts'
 
-export const zipReadSliceBytes = 16 * 1024
+const zipReadSliceBytes = 16 * 1024
 
 /** Takes the contents of the entries piece by piece; `last` goes with the last piece of each. */
-export type ZipSink = (name: string, bytes: Uint8Array, last: boolean) => void
+type ZipSink = (name: string, bytes: Uint8Array, last: boolean) => void
 
 const headerSignature = 0x04034b50
 const headerBytes = 30

@@ -12,7 +12,7 @@ export interface ZipEntry {
   offset: number
 }
 
-export interface ZipDirectory {
+interface ZipDirectory {
   /** Where the directory begins: everything that it names lies before it. */
   start: number
   entries: ZipEntry[]

@@ -17,7 +17,7 @@ export type LoadFile = (signal: AbortSignal) => Promise<Blob | undefined>
 
 export type ShownDocument = ParsedPreview | { kind: 'pdf'; file: Blob }
 
-export interface PreviewView {
+interface PreviewView {
   phase: 'loading' | 'ready' | 'error'
   /** What is wrong, not yet translated. */
   why?: string

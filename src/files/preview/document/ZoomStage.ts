@@ -3,7 +3,7 @@ import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
 import { clampPreviewZoom, previewZoomStep, scrollAfterZoom } from './previewZoom.ts'
 
-export interface StageView {
+interface StageView {
   zoom: number
   /** The zoom once the fingers rest: what is drawn anew for it takes longer than a frame. */
   rested: number
@@ -11,7 +11,7 @@ export interface StageView {
   width: number
 }
 
-export interface StageElements {
+interface StageElements {
   viewport: HTMLElement
   /** As large as the content looks. */
   area: HTMLElement

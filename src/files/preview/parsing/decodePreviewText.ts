@@ -1,4 +1,4 @@
-export interface DecodedText {
+interface DecodedText {
   text: string
   encoding: string
   /** Some bytes stand for no character. */

@@ -27,7 +27,7 @@ export interface TextPreview {
 export type TablePreview = { kind: 'csv' | 'sheet' } & Omit<SheetPage, 'offset' | 'colOffset'> &
   Partial<Pick<SheetPage, 'offset' | 'colOffset'>>
 
-export type ParsedWord = { kind: 'word' } & WordPieces
+type ParsedWord = { kind: 'word' } & WordPieces
 
 export type ParsedPreview = TextPreview | TablePreview | ParsedWord
 

@@ -5,7 +5,7 @@ import type { TablePreview } from './messages.ts'
 
 const sampleLength = 8192
 
-export const guessCsvDelimiter = (sample: string) => parse(sample, { preview: 20 }).meta.delimiter
+const guessCsvDelimiter = (sample: string) => parse(sample, { preview: 20 }).meta.delimiter
 
 export async function parseCsvPreview(file: Blob): Promise<TablePreview> {
   const { text } = decodePreviewText(new Uint8Array(await file.arrayBuffer()))

@@ -4,9 +4,9 @@ import { bytesSource } from '../archive/RangedSource.ts'
 import type { DocThumbnail } from './messages.ts'
 import { wordParagraphs } from './wordParagraphs.ts'
 
-export const thumbnailMaxBytes = 4 * 1024 * 1024
-export const thumbnailInflateCap = 8 * 1024 * 1024
-export const thumbnailSheetWindow = { rows: 8, cols: 6 }
+const thumbnailMaxBytes = 4 * 1024 * 1024
+const thumbnailInflateCap = 8 * 1024 * 1024
+const thumbnailSheetWindow = { rows: 8, cols: 6 }
 
 const longestSheetName = 64
 const longestCell = 96

@@ -8,12 +8,12 @@ type Element = DefaultTreeAdapterTypes.Element
 
 const names = (text: string) => new Set(text.trim().split(/\s+/))
 
-export const staticPageTags = names(`
+const staticPageTags = names(`
   html head body style img main article section header footer aside nav div span p h1 h2 h3 h4 h5 h6 ul ol li
   strong em b i u small pre code blockquote table thead tbody tfoot tr th td br hr figure figcaption dl dt dd
 `)
-export const staticPageSvgTags = names('svg g path rect circle ellipse line polyline polygon text tspan')
-export const staticPageSvgAttributes = names(`
+const staticPageSvgTags = names('svg g path rect circle ellipse line polyline polygon text tspan')
+const staticPageSvgAttributes = names(`
   viewBox width height x y x1 x2 y1 y2 cx cy r rx ry d points fill stroke stroke-width transform
 `)
 
@@ -32,7 +32,7 @@ const harmlessDrawing = /^[\w\s#.,%()+-]{1,2048}$/
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it is about
 const unwritable = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g
 
-export const escapeMarkupText = (text: string) =>
+const escapeMarkupText = (text: string) =>
   text
     .replace(unwritable, '')
     .replaceAll('&', '&amp;')

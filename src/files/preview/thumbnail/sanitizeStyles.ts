@@ -1,6 +1,6 @@
 const names = (text: string) => new Set(text.trim().split(/\s+/))
 
-export const staticPageCssProperties = names(`
+const staticPageCssProperties = names(`
   display color background background-color font font-family font-size font-weight font-style text-align line-height
   letter-spacing white-space width height min-width min-height max-width max-height
   padding padding-top padding-right padding-bottom padding-left

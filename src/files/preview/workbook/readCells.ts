@@ -11,14 +11,14 @@ export interface Cell {
 }
 
 /** The part of a sheet that is wanted, from 0. */
-export interface CellWindow {
+interface CellWindow {
   offset: number
   colOffset: number
   rows: number
   cols: number
 }
 
-export interface SheetCells {
+interface SheetCells {
   /** By row and column within the window. */
   cells: Cell[][]
   /** How far the whole sheet reaches. */

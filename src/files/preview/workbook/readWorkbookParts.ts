@@ -4,7 +4,7 @@ import { type XmlHandlers, xmlEventStream } from '../archive/xmlEventStream.ts'
 import { PreviewError } from '../PreviewError.ts'
 import { resolveWorkbookTarget } from './resolveWorkbookTarget.ts'
 
-export const workbookPartsCap = 2 * 1024 * 1024
+const workbookPartsCap = 2 * 1024 * 1024
 
 /** What a workbook says of itself, its cells left aside. */
 export interface WorkbookParts {

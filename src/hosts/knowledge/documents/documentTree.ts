@@ -18,7 +18,7 @@ export type TreeRow = { depth: number } & (
 )
 
 /** A folder and all those that hold it, the outermost first; none for the library itself. */
-export function foldersAbove(path: string): readonly string[] {
+function foldersAbove(path: string): readonly string[] {
   const parts = path.split('/')
   return path ? parts.map((_, at) => parts.slice(0, at + 1).join('/')) : []
 }

@@ -57,7 +57,7 @@ export function BotConnectionGuideSheet({ onClose }: { onClose: () => void }) {
 }
 
 /** Shows where a token has to be filled in. */
-export function markMissingToken(text: string, hasToken: boolean): ReactNode {
+function markMissingToken(text: string, hasToken: boolean): ReactNode {
   if (hasToken) return text
   return text.split(missingToken).map((part, at) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place

@@ -12,7 +12,7 @@ interface Facts {
 }
 
 /** Makes a coding agent on the user's computer a colleague in the chats. It is handed to the agent as it is. */
-export const agentColleagueGuide = ({
+const agentColleagueGuide = ({
   base,
   name,
   token,

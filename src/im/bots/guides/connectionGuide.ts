@@ -4,7 +4,7 @@ import { defaultRelayBase } from '#relay/http/relayNodes.ts'
 export const socketBaseOf = (base: string) => base.replace(/^http/, 'ws')
 
 /** How any program talks to the relay as a bot. It is written for programmers and their assistants. */
-export const botConnectionDoc = (base: string, wsBase: string) => `# Pemberlo 机器人接入文档
+const botConnectionDoc = (base: string, wsBase: string) => `# Pemberlo 机器人接入文档
 
 机器人是你名下的一个聊天账号，由程序用 Token 登录。它能收发文字、图片、视频、文件、语音和代码块；不能调用模型，也不花积分。
 

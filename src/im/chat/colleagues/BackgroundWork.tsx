@@ -12,7 +12,7 @@ import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import { ActingTaskCard } from './AgentTaskCard.tsx'
 import styles from './strips.module.css'
 
-export const backgroundWorkText = ({ background, children }: BackgroundWorkGroup, tr: Translate) =>
+const backgroundWorkText = ({ background, children }: BackgroundWorkGroup, tr: Translate) =>
   [background > 0 && `${tr('后台')} ${background}`, children > 0 && `${tr('子代理')} ${children}`]
     .filter(Boolean)
     .join(' · ')

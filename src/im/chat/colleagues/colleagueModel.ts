@@ -21,7 +21,7 @@ export function readModelKey(key: string): ModelId {
   return { providerId, model }
 }
 
-export interface ColleagueModelChoice {
+interface ColleagueModelChoice {
   label: string
   /** The hosted model, for its badges. */
   card?: ModelCard

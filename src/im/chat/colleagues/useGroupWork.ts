@@ -9,7 +9,7 @@ import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
 import { lateAnswers } from './lateAnswers.ts'
 
-export interface GroupWork {
+interface GroupWork {
   /** The cards behind each message. */
   after: ReadonlyMap<number, readonly AgentTaskStatus[]>
   /** Those after the last one. */

@@ -17,7 +17,7 @@ interface Parts {
   send: (recording: { blob: Blob; durationMs: number; id: string }) => Promise<boolean>
 }
 
-export interface WaitingRecording extends VoiceDraft {
+interface WaitingRecording extends VoiceDraft {
   /** Also the id of the message that it becomes, however often it is sent. */
   id: string
   isSending: boolean

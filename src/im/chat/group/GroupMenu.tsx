@@ -38,8 +38,8 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
     <Sheet label={title} close={onClose}>
       <p className={styles.about}>
         <Icon name="users" size={18} full />
-        <span className={styles.name}>{title}</span>
-        <span>
+        <bdi className={styles.name}>{title}</bdi>
+        <span className={styles.count}>
           {info?.members.length ?? row?.memberCount ?? 0} {tr('位成员')}
         </span>
       </p>

@@ -3,7 +3,7 @@ import { Store } from '#shared/Store.ts'
 import type { NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
 import type { KeptForm } from '../../data/KeptForm.ts'
 
-export interface TodoDraftView {
+interface TodoDraftView {
   text: string
   /** A local date and time as fields have it, or empty. */
   due: string

@@ -14,7 +14,7 @@ import { groupRoleOf, type ImGroupInfo } from '../../data/groups/groupRecord.ts'
 
 const faceSize = 40
 
-export interface MemberSources {
+interface MemberSources {
   ctl: MultiNodeController
   tr: Translate
   me: string

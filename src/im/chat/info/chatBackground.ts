@@ -20,7 +20,7 @@ export type ChatBackground =
 const keyOf = (conv: string) => `im-chat-bg:${conv}`
 
 /** Nothing stands for the usual look. */
-export function readChatBackground(store: KeyValueStore, conv: string): ChatBackground | undefined {
+function readChatBackground(store: KeyValueStore, conv: string): ChatBackground | undefined {
   const stored = parseJson(store.get(keyOf(conv)) ?? '')
   if (!isRecord(stored)) return undefined
   const { id, kind, url } = stored
@@ -30,7 +30,7 @@ export function readChatBackground(store: KeyValueStore, conv: string): ChatBack
 }
 
 /** False when the phone has no room for it. */
-export function saveChatBackground(
+function saveChatBackground(
   store: KeyValueStore,
   conv: string,
   background: ChatBackground | undefined,

@@ -2,7 +2,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { isSelectable } from './isSelectable.ts'
 
-export interface MessageSelectionView {
+interface MessageSelectionView {
   /** Chosen messages by their places; none while nothing is being selected. */
   seqs: ReadonlySet<number> | undefined
   /** Where a range begins. */
@@ -14,7 +14,7 @@ export interface MessageSelectionView {
 }
 
 /** The places of all messages between two, in whichever order these are. */
-export function selectSeqRange(messages: readonly ImMessage[], anchor: number, target: number): number[] {
+function selectSeqRange(messages: readonly ImMessage[], anchor: number, target: number): number[] {
   const indexOf = (seq: number) => messages.findIndex((row) => row.seq === seq && isSelectable(row))
   const ends = [indexOf(anchor), indexOf(target)].sort((a, b) => a - b)
   if (ends[0]! < 0) return []

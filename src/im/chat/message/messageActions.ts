@@ -36,7 +36,7 @@ interface Known extends Pressed {
   isLocal: boolean
 }
 
-export interface MessageAction {
+interface MessageAction {
   icon: IconName
   label: (pressed: Known) => string
   applies?: (pressed: Known) => boolean

@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { type AiRecap, type AiRecapResult, requestAiRecap } from './requestAiRecap.ts'
 
-export interface UnreadStretch {
+interface UnreadStretch {
   conv: string
   /** The first unread message. */
   seq: number

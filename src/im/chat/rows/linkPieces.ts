@@ -1,7 +1,7 @@
 import { splitItmsServices } from '#markdown/parsing/itmsServices.ts'
 import { extractUrls, urlPattern } from '#shared/text/links.ts'
 
-export interface LinkPiece {
+interface LinkPiece {
   text: string
   href?: string
 }

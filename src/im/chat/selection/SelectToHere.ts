@@ -2,7 +2,7 @@ import { Store } from '#shared/Store.ts'
 
 const leastScroll = 24
 
-export interface SelectToHereView {
+interface SelectToHereView {
   /** The message up to which the user may select. */
   seq: number | undefined
   /** It is too tall to be seen whole: the button stands apart. */

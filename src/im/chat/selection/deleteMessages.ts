@@ -4,7 +4,7 @@ import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { isSelectable } from '../message/isSelectable.ts'
 
-export interface Deletions {
+interface Deletions {
   deleted: readonly number[]
   failed: readonly number[]
   errors: readonly string[]

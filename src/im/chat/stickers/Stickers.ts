@@ -13,7 +13,7 @@ import {
 const mostRecent = 16
 
 /** As much of a pack as was fetched. */
-export interface PackPages {
+interface PackPages {
   items: readonly StickerItem[]
   /** There is nothing more to fetch. */
   isWhole: boolean
@@ -23,7 +23,7 @@ export interface PackPages {
 
 export const noPages: PackPages = { items: [], isWhole: false, isLoading: false, hasFailed: false }
 
-export interface StickersView {
+interface StickersView {
   packs: readonly StickerPack[]
   pages: ReadonlyMap<string, PackPages>
   isLoading: boolean

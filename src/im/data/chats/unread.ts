@@ -10,8 +10,7 @@ export interface PendingReadMark {
 type Counted = Pick<ImConversation, 'muted' | 'unread' | 'unreadMark'>
 
 /** Muted conversations don't count; one that is only marked unread counts 1. */
-export const countedUnread = ({ muted, unread, unreadMark }: Counted) =>
-  muted ? 0 : unread || Number(unreadMark)
+const countedUnread = ({ muted, unread, unreadMark }: Counted) => (muted ? 0 : unread || Number(unreadMark))
 
 export const totalUnread = (rows: readonly Counted[]) =>
   rows.reduce((sum, row) => sum + countedUnread(row), 0)

@@ -10,7 +10,7 @@ import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
 import type { Surroundings } from '../surroundings.ts'
 
-export interface FriendsView {
+interface FriendsView {
   /** Whom the user is looking for: a user name, a phone number or an address. */
   handle: string
   /** What goes with the request. */

@@ -21,7 +21,7 @@ import {
 const freshMs = 5000
 const newsPauseMs = 800
 
-export interface GroupView {
+interface GroupView {
   /** Nothing until the relay has told it for the first time. */
   info: ImGroupInfo | undefined
   isLoading: boolean

@@ -29,7 +29,7 @@ export interface GroupForm {
   search: string
 }
 
-export interface GroupCreationView extends GroupForm {
+interface GroupCreationView extends GroupForm {
   /** Which sheet is open. */
   step: 'closed' | 'kind' | 'members'
   /** The accounts of people and the names of bots. */

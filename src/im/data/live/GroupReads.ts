@@ -19,7 +19,7 @@ const changePauseMs = 3000
 const mostKeptMembers = 200
 
 /** How far the others in a group have read. */
-export interface GroupReceipts {
+interface GroupReceipts {
   /** The newest message of which this tells. */
   through: number
   members: readonly ReceiptMember[]
@@ -64,7 +64,7 @@ interface Parts {
 }
 
 /** Who in a group has read how far. */
-export class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
+class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
   #reads: Reads | undefined
   #asked = 0
   #shown = 0

@@ -51,7 +51,7 @@ interface Wish {
 const mostTries = 3
 
 /** The reactions to the messages of one chat. */
-export class ChatReactions extends Store<{ bySeq: BySeq }> {
+class ChatReactions extends Store<{ bySeq: BySeq }> {
   /** As the relay told them last. */
   #told: BySeq = new Map()
   #newest = 0

@@ -12,7 +12,7 @@ import { isWaitingForFiles, type SendQueueEntry } from './queuedMessages.ts'
 const sendingTimeoutMs = 30_000
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
 
-export interface SendQueueParts {
+interface SendQueueParts {
   kept: KeptQueue
   courier: Pick<Courier, 'deliver' | 'socketReturned'>
   clock: Clock

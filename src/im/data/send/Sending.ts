@@ -33,7 +33,7 @@ const relayUnknown = '暂无法确认原服务节点，请联网后重试'
 /** As long as a message that is on its way. */
 const patienceMs = 30_000
 
-export interface SendingParts {
+interface SendingParts {
   signIn: MessagingSignIn
   surroundings: Surroundings
   chats: Chats
@@ -44,7 +44,7 @@ export interface SendingParts {
 }
 
 /** What is sent without being written in the composer. */
-export type DirectMessage =
+type DirectMessage =
   | { type: 'code' | 'location'; body: string }
   | { type: 'file'; fileId: string; fileName?: string; fileSize?: number; sticker?: { id: string } }
 

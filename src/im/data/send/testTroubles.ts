@@ -3,7 +3,7 @@ import type { TestMessage } from './testWriter.ts'
 /** What happens to the relay's sockets, by the name of the sandbox's order. */
 export const linkTroubles = ['cut', 'silence', 'deafness', 'delay'] as const
 /** What happens to all other requests: they never leave, their answers get lost, or everything takes long. */
-export const networkTroubles = ['noNetwork', 'lostReplies', 'slowNetwork'] as const
+const networkTroubles = ['noNetwork', 'lostReplies', 'slowNetwork'] as const
 export type NetworkTrouble = (typeof networkTroubles)[number]
 export type Trouble = NetworkTrouble | (typeof linkTroubles)[number]
 
@@ -24,7 +24,7 @@ export interface TroubledWindow {
   reload(): Promise<unknown>
 }
 
-export interface TroubledPhone {
+interface TroubledPhone {
   /** All have the same account open. */
   windows: readonly TroubledWindow[]
   disturb(trouble: Trouble, ms: number): Promise<unknown>

@@ -14,7 +14,7 @@ export interface ChatImage {
   file: ImFileBody
 }
 
-export interface ChatGalleryView {
+interface ChatGalleryView {
   images: readonly ChatImage[]
   /** The one on screen. */
   index: number

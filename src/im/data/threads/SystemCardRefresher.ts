@@ -9,7 +9,7 @@ const mostRounds = 2
 const blockOf = (seq: number) => Math.floor((seq - 1) / blockSize)
 
 /** Which cards have changed, as far as anybody knows. */
-export interface CardFilter {
+interface CardFilter {
   org?: string | undefined
   approval?: unknown
 }

@@ -38,7 +38,7 @@ export interface ThreadView {
   isInPast: boolean
 }
 
-export interface ThreadParts {
+interface ThreadParts {
   signIn: Asker
   kept: ImThreadCache
   clock: Clock

@@ -61,8 +61,12 @@ export function ChatRow(props: Props) {
               <Icon name="warn" size={16} />
             </span>
           )}
-          <span className={`${styles.preview} chat-scale`}>
-            {atMe && unread > 0 && <strong className={styles.atMe}>{tr('@我')} </strong>}
+          <span className={`${styles.preview} chat-scale`} dir="auto">
+            {atMe && unread > 0 && (
+              <strong className={styles.atMe} dir="auto">
+                {tr('@我')}{' '}
+              </strong>
+            )}
             <PreviewWords preview={preview} />
           </span>
           {muted && <Icon name="bellOff" size={16} />}

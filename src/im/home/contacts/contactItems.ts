@@ -55,7 +55,7 @@ export function contactItems(sources: Sources): ContactItem[] {
 export const lettersIn = (items: readonly ContactItem[]): ReadonlySet<string> =>
   new Set(items.flatMap((item) => (item.kind === 'letter' ? item.letter : [])))
 
-export type ItemHeights = Record<'head' | 'letter' | 'row', number>
+type ItemHeights = Record<'head' | 'letter' | 'row', number>
 
 const heightOf = ({ kind }: ContactItem, heights: ItemHeights) =>
   kind === 'head' || kind === 'letter' ? heights[kind] : heights.row

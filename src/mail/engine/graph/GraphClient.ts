@@ -21,7 +21,7 @@ export class MobileGraphError extends Error {
 
 export const graphCancelled = () => new MobileGraphError('MAIL_DIRECT_CANCELLED', 'Mail request cancelled')
 
-export const protocolError = (message: string) => new MobileGraphError('PROTOCOL_ERROR', message)
+const protocolError = (message: string) => new MobileGraphError('PROTOCOL_ERROR', message)
 
 const refusals: Record<number, string> = {
   401: 'MAIL_GRAPH_REAUTH_REQUIRED',

@@ -19,7 +19,7 @@ type Directory = Pick<
   'list' | 'authInfo' | 'edit' | 'readManualProfileSnapshot' | 'writeManualProfile'
 >
 
-export interface ManualParts {
+interface ManualParts {
   plugin(): Pick<MailDirectPlugin, 'configureManual' | 'restoreDiscovery'>
   directory(): Directory
   device: DeviceAccounts

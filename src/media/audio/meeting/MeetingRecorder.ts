@@ -28,7 +28,7 @@ export interface MeetingView {
   error: string | undefined
 }
 
-export interface MeetingRecorderParts {
+interface MeetingRecorderParts {
   clock: Clock
   format: typeof voiceRecorderFormat
   openMicrophone: () => Promise<OpenMicrophone>

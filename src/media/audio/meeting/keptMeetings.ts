@@ -13,7 +13,7 @@ export interface KeptMeeting {
   segments: { index: number; hostPath?: string }[]
 }
 
-export interface FoundMeeting extends KeptMeeting {
+interface FoundMeeting extends KeptMeeting {
   /** The sound of the segments that didn't reach the computer, by their index. */
   sounds: Map<number, Blob>
 }

@@ -7,7 +7,7 @@ import styles from './AudioFileBubble.module.css'
 import { VoiceBubble } from './VoiceBubble.tsx'
 
 /** A larger file isn't fetched as a whole: the relay streams it. */
-export const largeAudioBytes = 100 * 1024 * 1024
+const largeAudioBytes = 100 * 1024 * 1024
 
 const playable = new Map<string, boolean>()
 

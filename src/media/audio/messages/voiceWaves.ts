@@ -20,7 +20,7 @@ export function voiceWaveBars(fileId: string, count: number): number[] {
   })
 }
 
-export interface VoiceWave {
+interface VoiceWave {
   /** How loud it is, 0 to 1. */
   levels: readonly number[]
   /** In seconds. */

@@ -18,7 +18,7 @@ export interface MicHandle {
   stop(): void
 }
 
-export interface PageMicHandle extends MicHandle {
+interface PageMicHandle extends MicHandle {
   /** The microphone as the platform delivers it. */
   readonly stream: MediaStream
   /** Stops once everything that was said has been handed on. */

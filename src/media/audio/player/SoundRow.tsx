@@ -67,7 +67,7 @@ export function SoundRow({ track, view, waveform, disabled = false, children }: 
 }
 
 /** What is left while it plays, else how long it is. */
-export function soundTimeText({ isPlaying, position, duration }: SoundView) {
+function soundTimeText({ isPlaying, position, duration }: SoundView) {
   if (duration <= 0) return '—:—'
   const seconds = isPlaying ? Math.ceil(Math.max(0, duration - position)) : Math.max(1, Math.round(duration))
   return formatClock(seconds * 1000)

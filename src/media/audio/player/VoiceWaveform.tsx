@@ -4,7 +4,7 @@ import styles from './sound.module.css'
 const mostBars = 32
 
 /** At most 32 bars, each as high as the loudest moment that it stands for. */
-export function waveBars(values: readonly number[]) {
+function waveBars(values: readonly number[]) {
   const count = Math.min(mostBars, values.length)
   const placeOf = (bar: number) => Math.floor((bar * values.length) / count)
   return Array.from({ length: count }, (_, bar) =>

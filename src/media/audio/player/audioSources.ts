@@ -1,7 +1,7 @@
 import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 
-export interface AudioFile {
+interface AudioFile {
   mediaType: string
   dataBase64: string
 }

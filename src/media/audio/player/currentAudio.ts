@@ -1,5 +1,5 @@
 /** Whatever makes a sound: an audio element, or a message that is read aloud. */
-export interface Sounding {
+interface Sounding {
   pause(): void
 }
 

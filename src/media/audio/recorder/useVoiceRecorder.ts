@@ -6,7 +6,7 @@ interface Options extends VoiceRecorderNews {
   keepAs?: string
 }
 
-export interface VoiceRecorderHandle extends VoiceRecorderView {
+interface VoiceRecorderHandle extends VoiceRecorderView {
   start: () => Promise<void>
   /** Ends the recording and keeps it as a draft. */
   stop: () => void

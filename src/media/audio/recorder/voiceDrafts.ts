@@ -138,10 +138,7 @@ function browserShelf(): Shelf {
 type Described = Omit<StoredVoiceDraft, 'blob'> & { fileName: string }
 
 /** The sound lies in the app's cache folder, all else in the page's small store. */
-export function nativeShelf(
-  files: Pick<PhoneFolder, 'read' | 'remove' | 'write'>,
-  store: KeyValueStore,
-): Shelf {
+function nativeShelf(files: Pick<PhoneFolder, 'read' | 'remove' | 'write'>, store: KeyValueStore): Shelf {
   const prefix = 'tovra.voiceDraft.'
   const nameOf = (key: string) => prefix + key
   const described = (key: string) => {

@@ -6,7 +6,7 @@ import type { ItemPrepState } from '../screen/PickedItems.ts'
 import type { Thumbnails } from './Thumbnails.ts'
 
 /** What a cell shows beside its picture. */
-export interface CellState {
+interface CellState {
   /** Counted from 1 in the order of picking; 0 when it isn't picked. */
   place: number
   /** Nothing of its kind can be picked now. */

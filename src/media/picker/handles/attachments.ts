@@ -17,7 +17,7 @@ export function libraryHandleOf(x: Attachment): PickedMedia | undefined {
   return isPickedMedia(attachment) ? attachment : undefined
 }
 
-export const attachmentName = (x: Attachment) => x.name
+const attachmentName = (x: Attachment) => x.name
 
 export const attachmentSize = (x: Attachment) => (isPickedMedia(x) ? (x.file?.size ?? x.size ?? 0) : x.size)
 

@@ -8,7 +8,7 @@ const largestPage = 500
 const sessionPageSize = 240
 
 /** How long to wait after so many pages in a row that failed. */
-export const pageRetryDelay = (failures: number) => Math.min(8000, 1000 * 2 ** Math.max(0, failures - 1))
+const pageRetryDelay = (failures: number) => Math.min(8000, 1000 * 2 ** Math.max(0, failures - 1))
 
 interface Range {
   start: number

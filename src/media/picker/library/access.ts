@@ -1,7 +1,7 @@
 import type { LibraryAccess, MediaKinds, MediaLibraryPlugin } from '#platform/plugins/mediaLibrary.ts'
 
 /** What the picker shows for what it may see. */
-export type AccessView =
+type AccessView =
   | { view: 'grid'; limited: boolean; videoMissing: boolean; canAsk: boolean }
   | { view: 'ask' | 'settings'; videoOnly: boolean }
 

@@ -8,7 +8,7 @@ const basePattern = /^(?:http:\/\/localhost\/_tovra_media\/[\w-]{22,128}|tovra-m
 export const isLocalMediaUrl = (base: string) => basePattern.test(base)
 
 /** The thumbnail, the larger picture or the original itself. */
-export type MediaUrlKind = 't' | 'p' | 'o'
+type MediaUrlKind = 't' | 'p' | 'o'
 
 /** Where the phone serves an item; empty when it can't be asked for. */
 export function mediaItemUrl(

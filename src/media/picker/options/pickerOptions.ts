@@ -11,7 +11,7 @@ import {
 } from './qualities.ts'
 
 /** What a video may be like; what isn't named doesn't matter. */
-export interface VideoLimit {
+interface VideoLimit {
   /** File extensions: ".mp4". */
   containers?: readonly string[]
   maxBytes?: number

@@ -32,7 +32,7 @@ export function limitText(reason: LimitReason, fullHint = ''): string {
   }
 }
 
-export const unreadableText = (platform: NativePlatform = 'android') =>
+const unreadableText = (platform: NativePlatform = 'android') =>
   platform === 'ios'
     ? tr('这张读不出来:可能只存在 iCloud 里(缩略图还没下到手机上),或者文件已经损坏')
     : tr('这张读不出来:可能只存在云端(欢太云 / 小米云),或者文件已经损坏')

@@ -13,7 +13,7 @@ import { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import type { LibraryDifference } from '../library/seedFrom.ts'
 import type { PickerDeps } from './pickerDeps.ts'
 
-export interface BrowserView {
+interface BrowserView {
   /** Undefined until it is known. */
   access?: LibraryAccess
   /** The system is asking. */

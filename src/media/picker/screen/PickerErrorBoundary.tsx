@@ -51,7 +51,7 @@ interface SheetProps {
   onRetry: () => void
 }
 
-export function PickerErrorSheet({ detail, onClose, onRetry }: SheetProps) {
+function PickerErrorSheet({ detail, onClose, onRetry }: SheetProps) {
   const tr = useTr()
   return (
     <PickerFrame onBack={onClose}>

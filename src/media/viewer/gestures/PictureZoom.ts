@@ -14,7 +14,7 @@ import {
   zoomAroundPoint,
 } from './zoom.ts'
 
-export const viewerSettleMs = 220
+const viewerSettleMs = 220
 const doubleTapZoom = 2.5
 const restingThreshold = 1.05
 const doubleTapReset = 1.1

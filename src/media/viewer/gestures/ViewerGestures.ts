@@ -9,7 +9,7 @@ import type { Point } from './zoom.ts'
 const longPressMs = 500
 /** Within this way a finger counts as still, and a long picture's scrolling as undecided. */
 const stillDistance = 10
-export const singleTapDelayMs = 260
+const singleTapDelayMs = 260
 const doubleTapDistance = 40
 /** A finger that rested this long before it left throws nothing. */
 const restMs = 100

@@ -20,7 +20,7 @@ export const atRest: ViewerTransform = { scale: 1, x: 0, y: 0 }
 export const minViewerZoom = 1
 export const maxViewerZoom = 6
 
-export interface PanBounds {
+interface PanBounds {
   minX: number
   maxX: number
   minY: number
@@ -41,7 +41,7 @@ export function panBounds(
 }
 
 /** How far something gives way that is pulled `d` beyond its edge. */
-export const rubberBandOffset = (d: number, size: number, k = 0.55) =>
+const rubberBandOffset = (d: number, size: number, k = 0.55) =>
   d > 0 && size > 0 ? (1 - 1 / ((d * k) / size + 1)) * size : 0
 
 export function rubberBand(v: number, min: number, max: number, size: number) {

@@ -3,7 +3,7 @@ import { tr } from '#i18n/locale.ts'
 import { mediaFailureText } from '../../mediaFailures.ts'
 import type { PictureSource } from './keepPicture.ts'
 
-export type DraftRead = { ok: true; file: Blob } | { ok: false; reason: string; detail?: string }
+type DraftRead = { ok: true; file: Blob } | { ok: false; reason: string; detail?: string }
 
 /** A picture that isn't sent yet: a file, or what the photo library handed out for one. */
 export type DraftSource = Blob | { readFile(): Promise<DraftRead> }

@@ -3,7 +3,7 @@ import { type DocNode, type Mark, sameMarks } from './docNode.ts'
 const escapable = /[\\`*_{}[\]()#+\-.!~|]/
 const escapes = new RegExp(`\\\\(${escapable.source})`, 'g')
 
-export const unescapeMarkdown = (text: string) => text.replace(escapes, '$1')
+const unescapeMarkdown = (text: string) => text.replace(escapes, '$1')
 
 /** Puts the backslash back before each mark. */
 export const escapeMarkdown = (text: string) => text.replace(new RegExp(escapable, 'g'), '\\$&')

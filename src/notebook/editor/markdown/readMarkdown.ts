@@ -5,7 +5,7 @@ import { parseInline } from './readInline.ts'
 const deepest = 50
 
 /** A block and the lines it was written in: the first one, and the one after its last. */
-export interface WrittenBlock {
+interface WrittenBlock {
   readonly node: DocNode
   readonly from: number
   readonly to: number
@@ -143,7 +143,7 @@ interface ListLine {
   number: number
 }
 
-export function parseListLine(line: string): ListLine | undefined {
+function parseListLine(line: string): ListLine | undefined {
   const [prefix, blanks, mark] = /^([ \t]*)([-*+]|\d{1,9}\.)[ \t]/.exec(line) ?? []
   if (prefix === undefined || blanks === undefined || mark === undefined) return undefined
   const indent = blanks.replaceAll('\t', '  ').length

@@ -1,5 +1,5 @@
 /** What was typed to open a menu, up to the caret. */
-export interface Trigger {
+interface Trigger {
   /** Where it begins in the text of the block. */
   from: number
   query: string

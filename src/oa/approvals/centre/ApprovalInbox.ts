@@ -19,7 +19,7 @@ export interface ApprovalListFilter {
   archived: boolean
 }
 
-export interface InboxView {
+interface InboxView {
   filter: ApprovalListFilter
   /** The one whose card is unfolded. */
   opened?: OpenApproval
@@ -27,11 +27,11 @@ export interface InboxView {
   missing?: { id: string; error: string }
 }
 
-export const approvalPageSize = 30
+const approvalPageSize = 30
 
 export const noChoice = { type: '', status: '', month: '', archived: false }
 
-export function approvalListQuery(
+function approvalListQuery(
   org: string,
   { archived, box, month, status, type }: ApprovalListFilter,
   offset = 0,
@@ -137,7 +137,7 @@ export function approvalDays(listed: readonly OaApproval[], opened?: OaApproval)
 }
 
 /** "2026-07-03", as the phone's calendar has it. */
-export function approvalDayKey(time: number) {
+function approvalDayKey(time: number) {
   const day = new Date(time)
   const parts = [day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0'))
   return [day.getFullYear(), ...parts].join('-')

@@ -30,7 +30,7 @@ export interface ApprovalTypeDraft {
   cc: readonly string[]
 }
 
-export const defaultVisibility: Visibility = { all: true, members: [], departments: [], roles: [] }
+const defaultVisibility: Visibility = { all: true, members: [], departments: [], roles: [] }
 
 const names = (people: readonly { username: string }[]) => people.map(({ username }) => username)
 
@@ -48,7 +48,7 @@ export function toTypeDraft(type?: OaApprovalType): ApprovalTypeDraft {
 }
 
 /** What is sent to create or save a kind of approval. */
-export interface ApprovalTypeWrite {
+interface ApprovalTypeWrite {
   name: string
   icon?: string
   fields: readonly OaFormField[]

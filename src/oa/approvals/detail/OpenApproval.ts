@@ -16,7 +16,7 @@ export const commentLimit = 1000
 /** The relay tells of no more, and then of the oldest. */
 export const listedComments = 200
 
-export interface OpenApprovalView extends Opinion {
+interface OpenApprovalView extends Opinion {
   approval?: OaApproval
   /** It was read in full; until then it may be what a list tells of it. */
   isWhole: boolean

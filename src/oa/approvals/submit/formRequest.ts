@@ -5,7 +5,7 @@ import type { OaFormField } from '#shared/office/formFields.ts'
 import { type Entries, holdsFiles, type ItemRow, slotOf } from './entries.ts'
 
 /** Something that has to be filled in first. */
-export interface Gap {
+interface Gap {
   /** Where it is; nothing for a whole detail group. */
   slot?: string
   message: string

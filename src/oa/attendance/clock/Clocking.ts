@@ -18,7 +18,7 @@ interface Outcome {
   isError: boolean
 }
 
-export interface ClockingView {
+interface ClockingView {
   overview?: OaAttendanceOverview | undefined
   isLoading: boolean
   /** Of the last load: what is shown may be old, so nothing is recorded on the strength of it. */

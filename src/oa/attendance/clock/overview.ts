@@ -3,7 +3,7 @@ import type { PunchKind } from '../rules/receipt.ts'
 import { type AttendancePunch, type AttendanceSchedule, readPunch, readSchedule } from '../rules/schedule.ts'
 
 /** The punch that the relay expects next, in its own words. */
-export interface NextPunch {
+interface NextPunch {
   kind: PunchKind
   label: string
   note: string
@@ -38,7 +38,7 @@ export interface FieldPunchEligibility {
 }
 
 /** My day, on relays that compute it. */
-export interface MyAttendanceDay {
+interface MyAttendanceDay {
   day: string
   schedule?: AttendanceSchedule | undefined
   next?: NextPunch | undefined

@@ -12,7 +12,7 @@ import type { OaAttendanceOverview } from './overview.ts'
 const [minutesBefore, minutesAfter] = [15, 60]
 const [usualStart, usualEnd] = ['09:00', '18:00']
 
-export interface DueReminder {
+interface DueReminder {
   day: string
   kind: PunchKind
 }

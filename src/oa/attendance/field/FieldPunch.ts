@@ -24,7 +24,7 @@ import {
   readPendingFieldPunch,
 } from './pendingFieldPunch.ts'
 
-export interface FieldPhoto {
+interface FieldPhoto {
   readonly file: Blob
   /** Shows it, for as long as it is kept. */
   readonly url: string
@@ -32,7 +32,7 @@ export interface FieldPhoto {
   readonly id?: string
 }
 
-export interface FieldPunchView {
+interface FieldPunchView {
   /** Until the account is known, nobody knows whether a request is still open. */
   gate: 'checking' | 'failed' | 'open'
   isOpen: boolean

@@ -29,13 +29,7 @@ export function FieldPunchRecord({
   )
 }
 
-export function FieldPhotos({
-  organisation,
-  field,
-}: {
-  organisation: Organisation
-  field: FieldPunchDetails
-}) {
+function FieldPhotos({ organisation, field }: { organisation: Organisation; field: FieldPunchDetails }) {
   const tr = useTr()
   const [photos] = useState(() => new SitePhotos(organisation, field))
   useEffect(photos.whileShown, [photos])

@@ -25,7 +25,7 @@ import { type AttendanceGroupsReply, readSpecialDay, type SpecialDay } from './g
 import { monthsBefore, regularsOf } from './punchHistory.ts'
 
 /** Somebody who has clocked in today already, by other rules than the new ones. */
-export interface StartedMember {
+interface StartedMember {
   memberId: string
   name: string
 }
@@ -53,7 +53,7 @@ interface Parts {
   knowsGrace: boolean
 }
 
-export const nextDayGraceErrorText = () =>
+const nextDayGraceErrorText = () =>
   tr(
     '请配置1–10个有效档位：下班时间不能重复，越晚下班不能越早到岗，最晚到岗须在上班至下班时间之间（不含下班）。',
   )

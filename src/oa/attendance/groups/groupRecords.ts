@@ -19,7 +19,7 @@ export interface OaAttendanceGroup {
   memberCount: number
 }
 
-export interface GroupedMember {
+interface GroupedMember {
   memberId: string
   username: string
   realName: string

@@ -8,7 +8,7 @@ import type { AttendanceRule } from './schedule.ts'
 /** The first minute of a working day, and the one after its last. */
 const [firstMinute, endOfDay] = [240, 1680]
 
-export interface DayPlan {
+interface DayPlan {
   /** Of leave; none touches another. */
   intervals: MinuteInterval[]
   /** What is left of the working hours. */

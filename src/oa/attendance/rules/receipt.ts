@@ -5,7 +5,7 @@ import type { Translate } from '#shared/text/translate.ts'
 export type PunchKind = 'in' | 'out'
 
 /** What the relay has written down for a punch. */
-export interface OaPunchReceipt {
+interface OaPunchReceipt {
   kind: PunchKind
   /** What was asked for, when the schedule made something else of it. */
   mappedFrom?: PunchKind | undefined

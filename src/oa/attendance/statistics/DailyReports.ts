@@ -8,7 +8,7 @@ import type { Organisation } from '../../Organisation.ts'
 import { attendanceCsv } from '../rules/attendanceCsv.ts'
 import { readReport, type ShownReport, withDays } from './readReport.ts'
 
-export interface ReportFilter {
+interface ReportFilter {
   month: string
   /** In place of the whole month. */
   day: string

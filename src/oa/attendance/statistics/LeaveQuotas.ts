@@ -7,7 +7,7 @@ import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { type LeaveDisplay, type LeaveQuota, parseLeaveDisplay, readLeaveQuota } from './leaveQuota.ts'
 
-export type QuotaScope = 'current' | 'former'
+type QuotaScope = 'current' | 'former'
 
 interface QuotasView {
   scope: QuotaScope

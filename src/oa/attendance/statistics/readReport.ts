@@ -20,7 +20,6 @@ export interface ShownReport {
   members: readonly ReportedMember[]
 }
 
-
 const isStatus = (value: unknown): value is AttendanceDayStatus =>
   typeof value === 'string' && Object.hasOwn(attendanceDayStatuses, value)
 

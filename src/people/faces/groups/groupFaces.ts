@@ -16,7 +16,7 @@ export interface GroupFace {
 }
 
 /** What a list of conversations tells of a group's members. */
-export interface GroupFacesRow {
+interface GroupFacesRow {
   faces?: readonly string[]
   faceProfiles?: Readonly<Record<string, unknown>>
 }

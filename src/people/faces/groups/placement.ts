@@ -6,7 +6,7 @@ export interface Tile {
 
 export const mostFaces = 9
 
-export const mosaicGap = (size: number) => Math.max(1, Math.round(size * 0.022))
+const mosaicGap = (size: number) => Math.max(1, Math.round(size * 0.022))
 
 /** Where the faces of a group stand in their square. The first row holds what the others leave over, centred. */
 export function mosaicTiles(faces: number, size: number, gap = mosaicGap(size)): Tile[] {

@@ -5,7 +5,7 @@ import { type VideoPicture, VideoPictures } from './VideoPictures.ts'
 import { type FramePacket, readVideoPacket } from './videoPacket.ts'
 
 /** What the phone asks of the computer about a video. */
-export type BrowserVideoAction =
+type BrowserVideoAction =
   | { action: 'ice' }
   | { action: 'start'; offer: { type: 'offer'; sdp: string } }
   | { action: 'heartbeat' | 'stop'; streamId: string }

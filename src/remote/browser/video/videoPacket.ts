@@ -1,7 +1,7 @@
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 
 /** What the computer tells of a video beside its pictures. */
-export type BrowserVideoPacket = { streamId: string } & (
+type BrowserVideoPacket = { streamId: string } & (
   | FramePacket
   | { type: 'state'; state: unknown }
   | { type: 'closed' }

@@ -5,7 +5,7 @@ export const remoteFieldMark = { 'data-remote-ime': 'true' } as const
 
 const selector = '[data-remote-ime="true"]'
 
-export const isRemoteField = (target: EventTarget | null): target is HTMLElement =>
+const isRemoteField = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement && target.matches(selector)
 
 export const focusedRemoteField = () =>

@@ -4,7 +4,7 @@ import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
 import { parseUrl } from '#shared/text/links.ts'
 
 /** A server that helps the phone and the computer to find each other. */
-export interface IceServer {
+interface IceServer {
   urls: string | string[]
   username?: string
   credential?: string

@@ -64,7 +64,7 @@ const isOver = (peer: RTCPeerConnection) =>
 const changes = ['icecandidate', 'icegatheringstatechange', 'signalingstatechange', 'connectionstatechange']
 
 /** The phone's description once enough addresses are in it. */
-export async function waitForIceGathering(
+async function waitForIceGathering(
   peer: RTCPeerConnection,
   deadlineMs: number,
   settleMs = settleTimeMs,

@@ -57,7 +57,7 @@ const isAbove0 = (value: unknown, most: number): value is number =>
   isNumberBetween(value, 0, most) && value > 0
 
 /** A size that a video can have; none at all is fine, too. */
-export const isValidCapture = (value: unknown): value is CaptureSize | undefined =>
+const isValidCapture = (value: unknown): value is CaptureSize | undefined =>
   value === undefined ||
   (isRecord(value) &&
     isAbove0(value.width, mostPixels) &&
@@ -73,14 +73,14 @@ function readDisplay(value: unknown): RemoteDisplay | undefined {
 }
 
 /** The displays of an open session; one that can't be read makes the whole list useless. */
-export function readRemoteDisplays(value: unknown): RemoteDisplay[] | undefined {
+function readRemoteDisplays(value: unknown): RemoteDisplay[] | undefined {
   const displays = readRows(value, readDisplay)
   const whole = Array.isArray(value) && displays.length === value.length
   return whole && displays.length >= 1 && displays.length <= mostDisplays ? displays : undefined
 }
 
 /** Whether the computer lets itself be controlled, and what it can do. */
-export interface RemoteDesktopStatus {
+interface RemoteDesktopStatus {
   available: boolean
   enabled: boolean
   /** Why not, in the computer's words. */
@@ -144,7 +144,7 @@ export function readOpenedRemoteDesktop(
 }
 
 /** What a session shows after its display, quality or frame rate was changed. */
-export interface ChangedRemoteDesktop extends Shown {
+interface ChangedRemoteDesktop extends Shown {
   selectedDisplayId: string
   quality?: RemoteDesktopQuality
   frameRate?: RemoteDesktopFrameRate

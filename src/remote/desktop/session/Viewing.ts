@@ -14,7 +14,7 @@ export type StreamSink = (stream: MediaStream | undefined) => void
 export type CreatePeer = (configuration: RTCConfiguration) => RTCPeerConnection
 
 /** What a viewing needs from outside. */
-export interface ViewingMeans {
+interface ViewingMeans {
   command: RemoteDesktopCommand
   changed: (snapshot: RemoteDesktopSnapshot) => void
   video: StreamSink

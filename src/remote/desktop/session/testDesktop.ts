@@ -49,7 +49,7 @@ class PlayedChannel extends EventTarget {
   }
 }
 
-export class PlayedTrack extends EventTarget {
+class PlayedTrack extends EventTarget {
   isStopped = false
 
   constructor(readonly kind: 'audio' | 'video') {
@@ -68,7 +68,7 @@ export class PlayedStream {
 }
 
 /** The phone's end of a connection; a test says what arrives. */
-export class PlayedPeer extends EventTarget {
+class PlayedPeer extends EventTarget {
   connectionState: RTCPeerConnectionState = 'new'
   signalingState = 'stable'
   readonly iceGatheringState = 'complete'

@@ -11,7 +11,7 @@ const searchedCharacters = 20_000
 const quietTools = new Set(['phone_devices', 'phone_watch'])
 
 /** What a tool does on the phone, if it is one thing. */
-export function phoneToolAction(toolName: string, input: ToolInput = {}): string | undefined {
+function phoneToolAction(toolName: string, input: ToolInput = {}): string | undefined {
   const { action, mode, steps, direction, selector, x } = input
   switch (toolName) {
     case 'phone_screen':

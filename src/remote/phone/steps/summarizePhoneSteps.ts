@@ -8,7 +8,7 @@ import {
   type ResultLine,
 } from './wording.ts'
 
-export const phoneToneRank: Readonly<Record<PhoneTone, number>> = { ok: 0, info: 1, warn: 2, fail: 3 }
+const phoneToneRank: Readonly<Record<PhoneTone, number>> = { ok: 0, info: 1, warn: 2, fail: 3 }
 
 const worstOf = (tones: readonly PhoneTone[]) =>
   tones.reduce((worst, tone) => (phoneToneRank[tone] > phoneToneRank[worst] ? tone : worst), 'ok')

@@ -8,7 +8,7 @@ const fileScheme = 'imfile:'
 const videoScheme = 'im:'
 
 /** The references that a text lists at its end, one a line: chat files, chat videos and paths on the computer. */
-export interface AttachmentSplit {
+interface AttachmentSplit {
   body: string
   files: string[]
   videos: string[]

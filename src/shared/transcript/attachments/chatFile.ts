@@ -1,6 +1,6 @@
 import { extensionOf } from '#shared/files/paths.ts'
 
-export type ChatFileKind = 'sticker' | 'voice' | 'video' | 'image' | 'file'
+type ChatFileKind = 'sticker' | 'voice' | 'video' | 'image' | 'file'
 
 /** Names the kind of a file; the result may be translated. */
 export type KindLabel = (kind: ChatFileKind) => string

@@ -14,7 +14,7 @@ export interface PresentedMedia {
   sizeLabel?: string
 }
 
-export interface ReplyPart {
+interface ReplyPart {
   text: string
   media?: PresentedMedia
 }

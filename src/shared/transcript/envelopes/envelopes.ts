@@ -8,7 +8,7 @@ export const usualHopLimit = 400
 /** Cards fold a longer body. */
 export const colleagueMarkClampChars = 240
 
-export type EnvelopeKind =
+type EnvelopeKind =
   'letter' | 'receipt' | 'group' | 'ask' | 'reply' | 'peer' | 'peer-undelivered' | 'peer-files-missing'
 
 /** What a computer or the relay delivers to an assistant on behalf of others. */
@@ -167,7 +167,7 @@ function withChatFiles(payload: string, tail: string) {
 }
 
 /** Takes the suffix off the end of the trimmed text. */
-export function stripSuffix(text: string, suffix: string): string {
+function stripSuffix(text: string, suffix: string): string {
   const trimmed = text.trim()
   return trimmed.endsWith(suffix) ? trimmed.slice(0, -suffix.length).trim() : trimmed
 }
@@ -183,7 +183,7 @@ export function parseRequestLine(text: string): { body: string; requestId?: stri
 }
 
 /** Drops the messages that the computer adds for context. */
-export function stripGroupContext(text: string): string {
+function stripGroupContext(text: string): string {
   const opening = '(以上是群「'
   const at = text.lastIndexOf(`\n${opening}`)
   if (at >= 0) return text.slice(0, at)
@@ -191,7 +191,7 @@ export function stripGroupContext(text: string): string {
 }
 
 /** Drops the list of the group's members that the computer adds. */
-export function stripGroupRoster(text: string): string {
+function stripGroupRoster(text: string): string {
   const at = text.lastIndexOf('(群内名册,按你主人的可见范围注入:')
   return at === 0 || (at > 0 && text[at - 1] === '\n') ? text.slice(0, at).trim() : text
 }

@@ -7,7 +7,7 @@ const quoteOpening = '【IM引用】\n'
 const quoteClosing = '\n【主人本次消息】\n'
 
 /** A chat message and the one that it answers. */
-export interface QuotingText {
+interface QuotingText {
   quote?: ChatQuote
   body: string
 }

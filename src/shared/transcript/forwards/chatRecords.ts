@@ -39,7 +39,7 @@ export interface ChatRecord {
   items: ChatRecordItem[]
 }
 
-export interface ChatRecordBlock {
+interface ChatRecordBlock {
   messages: ChatRecordItem[]
   /** What follows the record. */
   tail: string

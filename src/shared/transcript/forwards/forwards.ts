@@ -19,7 +19,7 @@ const noBody = '(空消息)'
 const noNote = '(没有附言 —— 按消息内容自行判断并处理。)'
 const noteAfter = (from: string) => `${from} 附言:`
 
-export interface ForwardText {
+interface ForwardText {
   from: string
   origin: string
   sender: string
@@ -28,20 +28,20 @@ export interface ForwardText {
   attachments?: readonly string[]
 }
 
-export interface ForwardRecordItem {
+interface ForwardRecordItem {
   who: string
   text: string
 }
 
 /** Several chat messages that were forwarded as one. */
-export interface ForwardRecord {
+interface ForwardRecord {
   title: string
   count: number
   unit: string
   items: ForwardRecordItem[]
 }
 
-export interface ForwardOrigin {
+interface ForwardOrigin {
   kind: 'dm' | 'group' | 'other'
   name: string
 }
@@ -145,7 +145,7 @@ function parseForwardRecord(body: string): ForwardRecord | undefined {
 }
 
 /** Gives every line to who said it; a message of several lines is put together again. */
-export function parseForwardRecordItems(lines: readonly string[], count: number): ForwardRecordItem[] {
+function parseForwardRecordItems(lines: readonly string[], count: number): ForwardRecordItem[] {
   const exact = lines.length === count
   const items: ForwardRecordItem[] = []
   for (const line of lines) {

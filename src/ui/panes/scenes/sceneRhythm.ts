@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 
 /** The pause without any input after which a drawing plays again. */
-export const emptyArtIdleMs = 8000
+const emptyArtIdleMs = 8000
 const firstPlayMs = 180
 
 /** Says when the drawing of an empty pane plays: once when it is shown, then whenever the user rests. */

@@ -24,7 +24,7 @@ export interface CallCardArgs {
   hasResult: boolean
 }
 
-export interface CallBriefRow {
+interface CallBriefRow {
   label: string
   text: string
 }
@@ -178,7 +178,7 @@ function directNote(
 }
 
 /** The relay knows best in whose name it called, and with which words. */
-export function withDialPrincipal(
+function withDialPrincipal(
   summary: OutboundCallSummaryView,
   index: number,
   dial: Pick<OutboundDial, 'principal' | 'opening'> | undefined,

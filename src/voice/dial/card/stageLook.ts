@@ -3,7 +3,7 @@ import { callCardTexts as texts } from '../dialTexts.ts'
 import type { CallLook, CallTone, DialCardState } from './dialCardState.ts'
 
 /** All that is known of one call. */
-export interface CallKnowledge {
+interface CallKnowledge {
   /** What the computer says of a failure. */
   message?: string
   /** The newest record of the call, and how it stands by that. */

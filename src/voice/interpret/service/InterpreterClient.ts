@@ -17,7 +17,7 @@ import { PcmStreamPlayer } from './PcmStreamPlayer.ts'
 import type { SpeechOutput } from './TranslatedSpeech.ts'
 
 const servicePath = '/v1/voice/interpretation'
-export const interpretationCapabilitiesPath = `${servicePath}/capabilities`
+const interpretationCapabilitiesPath = `${servicePath}/capabilities`
 
 const requestLimitMs = 12_000
 

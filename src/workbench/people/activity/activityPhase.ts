@@ -11,7 +11,7 @@ export const activityPhases = [
   ['responding', '输出回复'],
 ] as const
 
-export type ActivityPhase = (typeof activityPhases)[number][0]
+type ActivityPhase = (typeof activityPhases)[number][0]
 
 /** What of a colleague's activity is shown, and what follows from it. */
 export interface SessionView {

@@ -31,7 +31,7 @@ export function workStatusLabel(word: string, tr: WorkbenchTranslate) {
   return label ? tr(...label) : word
 }
 
-export type ActivityTone = 'live' | 'ok' | 'warn' | 'err' | 'muted'
+type ActivityTone = 'live' | 'ok' | 'warn' | 'err' | 'muted'
 
 /** States come as the relay's words, and from older computers as Chinese ones. */
 const toneWords = {

@@ -2,10 +2,10 @@ import { fnv1a } from '#shared/text/fnv1a.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { resultLinkHost } from '../resultContent.ts'
 
-export const coverMotifs = ['ridge', 'fold', 'signal', 'ink', 'module', 'specimen'] as const
+const coverMotifs = ['ridge', 'fold', 'signal', 'ink', 'module', 'specimen'] as const
 export type CoverMotifName = (typeof coverMotifs)[number]
 
-export interface CoverArtRecord {
+interface CoverArtRecord {
   motif: CoverMotifName
   /** A few words over the drawing. */
   kicker: string
@@ -27,8 +27,7 @@ const byExtension: readonly (readonly [extensions: string, CoverMotifName, kicke
   ['TS TSX JS JSX PY GO RS JAVA C CPP H SH JSON YAML YML TOML SQL HTML CSS XML', 'ridge', 'RIDGE · SOURCE'],
 ]
 
-export const fileExtensionOf = (name: string) =>
-  /\.([a-z\d]{1,8})$/i.exec(name.trim())?.[1]?.toUpperCase() ?? ''
+const fileExtensionOf = (name: string) => /\.([a-z\d]{1,8})$/i.exec(name.trim())?.[1]?.toUpperCase() ?? ''
 
 type Covered = Pick<WorkbenchResult, 'attachment' | 'id' | 'kind' | 'text' | 'url'>
 

@@ -6,7 +6,7 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 
-export interface PendingUpload {
+interface PendingUpload {
   key: string
   item: DraftAttachment
   abort: AbortController

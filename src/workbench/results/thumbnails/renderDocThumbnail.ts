@@ -8,7 +8,7 @@ import type { WorkbenchResult } from '../../records/result.ts'
 const KiB = 1024
 
 /** How large a file may be of which a small picture is made; 0 for those of which none can be made. */
-export function thumbnailByteLimit(name: string): number {
+function thumbnailByteLimit(name: string): number {
   if (isHtmlName(name)) return 192 * KiB
   return /\.(?:docx|xls|xlsx|xlsm)$/i.test(name) ? 4096 * KiB : 0
 }

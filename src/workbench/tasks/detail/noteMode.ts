@@ -7,7 +7,7 @@ import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 import { taskLegs } from '../taskLegs.ts'
 
 /** What becomes of a note, by how the task stands. It changes the words alone. */
-export type TaskNoteMode = 'ai-running' | 'ai-waiting' | 'bot-running' | 'human-open' | 'done'
+type TaskNoteMode = 'ai-running' | 'ai-waiting' | 'bot-running' | 'human-open' | 'done'
 
 export function taskNoteMode(task: WorkbenchTask): TaskNoteMode {
   const { assignee, done, work } = task

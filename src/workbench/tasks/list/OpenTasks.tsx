@@ -32,13 +32,7 @@ export function RunningTasks({ workbench }: Props) {
   return (
     <EmptyState
       scene="profile"
-      text={
-        <>
-          {tr('当前没有进行中的任务')}
-          <br />
-          {tr('指派任务或在评论区 @ 成员后，任务会出现在这里并同步展示到主执行区。')}
-        </>
-      }
+      text={`${tr('当前没有进行中的任务')}\n${tr('指派任务或在评论区 @ 成员后，任务会出现在这里并同步展示到主执行区。')}`}
     />
   )
 }

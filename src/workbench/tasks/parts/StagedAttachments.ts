@@ -7,7 +7,7 @@ import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import type { FileClient } from '../../files/FileClient.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 
-export interface StagedAttachment {
+interface StagedAttachment {
   key: string
   item: DraftAttachment
   /** Of the file, once the relay has it. */

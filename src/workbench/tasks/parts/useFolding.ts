@@ -4,7 +4,7 @@ const usualLineHeightPx = 22
 /** Rounding makes texts that fit a little higher than their lines. */
 const slackPx = 3
 
-export function lineHeightOf(element: Element) {
+function lineHeightOf(element: Element) {
   const { fontSize, lineHeight } = getComputedStyle(element)
   const [line, font] = [Number.parseFloat(lineHeight), Number.parseFloat(fontSize) * 1.48]
   if (line > 0) return line

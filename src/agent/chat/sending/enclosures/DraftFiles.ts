@@ -52,7 +52,7 @@ const mostFailures = 4
 
 export const isUploading = ({ ref, error }: PendingFileEntry) => !ref && !error
 
-export interface DraftFilesView {
+interface DraftFilesView {
   files: readonly PendingFileEntry[]
   /** The message leaves by itself once all of them are uploaded. */
   sendWhenUploaded: boolean

@@ -30,7 +30,7 @@ interface HandOver {
 /** Recordings on their way to the computer, by their ids: a conversation that is opened anew waits for the same. */
 const uploads = new Map<string, Promise<AudioPart>>()
 
-export interface VoiceMessageView {
+interface VoiceMessageView {
   draft?: VoiceDraft
   isSending: boolean
   /** Why it wasn't sent; it is still here. */

@@ -10,7 +10,7 @@ const stalledMs = 180
 const almostPx = 4
 const usualKeyboard = 220
 
-export interface DrawerView {
+interface DrawerView {
   /**
    * "returning": the keyboard comes back, and the drawer holds its place until it is there. "closing": it slides away.
    */

@@ -18,7 +18,7 @@ export interface ModelId {
 }
 
 /** What the computer of an AI colleague tells of its models. */
-export interface ColleagueModelState {
+interface ColleagueModelState {
   isLoaded: boolean
   error: string
   /** With which new conversations begin. */

@@ -2,7 +2,7 @@ import type { Translate } from '#shared/text/translate.ts'
 
 /** How often somebody may ask a colleague for help, in the order in which they are offered. */
 export const mentionPolicies = ['always', 'ask', 'quota', 'never'] as const
-export type MentionPolicy = (typeof mentionPolicies)[number]
+type MentionPolicy = (typeof mentionPolicies)[number]
 
 const labels: Record<string, string> = { always: '始终', ask: '每次问', quota: '限次', never: '拒绝' }
 

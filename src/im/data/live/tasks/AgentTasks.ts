@@ -56,7 +56,7 @@ function readKept(stored: unknown, now: number): TasksView {
 }
 
 /** What the AI colleagues of one group are working on. */
-export class ChatTasks extends Store<TasksView> {
+class ChatTasks extends Store<TasksView> {
   readonly #reload = new Reload(() => this.#load())
   /** Decisions under way: a second tap adds nothing. */
   readonly #deciding = new Map<string, Promise<Answer | undefined>>()

@@ -13,7 +13,7 @@ const pollMs = 4000
 const askMs = 10_000
 
 /** The AI colleague or the computer's assistant with whom a private chat is. */
-export type PrivateActivityTarget = { colleagueId: string } | { host: string }
+type PrivateActivityTarget = { colleagueId: string } | { host: string }
 
 export interface PrivateRunView {
   /** Missing until the relay has told it once. Its service goes when nobody has confirmed it for a while. */

@@ -6,7 +6,7 @@ const actionKinds = ['read', 'edit', 'test', 'search', 'command', 'think', 'othe
 export type ActionKind = (typeof actionKinds)[number]
 
 /** What a colleague waits for somebody to say. */
-export interface TaskAsk {
+interface TaskAsk {
   /** "permission", or a question. */
   kind: string
   question: string

@@ -7,7 +7,7 @@ import {
 } from './agentTask.ts'
 import { buildBackgroundWorkGroups } from './backgroundWork.ts'
 
-export interface WorkingEntry {
+interface WorkingEntry {
   key: string
   name: string
   label: string

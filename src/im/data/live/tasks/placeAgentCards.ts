@@ -1,7 +1,7 @@
 import type { ImMessage } from '#shared/im/messages.ts'
 import { type AgentTaskStatus, needsUserAction } from './agentTask.ts'
 
-export interface PlacedCards {
+interface PlacedCards {
   /** By the message after which they stand. */
   bySeq: ReadonlyMap<number, readonly AgentTaskStatus[]>
   /** Their message isn't loaded yet. */

@@ -34,7 +34,7 @@ export interface TrayItem {
   thumb: string
 }
 
-export interface ChatComposerView {
+interface ChatComposerView {
   text: string
   quoteDraft: ImQuote | undefined
   files: readonly TrayItem[]

@@ -20,7 +20,7 @@ import type { Transfers } from './Transfers.ts'
 import { uploadSharedApp } from './uploadSharedApp.ts'
 
 /** How far the files of a message to an assistant have got, which leaves only when all are there. */
-export interface ComposeProgress {
+interface ComposeProgress {
   /** From 1. */
   index: number
   total: number

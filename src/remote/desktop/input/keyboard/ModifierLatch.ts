@@ -5,7 +5,7 @@ import type { SoftKey } from './softKeys.ts'
 const modifiers = /^(?:Control|Shift|Alt|Meta)(?:Left|Right)$/
 
 /** Held for the next key alone, or until it is tapped again. */
-export type HeldModifier = 'once' | 'locked'
+type HeldModifier = 'once' | 'locked'
 
 interface Latch {
   /** By their codes. */
