@@ -3,6 +3,7 @@ import { fillPlaceholders, useLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { NotebookFolderTree } from '../folders/NotebookFolderTree.tsx'
@@ -33,13 +34,15 @@ const tagHeight = () => 52
 export function NoteList({ desk, scroller, isBusy }: Props) {
   const tr = useNotebookTr()
   const { loaded, notes, folders } = useStore(desk.notebook)
-  const error = useStore(desk.notebook, ({ sync }) => sync.error)
+  const { error, status } = useStore(desk.notebook, ({ sync }) => sync)
   const list = useStore(desk, ({ list }) => list)
   const { tab, sort, collapsed } = list
   if (!loaded && notes.length === 0) {
     if (!error) return null
     return <ErrorState scene="message" message={tr(error)} onRetry={() => void desk.notebook.retry()} />
   }
+  // Until the relay has said what there is, nobody knows that there is nothing.
+  if (notes.length + folders.length === 0 && status === 'idle' && !error) return <ConversationSkeleton />
   if (isFiltered(list)) return <Results desk={desk} scroller={scroller} />
   const toNewFolder = {
     label: tr('新建文件夹'),

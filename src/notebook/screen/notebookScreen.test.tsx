@@ -97,3 +97,22 @@ test('somebody whose screen is taken away has lost nothing', async () => {
   await close()
   await vi.waitFor(() => expect(stored('First')).toBe('First more'))
 })
+
+test('a phone that has heard nothing from the relay yet doesn’t say that there are no notes', async () => {
+  let answer = (_: object) => {}
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request: () =>
+      new Promise((resolve) => {
+        answer = resolve
+      }),
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+  })
+  await render(<NotebookScreen notebook={notebook} onBack={() => {}} />)
+  await vi.waitFor(() => expect(notebook.snapshot().loaded).toBe(true))
+  const invitation = page.getByRole('heading', { name: '开始建立你的知识库' })
+  await expect.element(page.getByText('加载中')).toBeInTheDocument()
+  await expect.element(invitation).not.toBeInTheDocument()
+  answer({ changes: [], sync_version: 0, hasMore: false })
+  await expect.element(invitation).toBeVisible()
+})

@@ -1,9 +1,8 @@
-import { useLayoutEffect, useState } from 'react'
 import { ChatThread } from '#agent/chat/thread/ChatThread.tsx'
+import { LatestMessages } from '#agent/chat/thread/LatestMessages.tsx'
 import { StatusLine } from '#agent/render/message/Notes.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
-import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
@@ -14,7 +13,6 @@ import type { ClaudeConversation } from './ClaudeConversation.ts'
 import { ClaudeMessageRow } from './ClaudeMessageRow.tsx'
 import { ClaudeQueue } from './ClaudeQueue.tsx'
 import { ClaudeStepsText } from './ClaudeStepsText.tsx'
-import styles from './ClaudeThread.module.css'
 
 interface Props {
   chat: ClaudeConversation
@@ -26,6 +24,7 @@ interface Props {
 export function ClaudeThread({ chat, position, reach }: Props) {
   const tr = useTr()
   const isLoaded = useStore(chat, ({ isLoaded }) => isLoaded)
+  const messages = useStore(chat, ({ messages }) => messages)
   const readError = useStore(chat, ({ readError }) => readError)
   const cwd = useStore(chat, ({ cwd }) => cwd)
   const isNew = useStore(chat, ({ id }) => id === undefined)
@@ -35,41 +34,15 @@ export function ClaudeThread({ chat, position, reach }: Props) {
       {!isLoaded && reach === 'there' && <ConversationSkeleton transcript />}
       {!isLoaded && reach !== 'there' && <StatusLine>{tr(awayText[reach])}</StatusLine>}
       {isUnused && <EmptyState scene="code" text={cwd} />}
-      <Transcript chat={chat} position={position} />
+      <LatestMessages
+        messages={messages}
+        position={position}
+        render={(message) => <ClaudeMessageRow message={message} />}
+      />
       <Live chat={chat} reach={reach} />
       {readError && <Notice tone="danger">{tr(readError)}</Notice>}
       <ClaudeQueue chat={chat} reach={reach} />
     </ChatThread>
-  )
-}
-
-const pageSize = 60
-
-function Transcript({ chat, position }: Omit<Props, 'reach'>) {
-  const tr = useTr()
-  const messages = useStore(chat, ({ messages }) => messages)
-  const [count, setCount] = useState(pageSize)
-  useLayoutEffect(() => position.rearranged(), [position, messages])
-  const hidden = Math.max(0, messages.length - count)
-  const showEarlier = () => {
-    position.holdPlace()
-    setCount(count + pageSize)
-  }
-  return (
-    <>
-      {hidden > 0 && (
-        <div className={styles.middle}>
-          <Button size="small" onClick={showEarlier}>
-            {`${tr('查看更早的')} ${hidden} ${tr('条消息')}`}
-          </Button>
-        </div>
-      )}
-      {messages.slice(hidden).map((message, index) => {
-        // The place stays when earlier ones are shown, and tells two with the same id apart.
-        const place = hidden + index
-        return <ClaudeMessageRow key={place} message={message} />
-      })}
-    </>
   )
 }
 

@@ -1,9 +1,9 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ChatThread } from '#agent/chat/thread/ChatThread.tsx'
+import { LatestMessages } from '#agent/chat/thread/LatestMessages.tsx'
 import { StatusLine } from '#agent/render/message/Notes.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
@@ -44,39 +44,19 @@ function useChatKey(chat: HostedChat) {
   return key
 }
 
-const topChatPageSize = 60
-
 function Messages({ chat, position }: Props) {
-  const tr = useTr()
   const messages = useStore(chat, ({ messages }) => messages)
   const isLoading = useStore(chat, ({ isLoading }) => isLoading)
   const live = useLiveMessage(chat)
-  const [count, setCount] = useState(topChatPageSize)
-  useLayoutEffect(() => position.rearranged(), [position, messages])
-
   if (messages.length === 0 && !live)
     return isLoading ? <ConversationSkeleton transcript /> : <Introduction />
-  const hidden = Math.max(0, messages.length - count)
-  const showEarlier = () => {
-    position.holdPlace()
-    setCount(count + topChatPageSize)
-  }
-  const rows = live ? [...messages, live] : messages
   return (
-    <>
-      {hidden > 0 && (
-        <div className={styles.middle}>
-          <Button size="small" onClick={showEarlier}>
-            {`${tr('查看更早的')} ${hidden} ${tr('条消息')}`}
-          </Button>
-        </div>
-      )}
-      {rows.slice(hidden).map((message, index) => {
-        // A message keeps its place when it is complete, or known to the relay, and so it stays as it was unfolded.
-        const place = hidden + index
-        return <HostedMessage key={place} chat={chat} message={message} live={message === live} />
-      })}
-    </>
+    <LatestMessages
+      messages={messages}
+      live={live}
+      position={position}
+      render={(message) => <HostedMessage chat={chat} message={message} live={message === live} />}
+    />
   )
 }
 

@@ -95,6 +95,11 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   }
 
   const { detail, typeList, types } = office
+  // An outage that has hit everything is told once, by the list.
+  const reloadOffice = () => {
+    if (detail.error) void organisation.reloadRole()
+    if (typeList.error) void organisation.reloadTypes()
+  }
   const days = approvalDays(list.rows, openedRecord)
   return (
     <div className={styles.page}>
@@ -138,12 +143,20 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
             <OaErrorRetry error={missing.error} loading={false} retry={() => void openById(missing.id)} />
           </div>
         )}
-        <OaErrorRetry error={detail.error} loading={detail.isLoading} retry={organisation.reloadRole} />
-        <OaErrorRetry error={typeList.error} loading={typeList.isLoading} retry={organisation.reloadTypes} />
+        {!list.error && (
+          <OaErrorRetry
+            error={detail.error || typeList.error}
+            loading={detail.isLoading || typeList.isLoading}
+            retry={reloadOffice}
+          />
+        )}
       </div>
       <Listed
         list={{ ...list, rows: days }}
-        onRetry={inbox.list.retry}
+        onRetry={() => {
+          reloadOffice()
+          void inbox.list.retry()
+        }}
         scene="profile"
         empty={tr(filter.box === 'todo' ? '暂时没有要你审批的单子' : '暂无记录')}
       >

@@ -132,3 +132,21 @@ test('what went on is marked as seen once it is in sight, and again after a fail
   })
   await expect.element(mine).not.toHaveAccessibleName(/有新进展/)
 })
+
+test('an outage is told once, and one tap asks for everything again', async () => {
+  let isDown = true
+  const orDown = (reply: object) => () => (isDown ? 502 : reply)
+  const page = await open({
+    'GET /app/oa/approvals': orDown({ approvals: [approval], more: false }),
+    'GET /app/oa/orgs/o1': orDown({ members: [], departments: [], myRole: 'owner' }),
+    'GET /app/oa/orgs/o1/types': orDown({ types: [] }),
+  })
+  const retry = page.getByRole('button', { name: '重试' })
+  await expect.element(retry).toBeVisible()
+  await vi.waitFor(() => expect(page.office.organisation.snapshot().typeList.error).not.toBe(''))
+  expect(retry.elements()).toHaveLength(1)
+  isDown = false
+  await retry.click()
+  await expect.element(page.getByRole('button', { name: /报销.*林夏/ })).toBeVisible()
+  await expect.element(retry).not.toBeInTheDocument()
+})
