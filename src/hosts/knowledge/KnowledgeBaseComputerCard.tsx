@@ -20,7 +20,7 @@ export function KnowledgeBaseComputerCard({ hosts, device, onChoose }: Props) {
   const [isChoosing, setChoosing] = useState(false)
   const close = () => setChoosing(false)
   const current = hosts.find((host) => host.device === device)
-  const status = current ? current.status : '离线'
+  const status = current ? current.status : device && '离线'
   return (
     <>
       <Card>
@@ -35,7 +35,9 @@ export function KnowledgeBaseComputerCard({ hosts, device, onChoose }: Props) {
           note={status && status !== '离线' && tr(status)}
           value={
             <>
-              {(!status || status === '离线') && <Status on={!status}>{tr(status || '在线')}</Status>}
+              {device && (!status || status === '离线') && (
+                <Status on={!status}>{tr(status || '在线')}</Status>
+              )}
               <span className={styles.switch}>{tr('切换')}</span>
             </>
           }

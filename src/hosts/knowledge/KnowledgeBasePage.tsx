@@ -8,6 +8,7 @@ import { useController } from '#relay/useController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { cloudBindingKey } from '#shared/hosts/hostScope.ts'
 import { Card } from '#ui/kit/Card.tsx'
+import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -144,7 +145,12 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
             }}
           />
         )}
-        {error && <Notice tone="danger">{tr(error)}</Notice>}
+        {error &&
+          (device ? (
+            <Notice tone="danger">{tr(error)}</Notice>
+          ) : (
+            <EmptyState scene="code" text={tr(error)} />
+          ))}
         {!libraries && (
           <p className={styles.empty} role="status">
             <Spinner /> {tr('加载中…')}

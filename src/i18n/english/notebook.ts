@@ -183,6 +183,7 @@ export default {
   '密码不正确，或内容已损坏': 'Wrong password, or the content is damaged',
   '图片没有插入，请重新选择': 'The image was not inserted. Please choose it again.',
   '笔记保存失败': 'The note could not be saved',
+  '浏览器不让这里保存数据，笔记打不开。无痕浏览时请换普通窗口。': 'The browser doesn’t let this page store anything, so notes can’t be opened. In private browsing, use a normal window.',
   '无效的笔记同步游标': 'The notebook sent an invalid position',
   '无效的笔记历史记录': 'The notebook sent an invalid history',
   '无效的笔记保存回执': 'The notebook sent an invalid receipt',

@@ -8,6 +8,8 @@ export default {
   '连接中断，正在重连 (': 'Reconnecting (',
   '请在这台电脑的远程桌面设置中开启访问。': 'Enable remote desktop access in this computer’s settings.',
   '此设备暂不支持远程桌面，仅支持 Windows / macOS 桌面客户端。': 'Remote desktop requires the Windows or macOS desktop client.',
+  '这台手机现在收不了实时画面。如果开了锁定模式，请先关闭。':
+    'This phone can’t receive live video now. If Lockdown Mode is on, turn it off first.',
   '正在建立安全的视频连接…': 'Establishing a secure video connection…',
   '连接电脑超时，请重试。': 'The connection timed out. Try again.',
   '电脑返回了不完整的连接信息，请更新电脑端后重试。': 'The computer returned incomplete connection details. Update it and try again.',

@@ -32,7 +32,9 @@ export function ServiceDirectoryPage(props: MePageProps) {
   const found = findEntries(useServices(props), applied)
   return (
     <CardsPage title={tr('全部服务')} onBack={props.onBack}>
-      <SearchField {...inputProps} placeholder={tr('搜索服务')} />
+      <div className={styles.search}>
+        <SearchField {...inputProps} placeholder={tr('搜索服务')} />
+      </div>
       <MeSectionGroups groups={found} over={props.over} />
       {found.length === 0 && (
         <p className={styles.none} role="status">

@@ -45,7 +45,7 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
             entries: [
               {
                 key: 'chat',
-                icon: 'smile',
+                icon: 'quote',
                 label: tr('聊天设置'),
                 value: tr(enterSends ? '回车发送' : '按钮发送'),
                 onClick: () => onOpen('chat'),
@@ -78,7 +78,7 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
               },
               {
                 key: 'font-size',
-                icon: 'book',
+                icon: 'letter',
                 label: tr('字体大小'),
                 value: tr(fontScaleStep(fontScaleIndex(fontSize)).label),
                 onClick: () => setSheet('font-size'),

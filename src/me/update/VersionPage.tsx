@@ -23,6 +23,7 @@ export function VersionPage({ ctl, onOpen, onBack }: MePageProps) {
       <Section>
         <Card>
           <Row
+            icon="info"
             title={`${tr('关于')} Pemberlo`}
             value={
               <>

@@ -99,7 +99,7 @@ test('somebody whose screen is taken away has lost nothing', async () => {
 })
 
 test('a phone that has heard nothing from the relay yet doesn’t say that there are no notes', async () => {
-  let answer = (_: object) => {}
+  let answer = (_: Record<string, unknown>) => {}
   const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
     request: () =>
       new Promise((resolve) => {

@@ -17,6 +17,11 @@ const database = lazyDatabase<Tables>('tovra-personal-notebook', 1, (database) =
   database.createObjectStore('accounts')
 })
 
+const opened = () =>
+  database().catch(() => {
+    throw new Error('浏览器不让这里保存数据，笔记打不开。无痕浏览时请换普通窗口。')
+  })
+
 const listsOf = (scope: string) => IDBKeyRange.bound([scope], [scope, []])
 
 type OnCards = (notes: readonly NotebookNote[]) => void
@@ -38,7 +43,7 @@ export class NotebookTable {
    * more of their texts than their cards show.
    */
   async read(known: number, onCards: OnCards): Promise<StoredNotebook | undefined> {
-    const { store } = (await database()).transaction('accounts')
+    const { store } = (await opened()).transaction('accounts')
     const head = await this.#head(store)
     return head.changes === known ? undefined : this.#whole(store, head, onCards)
   }
@@ -48,7 +53,7 @@ export class NotebookTable {
    * known of the notebook is asked for once nobody else can write in it.
    */
   async change<Result>(known: () => StoredNotebook, change: (notebook: NotebookEdit) => Result) {
-    const transaction = (await database()).transaction('accounts', 'readwrite')
+    const transaction = (await opened()).transaction('accounts', 'readwrite')
     const { store, done } = transaction
     done.catch(() => {})
     try {

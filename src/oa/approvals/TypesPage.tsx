@@ -19,7 +19,16 @@ interface Props extends OfficeViewProps {
 }
 
 /** The kinds of approval of an organisation, to file or to design one. */
-export function TypesPage({ organisation, isDesign, select, create, say, onBack, onSwitchOrg }: Props) {
+export function TypesPage({
+  organisation,
+  isDesign,
+  select,
+  create,
+  say,
+  onBack,
+  onSwitchOrg,
+  onView,
+}: Props) {
   const tr = useTr()
   const office = useStore(organisation)
   const { detail, myRole } = office
@@ -56,6 +65,7 @@ export function TypesPage({ organisation, isDesign, select, create, say, onBack,
           <ApprovalTypeList
             organisation={organisation}
             select={select}
+            configure={isDesign ? undefined : () => onView('types')}
             design={isDesign ? { create, seed: () => void seed(), isSeeding } : undefined}
           />
         </div>

@@ -31,6 +31,9 @@ type Pushed = Common & {
   children?: ReactNode
 }
 
+/** A name goes as its letters do; a title that is put together keeps its order. */
+const directionOf = (title: ReactNode) => (typeof title === 'string' ? 'auto' : undefined)
+
 /** Sticks to the top of the list or page that holds it. */
 export function PageHeader(props: Large | Pushed) {
   const tr = useTr()
@@ -40,7 +43,7 @@ export function PageHeader(props: Large | Pushed) {
       <PaneHeader className={`${styles.header} ${styles.large}`}>
         <div className={styles.bar}>
           {props.views ?? (
-            <h1 className={styles.title} dir="auto">
+            <h1 className={styles.title} dir={directionOf(props.title)}>
               {props.title}
             </h1>
           )}
@@ -57,7 +60,7 @@ export function PageHeader(props: Large | Pushed) {
         {onBack && <IconButton icon={closes ? 'close' : 'chevronLeft'} label={backLabel} onClick={onBack} />}
         {leading}
         <div className={styles.text}>
-          <h1 className={styles.title} dir="auto">
+          <h1 className={styles.title} dir={directionOf(title)}>
             {title}
           </h1>
           {note && <div className={styles.note}>{note}</div>}

@@ -56,7 +56,7 @@ export function Row(props: Look & Use) {
           <span className={styles.title}>{title}</span>
           {note && <span className={styles.note}>{note}</span>}
         </span>
-        {value && <span className={styles.value}>{value}</span>}
+        {(value || value === 0) && <span className={styles.value}>{value}</span>}
         <RowEnd {...props} />
       </span>
     </>

@@ -49,7 +49,11 @@ export function GroupCreateSheet() {
             error={isTitleMissing ? error : undefined}
             autoComplete="off"
           />
-          {error && !isTitleMissing && <Notice tone="danger">{error}</Notice>}
+          {error && !isTitleMissing && (
+            <div className={styles.error}>
+              <Notice tone="danger">{error}</Notice>
+            </div>
+          )}
         </Form>
       </div>
       <SearchField

@@ -21,6 +21,8 @@ interface Props {
   select: (type: OaApprovalType) => void
   /** Lets admins design the kinds; the others only see them. */
   design?: Design
+  /** Leads admins who have no kind to file to where they are designed. */
+  configure?: () => void
 }
 
 interface Design {
@@ -31,7 +33,7 @@ interface Design {
 }
 
 /** The kinds of approval of an organisation. */
-export function ApprovalTypeList({ organisation, select, design }: Props) {
+export function ApprovalTypeList({ organisation, select, design, configure }: Props) {
   const tr = useTr()
   const [category, setCategory] = useState('')
   const { detail, myRole, typeList, types } = useStore(organisation)
@@ -46,7 +48,7 @@ export function ApprovalTypeList({ organisation, select, design }: Props) {
     <>
       <Strip role="group" aria-label={tr('审批分类')}>
         {[{ value: '', label: tr('全部') }, ...categories].map(({ label, value }) => (
-          <Chip key={value} selected={value === category} onClick={() => setCategory(value)}>
+          <Chip key={value} aria-current={value === category || undefined} onClick={() => setCategory(value)}>
             {label}
           </Chip>
         ))}
@@ -64,7 +66,12 @@ export function ApprovalTypeList({ organisation, select, design }: Props) {
         )}
         {!typeList.isReady && typeList.isLoading && <p className={styles.waiting}>{tr('加载中…')}</p>}
         {typeList.isReady && !typeList.error && shown.length === 0 && (
-          <p className={styles.waiting}>{tr('还没有审批类型')}</p>
+          <div className={styles.waiting}>
+            <p>{tr('还没有审批类型')}</p>
+            {types.length === 0 && canManage && configure && (
+              <Button onClick={configure}>{tr('配置审批')}</Button>
+            )}
+          </div>
         )}
         {shown.length > 0 && (
           <Card>

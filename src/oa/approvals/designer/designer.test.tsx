@@ -182,3 +182,21 @@ test('who is no admin sees the kinds and can open none of them', async () => {
   await page.getByRole('button', { name: '假勤' }).click()
   await expect.element(page.getByText('还没有审批类型')).toBeVisible()
 })
+
+test.each([
+  ['an admin is led on to design one', 'admin', true],
+  ['a member is not', 'member', false],
+])('where there is no kind yet, %s', async (_, role, isLed) => {
+  const { organisation } = testOffice({ members, myRole: role })
+  const configure = vi.fn()
+  const page = await render(
+    <ApprovalTypeList organisation={organisation} select={() => {}} configure={configure} />,
+  )
+  await expect.element(page.getByText('还没有审批类型')).toBeVisible()
+  await vi.waitFor(() => expect(organisation.snapshot().detail.isReady).toBe(true))
+  const button = page.getByRole('button', { name: '配置审批' })
+  expect(button.elements()).toHaveLength(isLed ? 1 : 0)
+  if (!isLed) return
+  await button.click()
+  expect(configure).toHaveBeenCalledOnce()
+})

@@ -25,6 +25,13 @@ const disconnected: Partial<RemoteDesktopSnapshot> = {
   systemAudio: undefined,
 }
 
+const openPeer: CreatePeer = (configuration) => {
+  // An iPhone in Lockdown Mode has none.
+  if (!globalThis.RTCPeerConnection)
+    throw new Error('这台手机现在收不了实时画面。如果开了锁定模式，请先关闭。')
+  return new RTCPeerConnection(configuration)
+}
+
 /**
  * Somebody looks at a computer's desktop and works on it. A lost connection is made anew, twice at most until somebody
  * asks for it again.
@@ -41,7 +48,7 @@ export class RemoteDesktopController {
     changed: (snapshot: RemoteDesktopSnapshot) => void,
     /** Shows the screen; gets nothing when it is gone. */
     video: StreamSink,
-    createPeer: CreatePeer = (configuration) => new RTCPeerConnection(configuration),
+    createPeer = openPeer,
     /** Plays the computer's sound, for which is asked only if this is there. */
     audio?: StreamSink,
     { clock = systemClock, stopwatch = monotonicClock } = {},

@@ -79,10 +79,10 @@ export function Discussion({ ref, open, onReply, onVersion }: Props) {
         {awaiting.length > 0 && (
           // biome-ignore lint/a11y/useSemanticElements: two switches are no form
           <div role="group" className={styles.filter} aria-label={tr('筛选评论')}>
-            <Chip selected={!isFiltered} onClick={() => open.setOnlyAwaiting(false)}>
+            <Chip aria-current={!isFiltered || undefined} onClick={() => open.setOnlyAwaiting(false)}>
               {tr('全部')}
             </Chip>
-            <Chip selected={isFiltered} onClick={() => open.setOnlyAwaiting(true)}>
+            <Chip aria-current={isFiltered || undefined} onClick={() => open.setOnlyAwaiting(true)}>
               {!isFiltered && <span className={styles.dot} />}
               {`${tr('待审批')} ${awaiting.length}`}
             </Chip>
