@@ -5,8 +5,11 @@ type Entry = { folder: true; changedAt: number } | { folder?: undefined; bytes: 
 
 interface DiskSchema extends DBSchema {
   folders: { key: string; value: number }
-  /** A file is kept in the pieces in which it was written, so that nothing is copied when it grows. */
-  pieces: { key: [path: string, piece: number]; value: { bytes: Blob; changedAt: number } }
+  /**
+   * A file is kept in the pieces in which it was written, so that nothing is copied when it grows. They are no blobs,
+   * which a private window of Safari can't keep.
+   */
+  pieces: { key: [path: string, piece: number]; value: { bytes: ArrayBuffer; changedAt: number } }
 }
 
 export type FolderName = 'CACHE' | 'DOCUMENTS' | 'DATA' | 'LIBRARY'
@@ -107,7 +110,8 @@ export class Disk {
     const piece = this.#pieces.get(path) ?? 0
     this.#pieces.set(path, piece + 1)
     this.#entries.set(path, { bytes: new Blob([this.file(path) ?? '', bytes]), changedAt })
-    await (await this.#database).put('pieces', { bytes, changedAt }, [path, piece])
+    const kept = { bytes: await bytes.arrayBuffer(), changedAt }
+    await (await this.#database).put('pieces', kept, [path, piece])
   }
 
   /** Moves a file, or a folder with all that is in it. */

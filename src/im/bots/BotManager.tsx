@@ -153,7 +153,7 @@ function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
       }
       note={note}
       onClick={onOpen}
-      sign={<Icon name="more" size={24} />}
+      sign={<Icon name="dots" size={18} full />}
     />
   )
 }

@@ -18,7 +18,7 @@ export function DiscoverView({ centre, tools, onOpen }: CentreViewProps) {
   const filter = useStore(centre, (view) => view.filter)
   const directory = useStore(centre.directory)
   const chip = (id: CentreFilter, label: string) => (
-    <Chip selected={id === filter} onClick={() => centre.openTab('discover', id)}>
+    <Chip aria-current={id === filter || undefined} onClick={() => centre.openTab('discover', id)}>
       {label}
     </Chip>
   )

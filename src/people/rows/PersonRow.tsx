@@ -75,7 +75,7 @@ export function PersonRow(props: Look & Use) {
 /** Stands over a part of such a list. */
 export const ListHead = ({ title, count }: { title: string; count?: number }) => (
   <h2 className={styles.head}>
-    <span className={styles.title}>{title}</span>
+    <bdi className={styles.title}>{title}</bdi>
     {count !== undefined && <span className={styles.count}>{count}</span>}
   </h2>
 )

@@ -63,7 +63,11 @@ export function PageHeader(props: Large | Pushed) {
           <h1 className={styles.title} dir={directionOf(title)}>
             {title}
           </h1>
-          {note && <div className={styles.note}>{note}</div>}
+          {note && (
+            <div className={styles.note} dir={directionOf(note)}>
+              {note}
+            </div>
+          )}
         </div>
         {actions && <div className={styles.actions}>{actions}</div>}
       </div>

@@ -21,3 +21,14 @@ test.each([
   expect(letter.left).toBeGreaterThanOrEqual(room.left - 1)
   expect(letter.right).toBeLessThanOrEqual(room.right + 1)
 })
+
+test('a title that is put together keeps its order, whatever name is in it', async () => {
+  const title = (
+    <>
+      <i>1</i> <b>أحمد</b>
+    </>
+  )
+  const { container } = await render(<PageHeader title={title} />)
+  const leftOf = (part: string) => container.querySelector(part)!.getBoundingClientRect().left
+  expect(leftOf('i')).toBeLessThan(leftOf('b'))
+})

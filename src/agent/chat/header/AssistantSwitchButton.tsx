@@ -29,7 +29,7 @@ export function AssistantSwitchButton({ name, isCloud, online, restoring, open, 
       <IconFace icon={isCloud ? 'globe' : 'laptop'} size={36} />
       <span className={styles.text}>
         <span className={styles.name}>
-          <span className={styles.words}>{name}</span>
+          <bdi className={styles.words}>{name}</bdi>
           <Icon name="chevronDown" size={18} />
         </span>
         <span className={styles.state} data-online={(online && !restoring) || undefined}>

@@ -9,6 +9,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { GroupCreateMemberList } from './GroupCreateMemberList.tsx'
+import styles from './plus.module.css'
 
 /** Asks for the new group's name and for who is in it. */
 export function GroupCreateSheet() {
