@@ -90,6 +90,43 @@ test('a start without the relay goes on where the user is once it is back', asyn
   await expect(app.getByRole('heading', { name: 'AI 服务提供方' })).toBeVisible()
 })
 
+test('a session that ends while somebody writes goes on by itself, and so do they', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await signIn(app, account, { remember: true })
+  await signInKept(app)
+  const hear = (text: string) =>
+    sandbox.control({ action: 'message', account: account.username, from: 'lin', text })
+  hear('在吗')
+  const chats = new Messenger(app)
+  await chats.open(/在吗/)
+  await chats.field.fill('今晚')
+
+  let letIn = () => {}
+  const written = new Promise<void>((resolve) => {
+    letIn = resolve
+  })
+  await app.route('**/login', async (route) => {
+    await written
+    await route.continue()
+  })
+  const asked = app.waitForRequest('**/login')
+  sandbox.control({ action: 'expire', account: account.username })
+  await asked
+  await app.keyboard.type('七点')
+  const renewed = app.waitForResponse('**/login')
+  letIn()
+  await renewed
+  await app.keyboard.type('见')
+  await app.keyboard.press('Enter')
+  await expect(chats.message('今晚七点见')).toBeVisible()
+  await expect(app.getByText('发送中')).toBeHidden()
+  hear('好的')
+  await expect(chats.message('好的')).toBeVisible()
+})
+
 test('a new number makes an account', async ({ app }) => {
   await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
   await provePhone(app, newNumber())

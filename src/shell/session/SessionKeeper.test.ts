@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { StoredSession } from '#account/storedSession.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { settled } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
@@ -26,6 +26,7 @@ function setUp(entries: Record<string, string>, result: SignInResult = { token: 
   })
   const ctl = {
     status: 'disconnected',
+    relayUrl: undefined as string | undefined,
     authProblem: undefined as 'password_changed' | undefined,
     auth: null as { base: string; token: string } | null,
     httpAuth: () => ctl.auth,
@@ -35,13 +36,13 @@ function setUp(entries: Record<string, string>, result: SignInResult = { token: 
   }
   const services = {
     ctl,
-    time: 5_000_000,
-    now: () => services.time,
+    clock: new ManualClock(),
     defaultRelayUrl: () => 'wss://default',
     pickFastestRelay: vi.fn(async () => 'wss://fast'),
     fetchAccountKey: vi.fn(async () => new Uint8Array(32).fill(110)),
     importE2eKey: vi.fn(async () => key),
     refusedKey: (error: unknown) => (error instanceof KeyRefused ? error : undefined),
+    isOutage: (error: unknown) => error instanceof TypeError,
     ensureStorefrontForHints: vi.fn(async () => {}),
     loginRequestHints: () => ({}),
     refreshToken: vi.fn(
@@ -115,7 +116,7 @@ describe('restoring a stored sign-in', () => {
     const { keeper, services } = setUp(entries)
     services.importE2eKey.mockRejectedValue(new TypeError('no key'))
     await keeper.restore()
-    expect(keeper.snapshot()).toEqual({ showSignIn: true, notice: undefined })
+    expect(keeper.snapshot()).toMatchObject({ showSignIn: true, notice: undefined })
   })
 
   test('a token that the relay refuses is replaced by a fresh sign-in', async () => {
@@ -131,7 +132,7 @@ describe('restoring a stored sign-in', () => {
     services.fetchAccountKey.mockRejectedValueOnce(new KeyRefused(true))
     await keeper.restore()
     expect(services.logout).toHaveBeenCalledWith(true)
-    expect(keeper.snapshot()).toEqual({ showSignIn: true, notice: changed })
+    expect(keeper.snapshot()).toMatchObject({ showSignIn: true, notice: changed })
     expect([credentials.get('tovra.pw'), credentials.get('tovra.token'), stored.remember]).toEqual([
       undefined,
       undefined,
@@ -151,7 +152,7 @@ describe('restoring a stored sign-in', () => {
     const { keeper, ctl } = setUp(withPassword, result)
     await keeper.restore()
     await keeper.restore()
-    expect(keeper.snapshot()).toEqual(request)
+    expect(keeper.snapshot()).toMatchObject(request)
     expect(ctl.login).toHaveBeenCalledTimes(logins)
   })
 
@@ -159,7 +160,7 @@ describe('restoring a stored sign-in', () => {
     const { keeper, services } = setUp({ ...withPassword, 'tovra.token': 't1' })
     services.fetchAccountKey.mockResolvedValueOnce(new Uint8Array(31))
     await keeper.restore()
-    expect(keeper.snapshot()).toEqual({ showSignIn: true, notice: 'Error: 无效的账号通道密钥' })
+    expect(keeper.snapshot()).toMatchObject({ showSignIn: true, notice: 'Error: 无效的账号通道密钥' })
   })
 
   test.each([
@@ -218,7 +219,7 @@ describe('while signed in', () => {
     await keeper.statusChanged('online')
     await keeper.statusChanged('pending')
     expect(services.refreshToken).toHaveBeenCalledTimes(1)
-    services.time += 3_600_000
+    await services.clock.advance(3_600_000)
     await keeper.statusChanged('online')
     expect(ctl.setToken.mock.calls).toEqual([['t9']])
     expect(credentials.get('tovra.token')).toBe('t9')
@@ -249,6 +250,36 @@ describe('while signed in', () => {
     expect(ctl.login).toHaveBeenCalledTimes(2)
   })
 
+  test('an outage only delays the new sign-in, which goes to the region in use', async () => {
+    const { keeper, services, ctl, connected } = set
+    ctl.relayUrl = 'wss://intl'
+    ctl.login.mockResolvedValueOnce({ error: 'Failed to fetch' }).mockResolvedValueOnce({ status: 503 })
+    services.fetchAccountKey.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    const ended = keeper.statusChanged('disconnected')
+    await settled()
+    // One region may still come and go meanwhile.
+    await keeper.statusChanged('online')
+    await keeper.statusChanged('disconnected')
+    expect(keeper.snapshot()).toEqual({ showSignIn: false, notice: undefined, isRenewing: true })
+    expect(ctl.login).toHaveBeenCalledTimes(1)
+    await services.clock.advance(10_000)
+    await ended
+    expect(connected()).toEqual([`wss://intl t2 mia ${otherKey}`])
+    expect(keeper.snapshot()).toEqual({ showSignIn: false, notice: undefined, isRenewing: false })
+  })
+
+  test('signing out ends the wait for a new sign-in', async () => {
+    const { keeper, services, ctl } = set
+    ctl.login.mockResolvedValue({ error: 'Failed to fetch' })
+    const ended = keeper.statusChanged('disconnected')
+    await settled()
+    endGeneration()
+    await services.clock.advance(60_000)
+    await ended
+    expect(ctl.login).toHaveBeenCalledTimes(1)
+    expect(keeper.snapshot()).toEqual({ showSignIn: false, notice: undefined, isRenewing: false })
+  })
+
   test('without a password only the user can sign in again', async () => {
     const { keeper, ctl } = setUp({ ...remembered, ...withToken })
     await keeper.statusChanged('online')
@@ -277,7 +308,7 @@ describe('while signed in', () => {
     await happen()
     await settled()
     expect(services.logout.mock.calls).toEqual([[true]])
-    expect(keeper.snapshot()).toEqual({ showSignIn: true, notice: changed })
+    expect(keeper.snapshot()).toMatchObject({ showSignIn: true, notice: changed })
     expect([ctl.authProblem, stored.remember]).toEqual(['password_changed', false])
   })
 })

@@ -1,16 +1,22 @@
 import { type StoredSession, storedSession } from '#account/storedSession.ts'
 import { tr } from '#i18n/locale.ts'
+import { sleep } from '#platform/clock.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
 
 const refreshSpacing = 3_600_000
+const longestPauseMs = 10_000
 const passwordChangedText = '密码已在其他设备修改，请重新登录'
 
-/** What the session shell shows in place of the app. */
-interface SignInRequest {
+/** What the session shell needs to know beside the controller's status. */
+interface SessionRequest {
+  /** Only the user can sign in again: the form takes the place of the app. */
   showSignIn: boolean
   notice: string | undefined
+  /** The relay has ended the session, and the keeper signs in again, however long that takes. */
+  isRenewing: boolean
 }
 
 /**
@@ -18,7 +24,7 @@ interface SignInRequest {
  * and notices a password that was changed elsewhere. After every wait it looks whether the user has moved on.
  */
 export class SessionKeeper {
-  #request: SignInRequest = { showSignIn: false, notice: undefined }
+  #request: SessionRequest = { showSignIn: false, notice: undefined, isRenewing: false }
   readonly #listeners = new Set<() => void>()
   #autoSignInTried = false
   #refreshedAt = Number.NEGATIVE_INFINITY
@@ -160,33 +166,51 @@ export class SessionKeeper {
 
   async #signInAgain() {
     const { user, password } = this.stored
-    if (!this.stored.remember) return
+    if (!this.stored.remember || this.#request.isRenewing) return
     if (!user || !password) return this.#askToSignIn(undefined)
-    const url = this.#url()
     const generation = signOutGeneration()
     const wanted = () =>
       signOutGeneration() === generation &&
       this.stored.remember &&
       this.stored.user === user &&
       this.stored.password === password
+    this.#show({ isRenewing: true })
+    for (let failures = 0; !(await this.#renew(user, password, wanted)); failures++) {
+      await sleep(Math.min(1000 * 2 ** failures, longestPauseMs), this.services.clock)
+    }
+    this.#show({ isRenewing: false })
+  }
+
+  /** False when the relay couldn't be asked: that says nothing about the sign-in, and is tried again. */
+  async #renew(user: string, password: string, wanted: () => boolean): Promise<boolean> {
+    if (!wanted()) return true
+    // The region in use may be another one than that of the first sign-in.
+    const url = this.services.ctl.relayUrl ?? this.#url()
     try {
       const result = await this.#login(url, user, password, wanted)
-      if (!wanted()) return
-      if (!result.token) return this.#askToSignIn(this.#authFailureNotice(result))
+      if (!wanted()) return true
+      if (!result.token) {
+        if (isUncertain(result) || result.status === 429) return false
+        this.#askToSignIn(this.#authFailureNotice(result))
+        return true
+      }
       const bytes = await this.services.fetchAccountKey(url, result.token)
       const key = await this.services.importE2eKey(bytes)
-      if (!wanted()) return
+      if (!wanted()) return true
       this.#keep(result.token, bytesToBase64(bytes))
       this.#connect(url, result.token, user, key, bytesToBase64(bytes))
     } catch (error) {
-      if (wanted()) this.#askToSignIn(String(error))
+      if (!wanted()) return true
+      if (this.services.isOutage(error)) return false
+      this.#askToSignIn(String(error))
     }
+    return true
   }
 
   async #refreshToken() {
-    const { ctl, now } = this.services
-    if (now() - this.#refreshedAt < refreshSpacing) return
-    this.#refreshedAt = now()
+    const { ctl, clock } = this.services
+    if (clock.now() - this.#refreshedAt < refreshSpacing) return
+    this.#refreshedAt = clock.now()
     const auth = ctl.httpAuth()
     if (!auth) return
     const reply = await this.services.refreshToken(auth).catch(() => undefined)
@@ -240,8 +264,9 @@ export class SessionKeeper {
     this.#show({ showSignIn: true, notice })
   }
 
-  #show(request: SignInRequest) {
-    if (request.showSignIn === this.#request.showSignIn && request.notice === this.#request.notice) return
+  #show(change: Partial<SessionRequest>) {
+    const request = { ...this.#request, ...change }
+    if (JSON.stringify(request) === JSON.stringify(this.#request)) return
     this.#request = request
     for (const listener of this.#listeners) listener()
   }

@@ -1,12 +1,8 @@
 import { useEffect } from 'react'
-import { knownAccount } from '#account/knownAccount.ts'
 import { LoginScreen } from '#account/login/LoginScreen.tsx'
-import { storedSession } from '#account/storedSession.ts'
 import { useTr } from '#i18n/locale.ts'
 import { credentialStore } from '#platform/credentialStore.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { AddToHomeScreenPrompt } from '../prompts/AddToHomeScreenPrompt.tsx'
@@ -16,6 +12,7 @@ import { signedInApp } from './fetchedApp.ts'
 import { signOutNotes } from './forgetAccount.ts'
 import { OutageBanner } from './OutageBanner.tsx'
 import { sessionView } from './sessionView.ts'
+import { useAccountKey } from './useAccountKey.ts'
 import { useAppMachinery } from './useAppMachinery.ts'
 import { useLoginConfigs } from './useLoginConfigs.ts'
 import { useSessionFacts } from './useSessionFacts.ts'
@@ -32,9 +29,9 @@ export function SessionShell() {
   const session = appSession()
   const { ctl, keeper } = session
   const facts = useSessionFacts(session)
-  const account = useController(ctl, accountKey)
+  const account = useAccountKey(ctl)
   const loginConfig = useLoginConfigs(ctl, facts.status)
-  useAppMachinery(ctl, facts.status)
+  useAppMachinery(ctl, facts)
 
   useEffect(() => {
     if (facts.status === 'pending') void ctl.fetchHosted()
@@ -94,7 +91,3 @@ export function SessionShell() {
     </div>
   )
 }
-
-/** Another account, user or relay starts with fresh screens. */
-const accountKey = (ctl: MultiNodeController) =>
-  JSON.stringify([knownAccount(ctl), ctl.username || storedSession.user, ctl.httpAuth()?.base])

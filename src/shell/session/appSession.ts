@@ -2,6 +2,7 @@ import { bindAiConsentController } from '#account/consent/aiConsent.ts'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { knownAccount, rememberAccount } from '#account/knownAccount.ts'
 import { storedSession } from '#account/storedSession.ts'
+import { systemClock } from '#platform/clock.ts'
 import {
   clientHintsHeader,
   clientHintsLoginOptions,
@@ -16,6 +17,7 @@ import { importE2eKey } from '#relay/socket/cipher.ts'
 import { FriendRemoteLink } from '#remote/assist/link/FriendRemoteLink.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { followOtherWindows, logout } from './logout.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
@@ -49,12 +51,13 @@ function createSession(): AppSession {
   bindAiConsentController(ctl)
   const keeper = new SessionKeeper({
     ctl,
-    now: Date.now,
+    clock: systemClock,
     defaultRelayUrl,
     pickFastestRelay,
     fetchAccountKey,
     importE2eKey,
     refusedKey: (error) => (error instanceof AccountKeyError && error.status === 401 ? error : undefined),
+    isOutage,
     ensureStorefrontForHints,
     loginRequestHints: clientHintsLoginOptions,
     refreshToken,
@@ -63,6 +66,11 @@ function createSession(): AppSession {
   })
   return { ctl, keeper }
 }
+
+const isOutage = (error: unknown) =>
+  error instanceof AccountKeyError
+    ? isUncertain(error)
+    : error instanceof TypeError || error instanceof DOMException
 
 async function refreshToken({ base, token }: { base: string; token: string }) {
   const reply = await fetch(`${base}/token/refresh`, {

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { type SessionFacts, type SessionStatus, sessionView } from './sessionView.ts'
 
-const none = { remembered: false, wasOnline: false, showSignIn: false, outage: false, isIos: false }
+const none = {
+  remembered: false,
+  wasOnline: false,
+  showSignIn: false,
+  isRenewing: false,
+  outage: false,
+  isIos: false,
+}
+const renewing = { remembered: true, isRenewing: true }
 
 test.each<[string, SessionStatus, Partial<SessionFacts>, string]>([
   ['refused by a computer', 'denied', { wasOnline: true }, 'sign-in true'],
@@ -10,11 +18,19 @@ test.each<[string, SessionStatus, Partial<SessionFacts>, string]>([
   ['restoring', 'disconnected', { remembered: true }, 'notice restoring'],
   ['restoring on iOS', 'disconnected', { remembered: true, isIos: true }, 'app connecting'],
   [
-    'signing in again on iOS',
+    'restoring on iOS after a sign-out',
     'disconnected',
     { remembered: true, isIos: true, wasOnline: true },
     'notice restoring',
   ],
+  ['signing in again by itself', 'disconnected', { ...renewing, wasOnline: true }, 'app'],
+  [
+    'signing in again for long',
+    'disconnected',
+    { ...renewing, wasOnline: true, outage: true },
+    'app connecting',
+  ],
+  ['signing in again right after the start', 'disconnected', renewing, 'app connecting'],
   ['the first connection', 'connecting', {}, 'notice connecting'],
   ['the first connection, restored', 'connecting', { remembered: true }, 'app connecting'],
   ['reconnecting, just now', 'connecting', { wasOnline: true }, 'app'],

@@ -7,6 +7,8 @@ export interface SessionFacts {
   wasOnline: boolean
   /** A sign-in was refused, or nothing happened for too long. */
   showSignIn: boolean
+  /** The relay has ended the session, and the app signs in again by itself: what is open stays. */
+  isRenewing: boolean
   /** The link has been down for a while. */
   outage: boolean
   isIos: boolean
@@ -19,9 +21,9 @@ export type SessionView =
 
 /** What the user sees of the session. */
 export function sessionView(facts: SessionFacts): SessionView {
-  const { status, remembered, wasOnline, showSignIn, outage, isIos } = facts
+  const { status, remembered, wasOnline, showSignIn, isRenewing, outage, isIos } = facts
   if (status === 'denied') return { kind: 'sign-in', denied: true }
-  if (status === 'disconnected') {
+  if (status === 'disconnected' && !isRenewing) {
     if (showSignIn || !remembered) return { kind: 'sign-in', denied: false }
     // iOS shows the stored content at once; elsewhere the restore is quick enough to wait for.
     return isIos && !wasOnline
@@ -32,5 +34,5 @@ export function sessionView(facts: SessionFacts): SessionView {
   if (wasOnline && !outage) return { kind: 'app' }
   if (!wasOnline && !remembered)
     return { kind: 'notice', notice: status === 'connecting' ? 'connecting' : 'lost' }
-  return { kind: 'app', banner: status }
+  return { kind: 'app', banner: status === 'offline' ? 'offline' : 'connecting' }
 }

@@ -4,7 +4,7 @@ import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useAppMachinery } from './useAppMachinery.ts'
 
 function Session({ ctl }: { ctl: MultiNodeController }) {
-  useAppMachinery(ctl, 'connecting')
+  useAppMachinery(ctl, { status: 'connecting', isRenewing: false })
   return null
 }
 

@@ -13,9 +13,13 @@ import { installIframeFocusBridge } from '#ui/keyboard/nativeKeyboard.ts'
 import { bindReadAloud } from '#voice/speech/speaker.ts'
 import { backgroundSetup } from '../notifications/BackgroundSetup.ts'
 import { useWatch } from '../watch/useWatch.ts'
+import type { SessionFacts } from './sessionView.ts'
 
 /** Installs what a session needs beyond its page: foreground, background and pages within the page. */
-export function useAppMachinery(ctl: MultiNodeController, status: string) {
+export function useAppMachinery(
+  ctl: MultiNodeController,
+  { status, isRenewing }: Pick<SessionFacts, 'status' | 'isRenewing'>,
+) {
   useEffect(() => installIframeFocusBridge(), [])
   useEffect(() => bindReadAloud(ctl), [ctl])
   useWatch(ctl, status)
@@ -32,7 +36,7 @@ export function useAppMachinery(ctl: MultiNodeController, status: string) {
   )
   useEffect(() => network.onChange(() => ctl.reconnect(network.isDown())), [ctl])
   const connected = status === 'online' || status === 'pending'
-  const ended = status === 'disconnected' || status === 'denied'
+  const ended = (status === 'disconnected' && !isRenewing) || status === 'denied'
   useEffect(() => {
     if (connected) void startBackgroundService()
     else if (ended) void stopBackgroundService()

@@ -32,6 +32,7 @@ interface Props {
 
 /** The assistants of the user's computers, and the conversation with one of them. */
 export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom }: Props) {
+  const tr = useTr()
   const { assistant, session, motion } = nav
   const device = assistant?.device
   const scope = useHostScope(ctl, device, 'workspace')
@@ -100,17 +101,13 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
           </KeepAlivePane>
         </AskingContext>
       ) : (
-        wide && <NothingOpen isOpening={isOpening} />
+        wide &&
+        (isOpening ? (
+          <ConversationSkeleton transcript />
+        ) : (
+          <SplitEmptyPane scene="message" title={hosts.length > 0 ? tr('选择助理') : undefined} />
+        ))
       )}
     </ListColumns>
-  )
-}
-
-function NothingOpen({ isOpening }: { isOpening: boolean }) {
-  const tr = useTr()
-  return isOpening ? (
-    <ConversationSkeleton transcript />
-  ) : (
-    <SplitEmptyPane scene="message" title={tr('选择助理')} />
   )
 }

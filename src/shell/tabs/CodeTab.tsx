@@ -36,7 +36,8 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
   const scope = useHostScope(ctl, device, 'code')
   const account = useController(ctl, knownAccount)
   const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
-  const host = [...useHosts(ctl), ...cloud.hosts].find((row) => row.device === device) ?? computer
+  const hosts = [...useHosts(ctl), ...cloud.hosts]
+  const host = hosts.find((row) => row.device === device) ?? computer
   // Two columns have room for two of the three: with a panel the computers stand aside.
   const isBesideComputers = wide && !hasPanel
   return (
@@ -75,7 +76,7 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
       ) : computer ? (
         <ConversationSkeleton />
       ) : (
-        wide && <SplitEmptyPane scene="code" title={tr('选一台电脑')} />
+        wide && <SplitEmptyPane scene="code" title={hosts.length > 0 ? tr('选一台电脑') : undefined} />
       )}
     </ListColumns>
   )
