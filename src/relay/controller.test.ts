@@ -144,6 +144,15 @@ test.each([
   expect(ctl.cloudAssistTargets).toEqual([])
 })
 
+test('a renewed sign-in keeps what is known of the models, another user starts with nothing', () => {
+  signIn()
+  ctl.chatModel = 'jade'
+  ctl.connectWithKey(url, 'newer', 'ann', relay.key, 'phone')
+  expect(ctl.chatModel).toBe('jade')
+  signIn('Bob')
+  expect(ctl.chatModel).toBe('')
+})
+
 test('what one user left in the outbox is never sent for the next', async () => {
   signIn()
   relay.greet(computer('mac'))

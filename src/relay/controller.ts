@@ -162,12 +162,14 @@ export class Controller extends DelegatingController implements ControllerLink {
   connectWithKey(url: string, token: string, username: string, key: CryptoKey, deviceId: string) {
     const name = normalizeAccount(username)
     this.#connectEpoch++
-    this.parts.settings.resetPermissionModeScope(true)
-    this.parts.hosted.clearHostedCatalog()
     const { conn } = this
-    if (conn && (conn.url !== url || conn.token !== token || this.username !== name)) {
-      this.parts.cloud.clearCloudSession()
+    const isRenewed = conn?.url === url && this.username === name
+    if (isRenewed) this.parts.hosted.readAnew()
+    else {
+      this.parts.settings.resetPermissionModeScope(true)
+      this.parts.hosted.clearHostedCatalog()
     }
+    if (conn && (!isRenewed || conn.token !== token)) this.parts.cloud.clearCloudSession()
     if (this.username && this.username !== name) {
       this.#forgetAccount()
       this.parts.connection.forgetOutbox()

@@ -80,6 +80,11 @@ export class HostedCatalogue implements HostedCataloguePart {
     this.followers.cleared()
   }
 
+  /** The next list of hosts has everything fetched again; until then it stands. */
+  readAnew() {
+    this.#hostsSignature = undefined
+  }
+
   /** Fetches when the list of hosts differs from the last one, at most once in twenty seconds for one user. */
   scheduleHostedFetch() {
     const signature = this.link.hosts

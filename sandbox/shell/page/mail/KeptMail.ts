@@ -56,6 +56,7 @@ const longestBody = 200_000
 export class KeptMail {
   readonly #accounts = new Map<string, KeptAccount>()
   readonly #folder: string
+  #saved: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly disk: Disk) {
     this.#folder = disk.within('LIBRARY', 'mail-direct')!
@@ -75,7 +76,14 @@ export class KeptMail {
     return meanwhile ?? account
   }
 
-  async save(id: string) {
+  /** One after the other: two writings at a time would both stand in the file. */
+  save(id: string) {
+    const saved = this.#saved.then(() => this.#write(id))
+    this.#saved = saved.catch(() => {})
+    return saved
+  }
+
+  async #write(id: string) {
     const account = this.#accounts.get(id)
     if (!account) return
     await this.disk.makeFolder(this.#folder)
