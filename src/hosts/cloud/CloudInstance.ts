@@ -94,8 +94,10 @@ export class CloudInstance extends Store<View> {
   }
 
   #refused({ status, error }: AccountResult & { ok: false }) {
-    const connectionError = `${tr('连接失败，保留当前对话，稍后自动重连。')} ${error}`
-    const isDenied = status === 401 || status === 403
+    // A 401 is about the session, which the app renews by itself: the assistant is still there.
+    const reason = status === 401 ? '' : ` ${error}`
+    const connectionError = tr('连接失败，保留当前对话，稍后自动重连。') + reason
+    const isDenied = status === 403
     if (isDenied) this.last.forget()
     this.change({
       isLoaded: true,

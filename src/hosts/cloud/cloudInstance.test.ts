@@ -18,13 +18,16 @@ let listed: object[]
 /** What the relay answers to the next order; a text is its refusal. */
 let answers: (object | string)[]
 let orders: Record<string, unknown>[]
+let refusal: number | undefined
 
 beforeEach(() => {
   listed = []
+  refusal = undefined
   answers = []
   orders = []
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
+    if (refusal) return Response.json({ error: 'refused' }, { status: refusal })
     if (method === 'GET')
       return Response.json(
         url.endsWith('/config') ? { claimsEnabled: true, claimStatus: 'open' } : { workspaces: listed },
@@ -140,4 +143,17 @@ test.each([
   listed = rows
   await cloud.look()
   expect([cloud.snapshot().last, store.keys()]).toEqual([undefined, []])
+})
+
+test.each([
+  ['a session that is being renewed leaves the assistant as it was', 401, workspaceId],
+  ['an account that may not see it has none', 403, undefined],
+])('%s', async (_, status, left) => {
+  listed = [row()]
+  const cloud = open()
+  await cloud.look()
+  refusal = status
+  await cloud.look()
+  expect(cloud.snapshot().workspace?.workspaceId).toBe(left)
+  expect(cloud.snapshot().connectionError).toBeDefined()
 })

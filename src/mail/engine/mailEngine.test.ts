@@ -221,15 +221,19 @@ describe('the list of accounts', () => {
     expect(await failure(command('mail.sync', { accountId }))).toBe('mail_account_sync_unavailable')
   })
 
-  test('is forgotten once the relay refuses the account', async () => {
+  test('is forgotten once the relay refuses the account, but outlives a session that ends', async () => {
     const { command, phone } = await somebodysMail()
     await command('mail.accounts', {})
-    const refuse = async () => {
-      throw new MailAccountSyncClientError('unauthorized', '请先登录 Pemberlo 账号', 401)
+    const accountsAfter = async (status: number) => {
+      const refresh = async () => {
+        throw new MailAccountSyncClientError('refused', '请先登录 Pemberlo 账号', status)
+      }
+      const refused = { refresh } as unknown as MailAccountDirectory
+      const { backend } = testMail(() => refused, phone)
+      return (await backend.command('mail.accounts', {})).accounts
     }
-    const refused = { refresh: refuse } as unknown as MailAccountDirectory
-    const { backend } = testMail(() => refused, phone)
-    expect((await backend.command('mail.accounts', {})).accounts).toEqual([])
+    expect(await accountsAfter(401)).toHaveLength(1)
+    expect(await accountsAfter(403)).toEqual([])
     expect(phone.store.get(phone.store.keys()[0]!)).not.toContain('ann@163.com')
   })
 

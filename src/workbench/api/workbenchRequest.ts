@@ -25,7 +25,7 @@ export class WorkbenchError extends Error {
   }
 }
 
-const goneStatuses = [401, 403, 404, 410]
+const goneStatuses = [403, 404, 410]
 
 /** Whether the relay has said that there is nothing any more, or not for this user; other failures pass. */
 export const isGone = (error: unknown) =>

@@ -170,6 +170,7 @@ test('a busy group doesn’t keep the list away', async () => {
 test.each([
   ['a time-out', new WorkbenchError('超时'), 25],
   ['word of some trouble', new WorkbenchError('坏了', 502), 25],
+  ['a session that is being renewed', new WorkbenchError('登录已过期', 401), 25],
   ['a refusal', new WorkbenchError('没有权限', 403), 0],
 ])('%s takes away only what isn’t the user’s any more', async (_, refusal, left) => {
   const { relay, results } = await showing(25)

@@ -64,7 +64,8 @@ export class AccountListing {
       // After a change of the relay's region the former way is refused, whatever the account may do.
       if (directory && directory !== this.parts.directory()) throw staleError()
       const { status, message } = error as { status?: number; message?: string }
-      if (status === 401 || status === 403) copy.keepAccounts([])
+      // A 401 is about the session, which the app renews by itself.
+      if (status === 403) copy.keepAccounts([])
       if (!device.isSupported && !copy.accounts.length) throw error
       return { accounts: copy.accounts, problem: tr(message || '邮箱账号目录暂不可用') }
     }

@@ -16,7 +16,7 @@ interface SitePhotosView {
 const blank: SitePhotosView = { urls: [], isLoading: false, error: '', isFinal: false }
 
 /** No later try changes these answers. */
-const finalStatuses = [401, 403, 404]
+const finalStatuses = [403, 404]
 
 class PhotoRefused extends Error {
   constructor(

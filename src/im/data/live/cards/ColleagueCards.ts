@@ -70,7 +70,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     if (!reply) return
     this.#isCutOff = reply.error !== undefined && reply.status === undefined
     const card = readAgentGroupCard(reply.ok)
-    const isGone = reply.error !== undefined && [401, 403, 404].includes(reply.status ?? 0)
+    const isGone = reply.error !== undefined && [403, 404].includes(reply.status ?? 0)
     if (card || isGone) this.#told = card
     this.#show(card ? '' : reply.error || tr('读不到这位同事'))
   }
