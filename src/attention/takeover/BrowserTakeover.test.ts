@@ -74,6 +74,15 @@ test('the page is taken, touched with numbered inputs, and given back', async ()
   expect(now()).toMatchObject({ isClosed: true, isFresh: false })
 })
 
+test('a video that ends late names the takeover to which it belonged', async () => {
+  const { takeover, live, next, sent } = browser()
+  next.video = [{ ok: true }]
+  await takeover.connect()
+  await takeover.release()
+  await live[0]!.signal({ action: 'stop', streamId: 's1' })
+  expect(sent('video')).toEqual([{ id: 't1', leaseId: 'lease 1', video: { action: 'stop', streamId: 's1' } }])
+})
+
 test('one card at a time has a request on this phone', async () => {
   const { takeover, card, sent } = browser()
   const other = card()

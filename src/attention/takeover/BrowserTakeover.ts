@@ -256,8 +256,10 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
   /** Single pictures take over again where it breaks off. */
   #startVideo() {
     const isCurrent = this.#epochNow()
+    const { leaseId } = this.snapshot()
     const video = (this.options.createVideo ?? createVideo)({
-      signal: (video) => this.#ask('video', { video }),
+      // Its end may be told when the browser has been given back already.
+      signal: (video) => this.#ask('video', { video }, leaseId),
       readFrame: (frame) => readTakeoverFrame(frame, this.snapshot().frame, true),
       frame: (frame) => isCurrent() && this.change({ frame, isFresh: true, failure: undefined }),
       fallback: () => {

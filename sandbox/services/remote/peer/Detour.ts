@@ -11,6 +11,7 @@ interface Address {
  */
 export class Detour {
   isHalted = false
+  #isClosed = false
   readonly #front = createSocket('udp4')
   /** One way back for each address that calls. */
   readonly #ways = new Map<string, Socket>()
@@ -33,6 +34,8 @@ export class Detour {
   }
 
   close() {
+    if (this.#isClosed) return
+    this.#isClosed = true
     for (const socket of [this.#front, ...this.#ways.values()]) socket.close()
     this.#ways.clear()
   }
