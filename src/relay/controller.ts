@@ -162,13 +162,11 @@ export class Controller extends DelegatingController implements ControllerLink {
   connectWithKey(url: string, token: string, username: string, key: CryptoKey, deviceId: string) {
     const name = normalizeAccount(username)
     this.#connectEpoch++
+    this.parts.settings.resetPermissionModeScope(true)
     const { conn } = this
     const isRenewed = conn?.url === url && this.username === name
     if (isRenewed) this.parts.hosted.readAnew()
-    else {
-      this.parts.settings.resetPermissionModeScope(true)
-      this.parts.hosted.clearHostedCatalog()
-    }
+    else this.parts.hosted.clearHostedCatalog()
     if (conn && (!isRenewed || conn.token !== token)) this.parts.cloud.clearCloudSession()
     if (this.username && this.username !== name) {
       this.#forgetAccount()

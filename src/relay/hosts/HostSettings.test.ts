@@ -116,7 +116,7 @@ test('another computer has another chat model, whatever is still being saved', a
   expect(ctl.chatModel).toBe('')
   await notice({ chatModel: 'luna' }, 'pc')
   signIn('newer')
-  expect([await change, ctl.chatModel]).toEqual([false, ''])
+  expect([await change, ctl.chatModel]).toEqual([false, 'luna'])
 })
 
 test("an effort that is being saved isn't overruled by the computer", async () => {
