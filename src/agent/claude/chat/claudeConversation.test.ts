@@ -125,11 +125,11 @@ test.each([
   },
 )
 
-test.each([undefined, '/work/new'])(
+test.each([undefined, '/projects/new'])(
   'the computer keeps a lost message in other words: only the user sends it again (%s)',
   async (folder) => {
     const { mac, chat } = await opened(folder && '', folder)
-    mac.trusted.add('/work/new')
+    mac.trusted.add('/projects/new')
     mac.wording = (prompt) => `<b>${prompt}</b>`
     mac.refuse[folder ? 'claude.create' : 'claude.run'] = 'lost'
     await send(mac, chat, 'first')
@@ -164,7 +164,7 @@ test('stopped before anybody knew of it, a late turn is stopped again', async ()
 })
 
 test('an outage before the message leaves is no failure', async () => {
-  const { mac, chat } = await opened('', '/work/notes')
+  const { mac, chat } = await opened('', '/projects/notes')
   mac.refuse['claude.sessions.list'] = lineBroke()
   await send(mac, chat, 'first')
   expect(mac.begun).toEqual(['first'])
@@ -241,7 +241,7 @@ test('a lost answer leaves the question open; answered elsewhere it closes', asy
   expect(chat.run.snapshot().request).toBeUndefined()
 })
 
-const newChat = ['', '/work/new'] as const
+const newChat = ['', '/projects/new'] as const
 
 test('a new session begins after the question of trust and takes over what was written meanwhile', async () => {
   const { mac, chat } = await opened(...newChat)
@@ -256,12 +256,18 @@ test('a new session begins after the question of trust and takes over what was w
   chat.trust.answer(true)
   await mac.clock.advance(10)
   expect(mac.asked('claude.create')).toMatchObject([
-    { cwd: '/work/new', prompt: 'first', images: [], permissionMode: 'bypassPermissions', ultracode: false },
+    {
+      cwd: '/projects/new',
+      prompt: 'first',
+      images: [],
+      permissionMode: 'bypassPermissions',
+      ultracode: false,
+    },
   ])
   await send(mac, chat, 'second')
   write(chat, 'being typed')
   await mac.finish()
-  expect(chat.snapshot()).toMatchObject({ id: 's2', cwd: '/work/new' })
+  expect(chat.snapshot()).toMatchObject({ id: 's2', cwd: '/projects/new' })
   expect(mac.asked('claude.run')).toMatchObject([{ sessionId: 's2', prompt: 'second' }])
   expect(typed(chat)).toBe('being typed')
   await mac.finish()
@@ -273,7 +279,7 @@ test('a new session begins after the question of trust and takes over what was w
 })
 
 test('who leaves a new chat and comes back to its session finds there what waited', async () => {
-  const { mac, chat } = await opened('', '/work/notes')
+  const { mac, chat } = await opened('', '/projects/notes')
   await send(mac, chat, 'first')
   await send(mac, chat, 'second')
   chat.close()
@@ -290,7 +296,7 @@ test('who leaves a new chat and comes back to its session finds there what waite
 test.each(['before it was heard of', 'after'])(
   'a new session is found when the line broke %s',
   async (when) => {
-    const { mac, chat } = await opened('', '/work/notes')
+    const { mac, chat } = await opened('', '/projects/notes')
     await send(mac, chat, 'first')
     if (when === 'after') mac.turn!.say(words('working'))
     await mac.cutLink()
@@ -303,7 +309,7 @@ test.each(['before it was heard of', 'after'])(
 )
 
 test('what waited for a new session that never came is no message to the next one', async () => {
-  const { mac, chat } = await opened('', '/work/notes')
+  const { mac, chat } = await opened('', '/projects/notes')
   await mac.cutLink()
   await send(mac, chat, 'first')
   await send(mac, chat, 'second')
@@ -318,7 +324,7 @@ test('what waited for a new session that never came is no message to the next on
 })
 
 test('a new chat that was closed before its message arrived leaves that to the next one’s composer', async () => {
-  const { mac, chat } = await opened('', '/work/notes')
+  const { mac, chat } = await opened('', '/projects/notes')
   mac.refuse['claude.create'] = lineBroke()
   await send(mac, chat, 'first')
   chat.outbox.snapshot().draft.attach(picture(1536 * 1024))
@@ -326,7 +332,7 @@ test('a new chat that was closed before its message arrived leaves that to the n
   chat.close()
   const { get } = mac.outbox
   mac.outbox = { ...mac.outbox, get: (key) => sleep(20_000, mac.clock).then(() => get(key)) }
-  const next = mac.open('', '/work/notes')
+  const next = mac.open('', '/projects/notes')
   await mac.clock.advance(12_000)
   expect(typed(next)).toBe('first')
   await send(mac, next, 'third')
@@ -336,11 +342,11 @@ test('a new chat that was closed before its message arrived leaves that to the n
 })
 
 test('what waits for a session that is being made is no matter of a second new chat', async () => {
-  const { mac, chat } = await opened('', '/work/notes')
+  const { mac, chat } = await opened('', '/projects/notes')
   await send(mac, chat, 'first')
   await send(mac, chat, 'second')
   chat.close()
-  const other = mac.open('', '/work/notes')
+  const other = mac.open('', '/projects/notes')
   await mac.clock.advance(10)
   expect([typed(other), queued(other)]).toEqual(['', []])
   await mac.finish()

@@ -46,9 +46,9 @@ export class TestMac {
   outbox = memoryOutbox()
   readonly imageDrafts = new ImageDraftStore(this.storage, null)
   readonly sessions: Session[] = [
-    { id: 's1', cwd: '/work/notes', title: 'Notes', resumable: true, messages: [] },
+    { id: 's1', cwd: '/projects/notes', title: 'Notes', resumable: true, messages: [] },
   ]
-  readonly trusted = new Set(['/work/notes'])
+  readonly trusted = new Set(['/projects/notes'])
   readonly orders: { method: string; params: Params }[] = []
   /** Every computer that something was sent to. */
   readonly addressees = new Set<string | undefined>()
@@ -64,7 +64,7 @@ export class TestMac {
   readonly #changes = new Changes()
   readonly #watchers = new Set<HostWatchHandlers>()
 
-  open(sessionId: string | undefined = 's1', cwd = '/work/notes') {
+  open(sessionId: string | undefined = 's1', cwd = '/projects/notes') {
     const { clock, storage, outbox, imageDrafts } = this
     const runtime = (): ClaudeRuntime => ({ ultracode: false })
     const newId = () => `id-${++this.#ids}`

@@ -9,8 +9,8 @@ setLocale('zh')
 
 test('a tap beside the question is no answer; Back refuses', async () => {
   const [onTrust, onCancel] = [vi.fn(), vi.fn()]
-  await render(<TrustSheet cwd="/work/notes" onTrust={onTrust} onCancel={onCancel} />)
-  await expect.element(page.getByRole('dialog')).toHaveTextContent('/work/notes')
+  await render(<TrustSheet cwd="/projects/notes" onTrust={onTrust} onCancel={onCancel} />)
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('/projects/notes')
   await new Promise((resolve) => setTimeout(resolve, 600))
   await userEvent.click(document.body, { position: { x: 20, y: 20 } })
   expect(onCancel).not.toHaveBeenCalled()
