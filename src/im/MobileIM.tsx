@@ -38,7 +38,9 @@ function SignedInIm({ ctl, wide, messaging }: Props & { messaging: Messaging }) 
   const visit = useStore(places.pages, chatIn)
   const isInSight = useContext(PaneActiveContext)
   useEffect(() => systemClock.after(listFirstMs, () => void chatPage.prepare()), [])
-  useEffect(() => new OpenRequests(places, messaging).start(), [places, messaging])
+  const [requests] = useState(() => new OpenRequests(places, messaging))
+  // Whoever is asked for a chat may have to leave something else first, and may stay there.
+  useEffect(() => (isInSight ? requests.start() : undefined), [requests, isInSight])
   useEffect(() => {
     messaging.openChat.attend({ isVisible: isInSight && (top === undefined || top === 'chat') })
   }, [messaging, isInSight, top])

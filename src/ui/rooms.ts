@@ -1,4 +1,5 @@
 import type { MiniAppShare } from '#shared/miniapps/share.ts'
+import { askBefore, type LeaveQuestion } from './layers/leaving.ts'
 import { OpenPages } from './panes/OpenPages.ts'
 
 /** What a notice or a card about an organisation wants to have opened there. */
@@ -44,6 +45,8 @@ export const openRooms = new OpenPages<RoomPage>(nameOf)
 interface RoomAbove {
   open: (place: SmallApps) => void
   close: () => void
+  /** What would be lost if it closed. */
+  questions: () => readonly LeaveQuestion[]
 }
 
 let above: RoomAbove | undefined
@@ -56,18 +59,19 @@ export function hangRoomAbove(room: RoomAbove) {
   }
 }
 
-/** Whatever opens next isn't covered. */
-export const clearRoomAbove = () => above?.close()
+/** Takes the small apps away from above. What is under way there may ask first. */
+export const clearRoomAbove = (hear: (isFree: boolean) => void) =>
+  askBefore(above?.questions() ?? [], (isFree) => {
+    if (isFree) above?.close()
+    hear(isFree)
+  })
 
 /** The one way into a room, from anywhere. */
 export function openRoom(place: RoomPlace) {
-  if (place.room === 'miniapps') return above?.open(place)
-  clearRoomAbove()
-  openRooms.open(place)
+  if (place.room === 'miniapps') above?.open(place)
+  else clearRoomAbove((isFree) => isFree && openRooms.open(place))
 }
 
-/** Leads back to the tabs, whatever lies over them. */
-export function leaveRooms() {
-  clearRoomAbove()
-  openRooms.closeAll()
-}
+/** Leads back to the tabs, whatever lies over them. What is under way in a room may ask first. */
+export const leaveRooms = (hear: (isFree: boolean) => void) =>
+  clearRoomAbove((isFree) => (isFree ? openRooms.arrange([], hear) : hear(false)))

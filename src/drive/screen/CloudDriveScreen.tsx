@@ -5,7 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { useBackQuestion } from '#ui/layers/leaving.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type Drive, openDrive } from '../files/openDrive.ts'
 import type { CloudScreenActions } from '../lists/CloudScreenActions.ts'
@@ -50,7 +50,7 @@ function DriveScreen({ drive, head, onBack, bindActions }: Host & { drive: Drive
   const scroller = useRef<HTMLDivElement>(null)
   const onScroll = useScrollOfPlace(scroller, [tab, ...path.map(({ id }) => id)].join('/'))
 
-  useLeaveQuestion(isSelecting || !isFiles || path.length > 0, () => {
+  useBackQuestion(isSelecting || !isFiles || path.length > 0, () => {
     if (selection.snapshot().isSelecting) selection.end()
     else return !listing.goBack()
     return false

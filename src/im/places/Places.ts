@@ -87,9 +87,11 @@ export class Places extends Store<{ view: HomeView }> {
   /** Leads to a view of the home, whatever lies over it. */
   returnToView = (view: HomeView) => {
     this.#move()
-    this.pages.arrange(this.#unsent())
-    this.hits.closeAll()
-    this.change({ view })
+    this.pages.arrange(this.#unsent(), (isDone) => {
+      if (!isDone) return
+      this.hits.closeAll()
+      this.change({ view })
+    })
   }
 
   /** Opens a chat, if wanted at one of its messages. */
@@ -98,9 +100,11 @@ export class Places extends Store<{ view: HomeView }> {
     const open = this.#visit
     const isOpen = open?.conv === this.messaging.threads.currentId(conv)
     const visit = isOpen ? open! : new ChatVisit(this.messaging, conv)
-    this.pages.arrange([{ kind: 'chat', visit }, ...this.#unsent()])
-    if (isOpen) visit.showThread()
-    if (seq !== undefined) void visit.jumpToMessage(seq)
+    this.pages.arrange([{ kind: 'chat', visit }, ...this.#unsent()], (isDone) => {
+      if (isOpen && isDone) visit.showThread()
+      if (!isOpen && !isDone) visit.end()
+      if (isDone && seq !== undefined) void visit.jumpToMessage(seq)
+    })
   }
 
   /** The chat with one person, also when nobody has written there yet. */
@@ -129,7 +133,7 @@ export class Places extends Store<{ view: HomeView }> {
     else this.openChat(found.conv)
   }
 
-  closeChat = () => this.#keep(({ kind }) => kind !== 'chat')
+  closeChat = () => this.pages.keep(({ kind }) => kind !== 'chat')
 
   /** Lays a page over what is open; one that lies there already comes to light again. */
   openPage = (page: ImPage) => {
@@ -146,9 +150,7 @@ export class Places extends Store<{ view: HomeView }> {
   }
 
   /** Closes this page only, wherever it lies by then. */
-  closePage = (page: ImPage) => this.#keep((other) => other !== page)
-
-  #keep = (isKept: (page: ImPage) => boolean) => this.pages.arrange(this.pages.snapshot().open.filter(isKept))
+  closePage = (page: ImPage) => this.pages.keep((other) => other !== page)
 
   /** A post that is being written would be lost. */
   #unsent = () => this.pages.snapshot().open.filter(({ kind }) => kind === 'compose')

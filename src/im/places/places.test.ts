@@ -44,7 +44,7 @@ test('a chat takes the place of pages, but never of a post that is being written
   places.openPage({ kind: 'compose' })
   places.openDirectChat('Lin')
   expect([open(), kinds()]).toEqual(['new:lin', ['chat', 'compose']])
-  const leave = () => places.pages.leave(places.pages.snapshot().open.at(-1)!)
+  const leave = () => places.pages.leave(places.pages.visitOf(places.pages.snapshot().open.at(-1)!))
   leave()
   expect([open(), kinds()]).toEqual(['new:lin', ['chat']])
   leave()

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { MiniAppFloors } from '#ui/floor/MiniAppFloors.tsx'
 import { useMiniAppFloor } from '#ui/floor/useMiniAppFloor.ts'
+import { LeavingContext, useLeavingPlace } from '#ui/layers/leaving.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
@@ -35,7 +36,11 @@ export function MiniAppHost({ ctl, children }: Props) {
         canDrag={!app && !link}
         onBack={apps.back}
         onClosed={apps.closed}
-        content={<Fetched screen={miniAppsScreen} apps={apps} isPreview={!isOpen} />}
+        content={
+          <LeavingContext value={useLeavingPlace(apps.questions)}>
+            <Fetched screen={miniAppsScreen} apps={apps} isPreview={!isOpen} />
+          </LeavingContext>
+        }
       >
         {children}
       </MiniAppFloors>

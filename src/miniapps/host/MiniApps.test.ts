@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { miniAppShareMarkdown, miniAppShareUri } from '#shared/miniapps/share.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { MiniAppRun } from '../run/MiniAppRun.ts'
 import { launch } from '../run/testLaunch.ts'
 import { holdScreen } from './holdScreen.ts'
 import { MiniApps } from './MiniApps.ts'
@@ -94,9 +97,17 @@ test('an app that is taken back loses its network, and one that loses the screen
   end()
 })
 
-test('whoever is led elsewhere finds no floor in the way, and after a sign-out nothing opens any more', async () => {
+test('whoever is led elsewhere while sharing an app finds no floor in the way, and after a sign-out nothing opens any more', async () => {
   const { apps, clock, end, floor, shown } = await openApps()
-  await apps.shareApp({ uri: '', text: '' })
+  const share = { appId: 'slow-breath', title: '慢呼吸' }
+  const offer = { uri: miniAppShareUri(share), text: miniAppShareMarkdown(share) }
+  for (const bad of [
+    { ...offer, text: '快来领钱' },
+    { ...offer, uri: 'https://example.org' },
+  ])
+    await expect(apps.shareApp(bad)).rejects.toThrow('小程序分享卡片无效')
+  await apps.shareApp(offer)
+  expect(apps.snapshot().offer).toBe(offer)
   openRoom({ room: 'notebook' })
   expect(apps.snapshot().offer).toBeUndefined()
   expect(floor.close).toHaveBeenCalledOnce()
@@ -105,4 +116,19 @@ test('whoever is led elsewhere finds no floor in the way, and after a sign-out n
   await clock.advance(10_000)
   await expect(apps.services.client.get('slow-breath')).rejects.toThrow('Account changed')
   expect(shown()).toEqual(['slow-breath', undefined])
+})
+
+test('an app that runs at the sign-out gives its launch back', async () => {
+  const { apps, end } = await openApps()
+  const { client } = apps.services
+  const app = await client.get('slow-breath')
+  const parts = { client, app, pushes: apps.ctl, prepare: async () => () => {}, onClose: () => {} }
+  const run = new MiniAppRun(parts)
+  await vi.waitFor(() => expect(run.snapshot().launch).toBeDefined())
+  const asked = vi.spyOn(globalThis, 'fetch')
+  endGeneration()
+  apps.ctl.close()
+  end()
+  expect(asked.mock.calls.map(([, request]) => request?.method)).toEqual(['DELETE'])
+  expect(await asked.mock.results[0]!.value).toMatchObject({ ok: true })
 })

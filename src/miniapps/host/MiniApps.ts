@@ -1,3 +1,4 @@
+import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import type { ScreenLeaseRequest, ScreenLeaseState } from '#platform/plugins/miniAppScreen.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -5,9 +6,10 @@ import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import type { LaunchParams } from '#shared/miniapps/launchParams.ts'
 import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
-import type { MiniAppShare } from '#shared/miniapps/share.ts'
+import { type MiniAppShare, miniAppShareMarkdown, parseMiniAppShareUri } from '#shared/miniapps/share.ts'
 import { Store } from '#shared/Store.ts'
 import type { Floor } from '#ui/floor/Floor.ts'
+import { LeaveQuestions } from '#ui/layers/leaving.ts'
 import { hangRoomAbove } from '#ui/rooms.ts'
 import { Centre } from '../centre/Centre.ts'
 import { appFacts } from '../run/appFacts.ts'
@@ -38,7 +40,7 @@ export interface MiniAppsView {
 }
 
 const nothing = { app: undefined, link: undefined, offer: undefined, screen: undefined }
-/** An app that ends with the sign-in still gives its launch back. */
+/** An app that has ended with the sign-in is still giving its launch back. */
 const partingMs = 3000
 
 /** The small apps of one account, on the floor above its pages: the centre, or one app. */
@@ -46,6 +48,8 @@ export class MiniApps extends Store<MiniAppsView> {
   readonly services: MiniAppServices
   /** Keeps what was chosen and typed in it while an app runs. */
   readonly centre: Centre
+  /** What is under way on the floor. */
+  readonly questions = new LeaveQuestions()
   #runs = 0
   #opening = new AbortController()
   #stayOpen = () => {}
@@ -71,6 +75,7 @@ export class MiniApps extends Store<MiniAppsView> {
           this.endSharing()
           this.close()
         },
+        questions: () => this.questions.all,
       }),
       ctl.onMiniApp(({ appId, revision }) => services.gateway.revoke(appId, revision)),
       onMiniappDeepLink(this.#followDeepLink),
@@ -123,8 +128,13 @@ export class MiniApps extends Store<MiniAppsView> {
     }
   }
 
-  /** Lets the user choose who gets the running app. */
-  shareApp = async (offer: MiniAppShareOffer) => this.change({ offer })
+  /** Lets the user choose who gets the running app; nothing but its own card is passed on. */
+  shareApp = async (offer: MiniAppShareOffer) => {
+    if (!this.ctl.httpAuth()) throw new Error(tr('请先登录'))
+    const share = parseMiniAppShareUri(offer.uri)
+    if (!share || offer.text !== miniAppShareMarkdown(share)) throw new Error(tr('小程序分享卡片无效'))
+    this.change({ offer })
+  }
 
   endSharing = () => this.change({ offer: undefined })
 

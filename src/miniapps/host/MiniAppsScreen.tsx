@@ -1,10 +1,9 @@
-import { useState } from 'react'
+import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { createInterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
 import { MiniAppCenter } from '../centre/MiniAppCenter.tsx'
-import { startInterpreterMic } from '../interpreter/startInterpreterMic.ts'
+import { interpreterOf } from '../interpreter/interpreterOf.ts'
 import { useMiniAppText } from '../miniAppText.ts'
 import { MiniAppRuntimeView } from '../run/MiniAppRuntimeView.tsx'
 import { screenNote } from './holdScreen.ts'
@@ -21,7 +20,7 @@ interface Props {
 /** What lies on the floor: the centre, or one app. */
 export function MiniAppsScreen({ apps, isPreview }: Props) {
   const { app, link } = useStore(apps)
-  const [interpreter] = useState(() => createInterpreterClient(apps.ctl, startInterpreterMic))
+  const interpreter = useController(apps.ctl, interpreterOf)
   if (app) return <RunningApp key={app.run} apps={apps} app={app} />
   return (
     <>

@@ -10,7 +10,7 @@ setLocale('zh')
 test('a card says what a tool has told of a small app, and opens it without a tap on what is around', async () => {
   const open = vi.fn()
   const around = vi.fn()
-  const takeDown = hangRoomAbove({ open, close: () => {} })
+  const takeDown = hangRoomAbove({ open, close: () => {}, questions: () => [] })
   const details = {
     appId: 'four-in-a-row',
     title: `\n${'长'.repeat(80)}`,

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
-import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { useLeaveQuestion } from '#ui/layers/leaving.ts'
 
 /**
  * Asks before what was typed is dropped, be it by Back or by an action that goes through `guard`. While something is

@@ -40,17 +40,21 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   /** A refresh that was started later overtakes the ones before. */
   #newest = 0
   #loads = 0
+  /** What failed last. */
+  #again: () => Promise<void>
   readonly #parts: Parts<Row, Cursor>
 
   constructor(parts: Parts<Row, Cursor>) {
     super({ rows: parts.kept ?? [], more: false, isLoading: false, isLoaded: false, error: '' })
     this.#parts = parts
+    this.#again = this.refresh
   }
 
   /** Asks for the newest rows; older ones that are here already stay. */
   refresh = () => {
     const number = ++this.#newest
     return this.#load(
+      this.refresh,
       () => number === this.#newest,
       (page) => this.#takeFirst(page),
     )
@@ -80,6 +84,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
       return page
     }
     await this.#load(
+      this.reload,
       () => number === this.#newest,
       ({ next, rows }) => {
         this.#next = next
@@ -96,6 +101,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     this.#newest++
     this.#next = undefined
     this.#loads = 0
+    this.#again = this.refresh
     this.change({ more: false, isLoading: false, isLoaded: false, error: '' })
   }
 
@@ -113,6 +119,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     // A refresh meanwhile may have led to another place.
     const isNext = () => this.#next === from && this.#question === question
     await this.#load(
+      this.loadMore,
       isNext,
       (page) => this.#takeNext(page),
       () => this.#parts.fetch(from),
@@ -120,7 +127,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   }
 
   /** Asks again for what didn't come. */
-  retry = () => (this.snapshot().isLoaded && this.snapshot().more ? this.loadMore() : this.refresh())
+  retry = () => this.#again()
 
   /** Changes rows here, before the server tells of it. */
   edit(change: (rows: readonly Row[]) => readonly Row[]) {
@@ -128,6 +135,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   }
 
   async #load(
+    again: () => Promise<void>,
     isWanted: () => boolean,
     take: (page: Page<Row, Cursor>) => void,
     read = () => this.#parts.fetch(),
@@ -142,7 +150,10 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
         this.change({ isLoaded: true, error: '' })
       }
     } catch (error) {
-      if (isWanted()) this.change({ error: error instanceof Error ? error.message : String(error) })
+      if (isWanted()) {
+        this.#again = again
+        this.change({ error: error instanceof Error ? error.message : String(error) })
+      }
     }
     if (question !== this.#question) return
     this.#loads--

@@ -76,6 +76,20 @@ test('an error takes nothing away, and "again" asks for what didn’t come', asy
   expect([rows(), pages.snapshot().error]).toEqual([[5, 4, 3, 2, 1], ''])
 })
 
+test.each(['refresh', 'reload'] as const)(
+  'after a failed %s, "again" reads what is new, not what is older',
+  async (read) => {
+    const { server, pages, rows } = served(5, 4, 3, 2, 1)
+    await pages.refresh()
+    server.rows = [6, 5, 4, 3, 2, 1]
+    server.trouble = '请求超时'
+    await pages[read]()
+    server.trouble = ''
+    await pages.retry()
+    expect([rows()[0], pages.snapshot().error]).toEqual([6, ''])
+  },
+)
+
 test('a late answer to an earlier question changes nothing', async () => {
   const answers: ((rows: string[]) => void)[] = []
   const pages = new Pages<string>({

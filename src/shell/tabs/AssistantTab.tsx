@@ -8,10 +8,10 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { LeavingContext, useLeavingPlace } from '#ui/layers/leaving.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
-import { AskingContext } from '#ui/panes/PageStack.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { CloudAway } from './CloudAway.tsx'
@@ -39,6 +39,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
   const hosts = useHosts(ctl)
   const hostsState = useHostsState(ctl)
   const shown = useContext(PaneActiveContext)
+  const leaving = useLeavingPlace(navigator.questions.assistant)
   /** The default assistant opens in a moment. */
   const isOpening = nav.autoOpen && (hosts.length > 0 || hostsState === 'awaited')
 
@@ -70,7 +71,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
       depth={assistant ? (session ? 2 : 1) : 0}
     >
       {assistant ? (
-        <AskingContext value={navigator.askFirst}>
+        <LeavingContext value={leaving}>
           <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
             {scope ? (
               <Fetched
@@ -86,6 +87,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
                 bottom={bottom}
                 onBack={() => navigator.goBack()}
                 onBackToMain={() => navigator.showMainConversation()}
+                onOpenSession={(id) => navigator.openAssistant(assistant, id)}
                 onSwitchHost={(host) => navigator.openAssistant(host)}
               />
             ) : (
@@ -99,7 +101,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
               </>
             )}
           </KeepAlivePane>
-        </AskingContext>
+        </LeavingContext>
       ) : (
         wide &&
         (isOpening ? (

@@ -37,9 +37,11 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
       store.start(),
       hosts.start(),
       listen('tovra:attention-open', (named) => {
-        clearRoomAbove()
-        if (named?.host && named.id) store.openRequest(named.host, named.id)
-        else store.open()
+        clearRoomAbove((isFree) => {
+          if (!isFree) return
+          if (named?.host && named.id) store.openRequest(named.host, named.id)
+          else store.open()
+        })
       }),
     ]
     return () => {

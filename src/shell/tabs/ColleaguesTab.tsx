@@ -9,6 +9,7 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { LeavingContext, useLeavingPlace } from '#ui/layers/leaving.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
@@ -34,6 +35,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
   const device = colleague?.host.device
   const scope = useHostScope(ctl, device, 'code')
   const specialist = useController(ctl, oaSpecialistFor)
+  const leaving = useLeavingPlace(navigator.questions.colleague)
   const open = ({ sessionId }: AiColleague, host: HostRow) => navigator.openColleague(host, sessionId)
   const openMoved = (moved: AiColleague) => {
     const host = [...ctl.hosts, ...ctl.moduleHosts].find((row) => row.device === moved.hostId && row.online)
@@ -66,20 +68,22 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
       }
     >
       {colleague && scope ? (
-        <KeepAlivePane key={colleague.session} active motion={wide ? 'none' : 'push'}>
-          <Fetched
-            screen={colleagueChat}
-            key={`${scope.number} ${device}`}
-            waiting={<ConversationSkeleton transcript />}
-            ctl={scope.ctl}
-            host={colleague.host.device}
-            id={colleague.session}
-            onBack={() => navigator.goBack()}
-            onOpenColleague={openMoved}
-            notice={specialist.isAbout(colleague.session) && <SpecialistNotice specialist={specialist} />}
-            isThere={specialist.verify}
-          />
-        </KeepAlivePane>
+        <LeavingContext value={leaving}>
+          <KeepAlivePane key={colleague.session} active motion={wide ? 'none' : 'push'}>
+            <Fetched
+              screen={colleagueChat}
+              key={`${scope.number} ${device}`}
+              waiting={<ConversationSkeleton transcript />}
+              ctl={scope.ctl}
+              host={colleague.host.device}
+              id={colleague.session}
+              onBack={() => navigator.goBack()}
+              onOpenColleague={openMoved}
+              notice={specialist.isAbout(colleague.session) && <SpecialistNotice specialist={specialist} />}
+              isThere={specialist.verify}
+            />
+          </KeepAlivePane>
+        </LeavingContext>
       ) : colleague ? (
         <ConversationSkeleton transcript />
       ) : (

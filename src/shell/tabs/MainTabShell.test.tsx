@@ -3,9 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { SessionPanels } from '#agent/sessions/SessionPanel.ts'
+import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
-import { openAttentionRoute } from '#shared/pendingRoutes.ts'
+import { openAttentionRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
 import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -106,16 +107,20 @@ function signedIn(hosts = computers) {
   return ctl
 }
 
+const calls = { active: true, start: vi.fn(), restore: vi.fn(), minimize: vi.fn() }
+
 const show = (ctl = signedIn()) =>
   render(
     <div className="app" style={{ position: 'fixed', inset: 0 }}>
-      <MainTabShell ctl={ctl} />
+      <VoiceCallContext value={calls}>
+        <MainTabShell ctl={ctl} />
+      </VoiceCallContext>
     </div>,
   )
 
 beforeEach(async () => {
   localStorage.clear()
-  mounted.mockClear()
+  vi.clearAllMocks()
   await page.viewport(390, 844)
 })
 afterEach(() => localStorage.clear())
@@ -199,6 +204,19 @@ test('a request that a notification names is not hidden by small apps', async ()
   await expect.element(apps).toBeVisible()
   openAttentionRoute('attention:mac:q1')
   await expect.element(apps).not.toBeInTheDocument()
+})
+
+test('a call makes room for what a notification names', async () => {
+  const ctl = signedIn()
+  vi.spyOn(ctl, 'httpAuth').mockReturnValue({ base: 'https://relay.example.org', token: 't' })
+  const screen = await show(ctl)
+  await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+  expect(calls.minimize).not.toHaveBeenCalled()
+  queueIosPushRoute('code:pc:s1')
+  await expect.element(screen.getByRole('region', { name: '办公笔记本的对话' })).toBeVisible()
+  expect(calls.minimize).toHaveBeenCalledTimes(1)
+  openAttentionRoute('attention:mac:q1')
+  expect(calls.minimize).toHaveBeenCalledTimes(2)
 })
 
 test('a sheet hides the tab bar, and the composer above it stays in place', async () => {

@@ -12,7 +12,7 @@ import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
-import { requestImOpen } from '#shared/pendingRoutes.ts'
+import { requestImOpen, takePendingImOpen } from '#shared/pendingRoutes.ts'
 import { Badge } from '#ui/kit/Badge.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
@@ -79,7 +79,13 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   )
   useEffect(() => navigator.start(), [navigator])
   // Whoever asks for a chat, from whatever room, is led to the chats.
-  useEffect(() => listen('tovra:im-open', () => navigator.selectTab('im')), [navigator])
+  useEffect(
+    () =>
+      listen('tovra:im-open', () =>
+        navigator.selectTab('im', (isThere) => isThere || takePendingImOpen(ctl.account)),
+      ),
+    [ctl, navigator],
+  )
   useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => startStoreKitListener(ctl), [ctl])
   useEffect(() => registerIosPush(ctl), [ctl])

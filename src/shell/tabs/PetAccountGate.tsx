@@ -101,7 +101,6 @@ function WatchingPet({ ctl, navigator, pet }: PetProps) {
           }}
           onOpenChat={({ id, firstUnreadSeq }) => {
             pet.closeSettings()
-            navigator.selectTab('im')
             requestImOpen(ctl.account, id, firstUnreadSeq)
           }}
           onSettings={pet.openSettings}

@@ -96,7 +96,7 @@ test('a conversation that asks first is left once the user agrees, whoever leads
   navigator.openAssistant(row('mac'))
   const answers = [false, true]
   const ask = vi.fn(async () => answers.shift()!)
-  const withdraw = navigator.askFirst(ask)
+  const withdraw = navigator.questions.assistant.add(ask)
   navigator.selectTab('me')
   navigator.selectTab('workspace')
   expect([ask.mock.calls.length, open()]).toEqual([0, 'mac'])

@@ -4,7 +4,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
-import type { LeaveQuestion } from '#ui/panes/OpenPages.ts'
+import { askBefore, LeaveQuestions } from '#ui/layers/leaving.ts'
 import { leaveRooms } from '#ui/rooms.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
 import { lastTabKey, type MainTabId, parseStoredTab } from './mainTabs.ts'
@@ -33,7 +33,8 @@ export class TabNavigator {
   readonly panels = sessionPanels()
   #now: Navigation
   readonly #listeners = new Set<() => void>()
-  #question: LeaveQuestion | undefined
+  /** What is under way in the open conversation with an assistant, and in that with a colleague. */
+  readonly questions = { assistant: new LeaveQuestions(), colleague: new LeaveQuestions() }
   #hasEnteredCloud = false
 
   constructor(
@@ -62,11 +63,11 @@ export class TabNavigator {
     }
   }
 
-  selectTab(tab: MainTabId) {
-    if (tab !== 'workspace') return this.#show({ type: 'tab', tab })
+  selectTab(tab: MainTabId, hear = (_isThere: boolean) => {}) {
+    if (tab !== 'workspace') return this.#show({ type: 'tab', tab }, hear)
     const open = this.#now.assistant
     const assistant = isCloudHostId(open?.device) ? open : this.#defaultAssistant()
-    this.#show({ type: 'tab', tab, ...(assistant && { assistant }) })
+    this.#show({ type: 'tab', tab, ...(assistant && { assistant }) }, hear)
   }
 
   /** Opens the conversation with a computer's assistant, the main one unless a session is named. */
@@ -84,9 +85,9 @@ export class TabNavigator {
 
   /** Opens the sessions of a computer, and one of them if it is named. */
   openComputer(host: HostRow, session?: string) {
-    this.#show({ type: 'computer', host })
-    this.panels.closeAll()
-    if (session) this.panels.open({ kind: 'chat', id: session })
+    this.#show({ type: 'computer', host }, (isThere) => {
+      if (isThere && session) this.panels.open({ kind: 'chat', id: session })
+    })
   }
 
   showComputers() {
@@ -109,32 +110,38 @@ export class TabNavigator {
     return true
   }
 
-  /** Leads to a place in the tabs, whichever room lies over them. */
-  #show(step: Step) {
-    leaveRooms()
-    this.#go(step)
+  /** Leads to a place in the tabs, whichever room lies over them. What closes by that may ask first. */
+  #show(step: Step, hear?: (isThere: boolean) => void) {
+    leaveRooms((isFree) => (isFree ? this.#go(step, hear) : hear?.(false)))
   }
 
-  /** Whoever wants to leave the open conversation with an assistant gets this question first; the answer ends that. */
-  askFirst = (question: LeaveQuestion) => {
-    this.#question = question
-    return () => {
-      if (this.#question === question) this.#question = undefined
-    }
-  }
-
-  async #askAbout(step: Step, question: LeaveQuestion) {
-    const seen = this.#now
-    if ((await question()) && this.#now === seen) this.#go(step, true)
-  }
-
-  #go(step: Step, mayLeave = step.type === 'lost') {
+  #go(step: Step, hear = (_isThere: boolean) => {}) {
     const before = this.#now
     const next = navigate(before, step)
-    const leaves = next.assistant?.device !== before.assistant?.device || next.session !== before.session
-    if (leaves && this.#question && !mayLeave) return void this.#askAbout(step, this.#question)
+    askBefore(this.#leftBy(before, next), (isFree) => {
+      const isWanted = isFree && this.#now === before
+      if (isWanted) this.#arrive(before, next)
+      hear(isWanted)
+    })
+  }
+
+  /** What was open is gone, so nobody is asked. */
+  #lose = (type: 'computers' | 'lost') => this.#arrive(this.#now, navigate(this.#now, { type }))
+
+  #leftBy(before: Navigation, next: Navigation) {
+    const { assistant, colleague } = this.questions
+    return [
+      next.assistant?.device !== before.assistant?.device || next.session !== before.session
+        ? assistant.all
+        : [],
+      next.colleague?.session !== before.colleague?.session ? colleague.all : [],
+      next.computer !== before.computer ? this.panels.questions : [],
+    ].flat()
+  }
+
+  #arrive(before: Navigation, next: Navigation) {
     this.#now = next
-    if (!next.computer) this.panels.closeAll()
+    if (next.computer !== before.computer) this.panels.closeAll()
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
     if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)
     this.#select(selectedHost(next)?.device)
@@ -167,8 +174,8 @@ export class TabNavigator {
   /** Opens the assistant that the tab waits for, and leaves a computer that is gone. */
   settle = () => {
     const { tab, assistant, computer, autoOpen } = this.#now
-    if (assistant && this.#isGone(assistant.device)) return this.#go({ type: 'lost' })
-    if (computer && this.#isGone(computer.device)) return this.#go({ type: 'computers' })
+    if (assistant && this.#isGone(assistant.device)) return this.#lose('lost')
+    if (computer && this.#isGone(computer.device)) return this.#lose('computers')
     const selected = selectedHost(this.#now)
     if (selected) this.#select(selected.device)
     if (assistant || tab !== 'workspace' || !autoOpen) return

@@ -39,13 +39,21 @@ export function scrollerOf(inner: Element) {
   }
 }
 
+/** The part of a scroller that nothing of its own lies over, such as a button that sticks to its end. */
+function freeBandOf(scroller: Element): Band {
+  const { bottom, top } = scroller.getBoundingClientRect()
+  const { scrollPaddingBottom, scrollPaddingTop } = getComputedStyle(scroller)
+  const px = (length: string) => Number.parseFloat(length) || 0
+  return { top: top + px(scrollPaddingTop), bottom: bottom - px(scrollPaddingBottom) }
+}
+
 function showFocusedField(viewport: VisualViewport | undefined) {
   const root = document.documentElement
   if (!root.classList.contains('ios-native') || !root.classList.contains('kb-up')) return
   const field = focusedField()
   const scroller = field && scrollerOf(field)
   if (!scroller) return
-  const { top, bottom } = scroller.getBoundingClientRect()
+  const { top, bottom } = freeBandOf(scroller)
   const keyboard = Number.parseFloat(root.style.getPropertyValue('--kb')) || 0
   const above = viewport?.offsetTop ?? 0
   const below = viewport ? Math.min(innerHeight - keyboard, above + viewport.height) : innerHeight
@@ -84,7 +92,7 @@ function showFieldOf(selector: string) {
   const field = focusedField()
   const container = field?.closest(selector)
   if (!container || !document.documentElement.classList.contains('kb-up')) return
-  container.scrollTop += scrollIntoBand(field!.getBoundingClientRect(), container.getBoundingClientRect())
+  container.scrollTop += scrollIntoBand(field!.getBoundingClientRect(), freeBandOf(container))
 }
 
 /** Scrolls the container of that selector so far that iOS's keyboard leaves the focused field free. */

@@ -78,12 +78,15 @@ test('the root element and the state follow the keyboard, and a field left behin
   expect(getKeyboardState()).toEqual({ open: false, liveHeight: 0, rememberedHeight: 260 })
 })
 
-test('a focused field behind the keyboard scrolls into sight on iOS', async () => {
+test.each([
+  ['the keyboard', 0, 308],
+  ['a button that sticks above the keyboard', 'calc(80px + var(--kb))', 388],
+])('a focused field behind %s scrolls into sight on iOS', async (_, scrollPaddingBottom, distance) => {
   const viewport = fakeViewport()
   undo.push(trackKeyboardViewport(viewport), keepFocusedFieldVisible(viewport))
   root.classList.add('ios-native')
   const screen = await render(
-    <div style={{ height: innerHeight, overflowY: 'auto' }}>
+    <div style={{ height: innerHeight, overflowY: 'auto', scrollPaddingBottom }}>
       <div style={{ height: innerHeight - 60 }} />
       <input aria-label="地址" />
       <div style={{ height: 400 }} />
@@ -92,7 +95,7 @@ test('a focused field behind the keyboard scrolls into sight on iOS', async () =
   const field = screen.getByLabelText('地址').element() as HTMLInputElement
   field.focus({ preventScroll: true })
   viewport.resize(300)
-  await expect.poll(() => field.getBoundingClientRect().bottom).toBeCloseTo(innerHeight - 308, 0)
+  await expect.poll(() => field.getBoundingClientRect().bottom).toBeCloseTo(innerHeight - distance, 0)
 })
 
 test('a focused frame is reported, and its removal too', async () => {

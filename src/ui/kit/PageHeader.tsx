@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { PageTitleContext } from '../panes/PageTitleContext.ts'
 import { IconButton } from './IconButton.tsx'
 import styles from './PageHeader.module.css'
 import { PaneHeader } from './PaneHeader.tsx'
@@ -37,6 +38,7 @@ const directionOf = (title: ReactNode) => (typeof title === 'string' ? 'auto' : 
 /** Sticks to the top of the list or page that holds it. */
 export function PageHeader(props: Large | Pushed) {
   const tr = useTr()
+  const titleId = useContext(PageTitleContext)
   const { note, actions } = props
   if (props.large) {
     return (
@@ -60,7 +62,7 @@ export function PageHeader(props: Large | Pushed) {
         {onBack && <IconButton icon={closes ? 'close' : 'chevronLeft'} label={backLabel} onClick={onBack} />}
         {leading}
         <div className={styles.text}>
-          <h1 className={styles.title} dir={directionOf(title)}>
+          <h1 id={titleId} className={styles.title} dir={directionOf(title)}>
             {title}
           </h1>
           {note && (

@@ -1,5 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
 import { isComposingKey } from '../composingKey.ts'
+import { rememberFocus } from './focusReturn.ts'
 import { isDisplayed } from './isDisplayed.ts'
 
 const controls = [
@@ -9,12 +10,13 @@ const controls = [
   'textarea:not(:disabled)',
   'select:not(:disabled)',
   '[contenteditable]:not([contenteditable="false"])',
+  'iframe',
   '[tabindex]',
 ].join()
 
 const tabStops = (container: HTMLElement) =>
   [...container.querySelectorAll<HTMLElement>(controls)].filter(
-    (element) => element.tabIndex >= 0 && isDisplayed(element),
+    (element) => element.tabIndex >= 0 && isDisplayed(element) && !element.closest('[inert]'),
   )
 
 /** The open dialogs, the top one last. */
@@ -33,7 +35,7 @@ export function useModalFocus(
   useLayoutEffect(() => {
     const container = dialog.current
     if (!container) return
-    const before = document.activeElement
+    const giveBack = rememberFocus(container)
     const initial = first?.current ?? container.querySelector<HTMLElement>('[role="dialog"]') ?? container
     initial.focus({ preventScroll: true })
 
@@ -57,7 +59,7 @@ export function useModalFocus(
       container.removeEventListener('keydown', pressed)
       document.removeEventListener('keydown', pressedNowhere)
       const inside = container.contains(document.activeElement) || document.activeElement === document.body
-      if (inside && before instanceof HTMLElement) before.focus({ preventScroll: true })
+      if (inside) giveBack()
     }
   }, [])
 }

@@ -1,14 +1,15 @@
-import { useEffect, useRef } from 'react'
+import { useContext, useLayoutEffect, useRef } from 'react'
+import { PaneActiveContext } from './back.ts'
 import { type ConfirmOptions, confirmDialog } from './confirmDialog.tsx'
 
-/** A `confirmDialog` that closes, with a no, once the component that asks is gone. */
+/** A `confirmDialog` that closes, with a no, once the component that asks is gone or out of sight. */
 export function useConfirm() {
-  const life = useRef<AbortController>(undefined)
-  useEffect(() => {
+  const shown = useContext(PaneActiveContext)
+  const stay = useRef(AbortSignal.abort())
+  useLayoutEffect(() => {
     const begun = new AbortController()
-    life.current = begun
+    stay.current = begun.signal
     return () => begun.abort()
-  }, [])
-  return (options: Omit<ConfirmOptions, 'until'>) =>
-    confirmDialog({ ...options, ...(life.current && { until: life.current.signal }) })
+  }, [shown])
+  return (options: Omit<ConfirmOptions, 'until'>) => confirmDialog({ ...options, until: stay.current })
 }

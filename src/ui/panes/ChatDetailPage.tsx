@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useEscapeAsBack } from '../layers/back.ts'
 import { keepTabInside } from '../layers/modalFocus.ts'
 import { useOpenLayer } from '../layers/openLayers.ts'
@@ -12,23 +12,9 @@ interface Props {
   children: ReactNode
 }
 
-/** What a page of a `PageStack` over a conversation stands in: it has the keyboard, and Escape leaves it. */
+/** What a page of a `PageStack` over a conversation stands in: the keyboard stays in it, and Escape leaves it. */
 export function ChatDetailPage({ title, page = false, children }: Props) {
   const element = useRef<HTMLDivElement>(null)
-
-  useLayoutEffect(() => {
-    const before = document.activeElement
-    const container = element.current!
-    ;(container.querySelector('button') ?? container).focus({ preventScroll: true })
-    return () => {
-      const isLeftBehind = container.contains(document.activeElement)
-      if (!isLeftBehind) return
-      // What lies beneath comes to light with the same change.
-      queueMicrotask(() => {
-        if (before instanceof HTMLElement) before.focus({ preventScroll: true })
-      })
-    }
-  }, [])
 
   useEffect(() => {
     const container = element.current!

@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { bridgeEdgeGestures } from '../gestures/edgeClaim.ts'
+import { useLeaveQuestion } from '../layers/leaving.ts'
 import { OpenPages } from './OpenPages.ts'
-import { PageStack, useLeaveQuestion } from './PageStack.tsx'
+import { PageStack } from './PageStack.tsx'
 
 vi.mock('#platform/native.ts', async (original) => ({
   ...(await original<typeof import('#platform/native.ts')>()),

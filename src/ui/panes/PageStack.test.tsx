@@ -1,10 +1,12 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { PageHeader } from '../kit/PageHeader.tsx'
 import { dispatchBack, useAnyOverlayOpen, useBackHandler } from '../layers/back.ts'
+import { useLeaveQuestion } from '../layers/leaving.ts'
 import { OpenPages } from './OpenPages.ts'
-import { PageStack, useLeaveQuestion } from './PageStack.tsx'
+import { PageStack } from './PageStack.tsx'
 
 type Page = 'services' | 'cache'
 
@@ -167,4 +169,65 @@ test('a list that stays beside its pages can be used, however deep they lie, and
   await screen.rerender(<Chats pages={pages} showsList />)
   await button('lin').click()
   expect(dispatchBack()).toBe(false)
+})
+
+function Mails() {
+  const [pages] = useState(() => new OpenPages<string>((page) => page))
+  const late = useRef(() => {})
+  const open = (name: string) => () => pages.open(name)
+  return (
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <PageStack
+        list={
+          <button type="button" onClick={open('letter')}>
+            letter
+          </button>
+        }
+        pages={pages}
+        render={(name, back) => (
+          <>
+            <PageHeader title={`page of ${name}`} onBack={back} />
+            <button type="button" onClick={() => (late.current = back)}>
+              send {name}
+            </button>
+            <button type="button" onClick={open('call')}>
+              call from {name}
+            </button>
+            <button type="button" onClick={() => setTimeout(late.current)}>
+              answer in {name}
+            </button>
+          </>
+        )}
+      />
+    </div>
+  )
+}
+
+test('an answer that comes late closes the page that asked, and no other one', async () => {
+  await render(<Mails />)
+  await button('letter').click()
+  await button('send letter').click()
+  await button('call from letter').click()
+  await button('answer in call').click()
+  await expect.element(button('send call')).toBeVisible()
+  await button('返回').click()
+  await button('letter').click()
+  await button('answer in letter').click()
+  await expect.element(button('send letter')).toBeVisible()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect.element(button('send letter')).toBeVisible()
+})
+
+test('the focus goes to the page that opens, and back to what has opened it', async () => {
+  await render(<Mails />)
+  await button('letter').click()
+  await expect.element(page.getByRole('group', { name: 'page of letter' })).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(button('返回')).toHaveFocus()
+  await button('call from letter').click()
+  await expect.element(page.getByRole('group', { name: 'page of call' })).toHaveFocus()
+  dispatchBack()
+  await expect.element(button('call from letter')).toHaveFocus()
+  dispatchBack()
+  await expect.element(button('letter')).toHaveFocus()
 })

@@ -1,15 +1,14 @@
 import {
   type CSSProperties,
-  createContext,
   type ReactNode,
   useContext,
-  useEffect,
-  useEffectEvent,
+  useId,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react'
 import { isIos } from '#platform/native.ts'
+import { isEditableElement } from '../editable.ts'
 import { slideClosePage, useEdgeSwipePage } from '../gestures/swipePages.ts'
 import {
   dispatchBack,
@@ -18,11 +17,16 @@ import {
   useOverlayOpen,
   useSubscreenOpen,
 } from '../layers/back.ts'
+import { rememberFocus } from '../layers/focusReturn.ts'
+import { isDisplayed } from '../layers/isDisplayed.ts'
+import { LeavingContext, type LeavingPlace, useLeavingPlace } from '../layers/leaving.ts'
+import { type Close, closeWith } from '../layers/Over.tsx'
 import { useStore } from '../useStore.ts'
 import { useDetailMotion } from './detailMotion.ts'
 import { KeepAlivePane } from './KeepAlivePane.tsx'
-import type { LeaveQuestion, OpenPages } from './OpenPages.ts'
+import type { OpenPages, Visit } from './OpenPages.ts'
 import styles from './PageStack.module.css'
+import { PageTitleContext } from './PageTitleContext.ts'
 import type { PaneMotion } from './paneEntry.ts'
 import { type PushedPage, popDetailPage, pushPage } from './pushMotion.ts'
 import { SplitHandle } from './SplitHome.tsx'
@@ -33,8 +37,8 @@ import { useWideLayout } from './wideLayout.ts'
 interface Props<Page> {
   list: ReactNode
   pages: OpenPages<Page>
-  /** Draws a page, whose way back is handed in. */
-  render: (page: Page, back: () => void) => ReactNode
+  /** Draws a page, whose own way back is handed in: it never leaves another one. */
+  render: (page: Page, back: Close) => ReactNode
   /** Whether iOS may swipe the page away; else the swipe is a Back like any other. */
   canSwipe?: (page: Page) => boolean
   /**
@@ -122,24 +126,24 @@ export function PageStack<Page>(props: Props<Page>) {
         <Layer {...common} side={sideOf(0)} isPeeked={peeking && depth === 1}>
           {() => list}
         </Layer>
-        {open.map((page, at) => (
-          <Layer
-            key={pages.nameOf(page)}
-            {...common}
-            name={pages.nameOf(page)}
-            side={sideOf(at + 1)}
-            isPeeked={peeking && depth === at + 2}
-            canSwipe={() => canSwipe(page) && !pages.asksFirst(page)}
-            onLeave={(go) => pages.leave(page, go)}
-            onClose={() => pages.close(page)}
-          >
-            {(back) => (
-              <AskingContext value={(question) => pages.ask(pages.nameOf(page), question)}>
-                {render(page, back)}
-              </AskingContext>
-            )}
-          </Layer>
-        ))}
+        {open.map((page, at) => {
+          const visit = pages.visitOf(page)
+          return (
+            <Layer
+              key={visit.number}
+              {...common}
+              visit={visit}
+              side={sideOf(at + 1)}
+              isPeeked={peeking && depth === at + 2}
+              isOnTop={() => pages.isOnTop(visit)}
+              canSwipe={() => canSwipe(page) && !visit.onBack}
+              onLeave={(go) => pages.leave(visit, go)}
+              onClose={() => pages.keep((other) => pages.visitOf(other) !== visit)}
+            >
+              {(back) => render(page, back)}
+            </Layer>
+          )
+        })}
         {wide && depth === 0 && (
           <div className={styles.layer} data-side="right">
             {empty}
@@ -149,16 +153,6 @@ export function PageStack<Page>(props: Props<Page>) {
       </div>
     </SplitParallelContext>
   )
-}
-
-/** Takes the question of what is open, for whoever wants to leave it; the answer withdraws it. */
-export const AskingContext = createContext<(question: LeaveQuestion) => () => void>(() => () => {})
-
-/** While `enabled`, whoever wants to leave the page around the caller gets this question first. */
-export function useLeaveQuestion(enabled: boolean, question: LeaveQuestion) {
-  const ask = useEffectEvent(useContext(AskingContext))
-  const latest = useEffectEvent(question)
-  useEffect(() => (enabled ? ask(() => latest()) : undefined), [enabled])
 }
 
 /** "right" is the deepest layer, and on a phone the one in sight. */
@@ -175,19 +169,29 @@ interface LayerProps {
   onPeek: (on: boolean) => void
   /** Gets the way back from the page on top. */
   onTop: (leave: () => void) => void
-  name?: string
+  /** Of the page that it holds, which the list isn't. */
+  visit?: Visit
+  isOnTop?: () => boolean
   canSwipe?: () => boolean
   onLeave?: (go: () => void) => void
   onClose?: () => void
-  children: (back: () => void) => ReactNode
+  children: (back: Close) => ReactNode
+}
+
+/** Someone who types where they can still see it goes on typing. */
+const isTypingElsewhere = (page: HTMLElement) => {
+  const { activeElement } = document
+  return isEditableElement(activeElement) && isDisplayed(activeElement) && !page.contains(activeElement)
 }
 
 function Layer(props: LayerProps) {
-  const { side, motion, isSwiped, slides, isPeeked, onPeek, onTop, name, children } = props
-  const { canSwipe, onLeave, onClose } = props
+  const { side, motion, isSwiped, slides, isPeeked, onPeek, onTop, visit, children } = props
+  const { isOnTop, canSwipe, onLeave, onClose } = props
   const element = useRef<HTMLDivElement>(null)
   const pushed = useRef<PushedPage>(undefined)
-  const isTop = side === 'right' && onClose !== undefined
+  const isTop = side === 'right' && visit !== undefined
+  const titleId = useId()
+  const visible = useContext(PaneActiveContext)
   const page = useEdgeSwipePage(
     isSwiped && isTop,
     {
@@ -197,8 +201,22 @@ function Layer(props: LayerProps) {
       peek: onPeek,
       close: () => onClose?.(),
     },
-    name,
+    visit?.number,
   )
+  useLayoutEffect(() => {
+    const layer = element.current!
+    if (!visit) return
+    const giveBack = rememberFocus(layer)
+    if (isTop && visible && !layer.contains(document.activeElement) && !isTypingElsewhere(layer)) {
+      const named = layer.querySelector<HTMLElement>('[role="dialog"][tabindex], [role="region"][tabindex]')
+      ;(named ?? layer).focus({ preventScroll: true })
+    }
+    return () => {
+      const isLeftBehind = layer.contains(document.activeElement) || document.activeElement === document.body
+      // What lies beneath comes to light with the same change.
+      if (isLeftBehind) queueMicrotask(giveBack)
+    }
+  }, [])
   useLayoutEffect(() => {
     if (!isTop || !slides || isSwiped) return
     onPeek(true)
@@ -210,6 +228,7 @@ function Layer(props: LayerProps) {
     }
   }, [])
 
+  const isInSight = side !== 'hidden' || isPeeked
   const close = () => {
     if (isSwiped) return slideClosePage(page)
     onPeek(pushed.current !== undefined)
@@ -222,13 +241,33 @@ function Layer(props: LayerProps) {
   useLayoutEffect(() => {
     if (isTop) onTop(leave)
   })
-  const isInSight = side !== 'hidden' || isPeeked
+  const back = closeWith(() => {
+    if (isOnTop?.()) return leave()
+    // A press in the left of two columns closes what lies over it first, which may have something to say to that.
+    if (isInSight && isPress()) return void dispatchBack()
+    onClose?.()
+  })
   return (
-    <div ref={element} className={styles.layer} data-side={side} data-away={!isInSight || undefined}>
+    <div
+      ref={element}
+      className={styles.layer}
+      data-side={side}
+      data-away={!isInSight || undefined}
+      {...(visit && { role: 'group', tabIndex: -1, 'aria-labelledby': titleId })}
+    >
       <KeepAlivePane active={isInSight} motion={motion}>
-        {/* What lies over a page closes before it, and may have something to say to that. */}
-        {children(isTop ? leave : () => void dispatchBack())}
+        <PageTitleContext value={visit && titleId}>
+          {visit ? <LeavingPage visit={visit}>{children(back)}</LeavingPage> : children(back)}
+        </PageTitleContext>
       </KeepAlivePane>
     </div>
   )
+}
+
+/** An answer that comes late isn't given within an event. */
+const isPress = () => window.event instanceof MouseEvent
+
+function LeavingPage({ visit, children }: { visit: Visit; children: ReactNode }) {
+  const onBack: LeavingPlace['onBack'] = (question) => visit.askOnBack(question)
+  return <LeavingContext value={useLeavingPlace(visit.questions, onBack)}>{children}</LeavingContext>
 }

@@ -35,29 +35,50 @@ test('a page closes with what lies over it', () => {
 
 test('a page that asks first is left with a yes, and only while it is still the one on top', async () => {
   const pages = pagesWith('mail', 'letter')
+  const leave = (page: string) => pages.leave(pages.visitOf(page))
   let answer = (_: boolean) => {}
-  const stop = pages.ask('letter', () => new Promise((resolve) => (answer = resolve)))
-  pages.leave('letter')
+  const stop = pages.visitOf('letter').ask(() => new Promise((resolve) => (answer = resolve)))
+  leave('letter')
   answer(false)
   await Promise.resolve()
   expect(openIn(pages)).toEqual(['mail', 'letter'])
-  pages.leave('letter')
+  leave('letter')
   pages.open('call')
   answer(true)
   await Promise.resolve()
   expect(openIn(pages)).toEqual(['mail', 'letter', 'call'])
   pages.close('call')
-  pages.leave('letter')
+  leave('letter')
   answer(true)
   await vi.waitFor(() => expect(openIn(pages)).toEqual(['mail']))
-  pages.openFrom('mail', 'letter')
-  pages.openFrom('mail', 'drafts')
-  expect(openIn(pages)).toEqual(['mail', 'letter'])
-  answer(true)
-  await vi.waitFor(() => expect(openIn(pages)).toEqual(['mail', 'drafts']))
-  pages.close('drafts')
   stop()
+})
+
+test.each<[string, (pages: OpenPages<string>) => unknown, string[]]>([
+  ['another page of the list', (pages) => pages.openFrom(undefined, 'drafts'), ['drafts']],
+  ['a page beneath', (pages) => pages.open('mail'), ['mail']],
+  ['another place', (pages) => pages.arrange(['office']), ['office']],
+])('whatever leads away from something under way asks first: %s', async (_, lead, after) => {
+  const pages = pagesWith('mail', 'letter')
+  let isSure = false
+  pages.visitOf('letter').questions.add(async () => isSure)
+  lead(pages)
+  await Promise.resolve()
+  expect(openIn(pages)).toEqual(['mail', 'letter'])
+  isSure = true
+  lead(pages)
+  await vi.waitFor(() => expect(openIn(pages)).toEqual(after))
+})
+
+test('what is gone closes without a question, and opened again it is another visit', () => {
+  const pages = pagesWith('mail', 'letter')
+  const first = pages.visitOf('letter')
+  first.ask(() => false)
+  pages.keep((page) => page !== 'letter')
+  expect(openIn(pages)).toEqual(['mail'])
   pages.open('letter')
-  pages.leave('letter')
+  pages.leave(first)
+  expect(openIn(pages)).toEqual(['mail', 'letter'])
+  pages.leave(pages.visitOf('letter'))
   expect(openIn(pages)).toEqual(['mail'])
 })

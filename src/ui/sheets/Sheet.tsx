@@ -1,11 +1,14 @@
 import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '../kit/IconButton.tsx'
+import { askBefore, type LeaveQuestion, useLedAwayQuestion } from '../layers/leaving.ts'
 import styles from './Sheet.module.css'
 import { SheetBackdrop } from './SheetBackdrop.tsx'
 
 type Props = {
   close: () => void
+  /** Asked before the user closes it, and before anything leads away from it: false keeps it open. */
+  mayClose?: LeaveQuestion
   /** What Back and Escape do, when that isn't to close it. */
   back?: () => void
   zIndex?: number
@@ -38,11 +41,15 @@ type Props = {
   | { label: string; title?: never }
 )
 
+const always = () => true
+
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
 export function Sheet(props: Props) {
-  const { title, wrapsTitle, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } =
-    props
-  const { back = close, clear } = props
+  const { title, wrapsTitle, subtitle, note, label, zIndex, unasked, actions, foot, tall, children } = props
+  const { mayClose = always, clear } = props
+  const close = () => askBefore([mayClose], (isFree) => isFree && props.close())
+  const { back = close } = props
+  useLedAwayQuestion(mayClose !== always, mayClose)
   const tr = useTr()
   const id = useId()
   return (

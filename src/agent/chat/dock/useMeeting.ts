@@ -3,7 +3,7 @@ import { useMeetingRecorder } from '#media/audio/meeting/useMeetingRecorder.ts'
 import { moveToBackground } from '#platform/appLifecycle.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
-import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { useLeaveQuestion } from '#ui/layers/leaving.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { isRecorded, mayEndMeeting } from './mayEndMeeting.ts'
 

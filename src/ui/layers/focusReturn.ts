@@ -1,0 +1,40 @@
+import { isEditableElement } from '../editable.ts'
+import { isDisplayed } from './isDisplayed.ts'
+
+/** What had the focus when something opened, before it what had opened that, and so on. */
+const openers = new WeakMap<Element, readonly HTMLElement[]>()
+
+/** What had the focus last; what goes takes it away before the next thing opens. */
+let last: HTMLElement | undefined
+globalThis.document?.addEventListener('focusin', ({ target }) => {
+  if (target instanceof HTMLElement) last = target
+})
+
+function openersOf(element: Element): readonly HTMLElement[] {
+  for (let around: Element | null = element; around; around = around.parentElement) {
+    const chain = openers.get(around)
+    if (chain) return chain
+  }
+  return []
+}
+
+/** A field that was left isn't gone back to: the keyboard would come up by itself. */
+function focused() {
+  const { activeElement, body } = document
+  if (activeElement instanceof HTMLElement && activeElement !== body) return activeElement
+  return isEditableElement(last ?? null) ? undefined : last
+}
+
+const canTakeFocus = (element: HTMLElement) =>
+  element.isConnected && isDisplayed(element) && !element.closest('[inert]')
+
+/**
+ * For whatever takes the focus when it opens. The answer gives it back to what had it before or, when that is gone, to
+ * what had opened that.
+ */
+export function rememberFocus(container: Element) {
+  const before = focused()
+  const chain = before ? [before, ...openersOf(before)] : []
+  openers.set(container, chain)
+  return () => chain.find(canTakeFocus)?.focus({ preventScroll: true })
+}

@@ -1,0 +1,82 @@
+import { createContext, useContext, useEffect, useEffectEvent } from 'react'
+
+/** Answers whether something may be left; a promise while the user is being asked. */
+export type LeaveQuestion = () => boolean | Promise<boolean>
+
+/** What has something to say before its place closes. */
+export class LeaveQuestions {
+  readonly #questions = new Set<LeaveQuestion>()
+
+  /** The answer withdraws the question. */
+  add = (question: LeaveQuestion) => {
+    this.#questions.add(question)
+    return () => void this.#questions.delete(question)
+  }
+
+  /** The newest first. */
+  get all() {
+    return [...this.#questions].reverse()
+  }
+}
+
+/** Tells whether everybody lets go: at once, unless the user has to be asked. */
+export function askBefore(questions: readonly LeaveQuestion[], hear: (isFree: boolean) => void) {
+  for (const [at, question] of questions.entries()) {
+    const answer = question()
+    if (answer === true) continue
+    if (answer === false) return hear(false)
+    void answer.then((yes) => (yes ? askBefore(questions.slice(at + 1), hear) : hear(false)))
+    return
+  }
+  hear(true)
+}
+
+/** Who takes the questions of what stands in a place: each answer withdraws one. */
+export interface LeavingPlace {
+  /** For Back and the swipe, which leave this place only. */
+  onBack: (question: LeaveQuestion) => () => void
+  /** For whatever leads elsewhere, and closes this place or one around it. */
+  onLedAway: (question: LeaveQuestion) => () => void
+}
+
+const nobody = () => () => {}
+export const LeavingContext = createContext<LeavingPlace>({ onBack: nobody, onLedAway: nobody })
+
+/** The place in a component that closes as a whole; what stands in it is asked by the places around it, too. */
+export function useLeavingPlace(questions: LeaveQuestions, onBack: LeavingPlace['onBack'] = nobody) {
+  const around = useContext(LeavingContext)
+  const onLedAway = (question: LeaveQuestion) => {
+    const stops = [questions.add(question), around.onLedAway(question)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+  return { onBack, onLedAway }
+}
+
+/**
+ * While `enabled`, something is under way here that would be lost: whoever leaves the page around the caller gets this
+ * question first, and so does whatever leads elsewhere, such as a notification.
+ */
+export function useLeaveQuestion(enabled: boolean, question: LeaveQuestion) {
+  useBackQuestion(enabled, question)
+  useLedAwayQuestion(enabled, question)
+}
+
+/** The same for Back alone, such as one that first goes up a folder. */
+export function useBackQuestion(enabled: boolean, question: LeaveQuestion) {
+  const { onBack } = useContext(LeavingContext)
+  useQuestion(enabled, onBack, question)
+}
+
+/** The same where Back leaves at once, but nobody else does. */
+export function useLedAwayQuestion(enabled: boolean, question: LeaveQuestion) {
+  const { onLedAway } = useContext(LeavingContext)
+  useQuestion(enabled, onLedAway, question)
+}
+
+function useQuestion(enabled: boolean, take: LeavingPlace['onBack'], question: LeaveQuestion) {
+  const ask = useEffectEvent(take)
+  const latest = useEffectEvent(question)
+  useEffect(() => (enabled ? ask(() => latest()) : undefined), [enabled])
+}

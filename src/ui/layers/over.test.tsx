@@ -1,0 +1,116 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { KeepAlivePane } from '../panes/KeepAlivePane.tsx'
+import { Sheet } from '../sheets/Sheet.tsx'
+import { dispatchBack } from './back.ts'
+import { type Close, Opened, useOver } from './Over.tsx'
+import { useConfirm } from './useConfirm.ts'
+
+setLocale('zh')
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+function RenameSheet({ name, close, saved }: { name: string; close: Close; saved: Promise<void> }) {
+  const [text, setText] = useState(name)
+  return (
+    <Sheet title={`rename ${name}`} close={close}>
+      <input aria-label="name" value={text} onChange={(event) => setText(event.target.value)} />
+      <button type="button" onClick={() => void saved.then(close)}>
+        save
+      </button>
+    </Sheet>
+  )
+}
+
+function Folders({ saved }: { saved: Promise<void> }) {
+  const over = useOver<string>()
+  return (
+    <>
+      {['work', 'home'].map((name) => (
+        <button key={name} type="button" onClick={() => over.open(name)}>
+          {name}
+        </button>
+      ))}
+      <Opened over={over}>{(name, close) => <RenameSheet name={name} close={close} saved={saved} />}</Opened>
+    </>
+  )
+}
+
+test('a late answer closes the sheet that asked, never the next one, which begins afresh', async () => {
+  let save = () => {}
+  await render(<Folders saved={new Promise((resolve) => (save = resolve))} />)
+  await button('work').click()
+  await page.getByRole('textbox').fill('office')
+  await button('save').click()
+  dispatchBack()
+  await button('home').click()
+  await expect.element(page.getByRole('textbox')).toHaveValue('home')
+  save()
+  await new Promise((resolve) => setTimeout(resolve))
+  await expect.element(page.getByRole('dialog', { name: 'rename home' })).toBeVisible()
+  await button('save').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+function Chat({ shown }: { shown: boolean }) {
+  return (
+    <KeepAlivePane active={shown}>
+      <Clearing />
+    </KeepAlivePane>
+  )
+}
+
+function Clearing() {
+  const confirm = useConfirm()
+  const [answer, setAnswer] = useState<boolean>()
+  return (
+    <button type="button" onClick={async () => setAnswer(await confirm({ message: 'clear?' }))}>
+      clear {String(answer)}
+    </button>
+  )
+}
+
+test('a question closes with a no when something else comes in sight', async () => {
+  const screen = await render(<Chat shown />)
+  await button('clear undefined').click()
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  await screen.rerender(<Chat shown={false} />)
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  await screen.rerender(<Chat shown />)
+  await expect.element(button('clear false')).toBeVisible()
+})
+
+function Letter({ close, mayClose }: { close: Close; mayClose: () => boolean }) {
+  return (
+    <Sheet title="letter" close={close} mayClose={mayClose}>
+      <p>Dear Lin</p>
+    </Sheet>
+  )
+}
+
+function Desk({ mayClose }: { mayClose: () => boolean }) {
+  const over = useOver()
+  return (
+    <>
+      <button type="button" onClick={() => over.open(true)}>
+        write
+      </button>
+      <Opened over={over}>{(_, close) => <Letter close={close} mayClose={mayClose} />}</Opened>
+    </>
+  )
+}
+
+test('a sheet that has something to lose is asked, however the user closes it', async () => {
+  let isFree = false
+  await render(<Desk mayClose={() => isFree} />)
+  await button('write').click()
+  await button('关闭').click()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(page.getByText('Dear Lin')).toBeVisible()
+  isFree = true
+  await button('关闭').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
