@@ -84,4 +84,13 @@ test('whoever is cut off hears what became of it, and goes on', async ({ signedI
   await signedIn.mouse.up()
   await expect(signedIn.getByText('第2次费用 · 4 积分')).toBeVisible()
   await expect(signedIn.getByRole('alert')).toBeHidden()
+
+  // What was translated is heard first.
+  await expect(english).toBeEnabled()
+  await hold('Three')
+  await signedIn.goBack()
+  await signedIn.mouse.up()
+  await button(signedIn, /^同声传译/).click()
+  await expect(signedIn.getByText('Three').first()).toBeVisible()
+  await expect(signedIn.getByText('本次录音已结束，费用尚未确认')).toBeVisible()
 })

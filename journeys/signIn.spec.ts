@@ -284,10 +284,7 @@ test('an account that its owner deletes leaves nothing on the phone', async ({
   expect(await kept()).not.toMatch(/half a thought|模拟助理/)
 })
 
-test('an account that is deleted where it must bind a phone leaves nothing, though the answer gets lost', async ({
-  app,
-  sandbox,
-}) => {
+test('an account that is deleted where it must bind a phone leaves nothing', async ({ app, sandbox }) => {
   const account = sandbox.control({ action: 'account' }) as { username: string; password: string }
   await signIn(app, account, { remember: true })
   await tabs(app).getByRole('button', { name: '助理' }).click()
@@ -301,10 +298,6 @@ test('an account that is deleted where it must bind a phone leaves nothing, thou
   await expect(gate).toBeHidden()
   await field(app, /^确认注销请输入/).fill(account.username)
   await field(app, '当前登录密码').fill(account.password)
-  await app.route('**/account/delete-self', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
   await button(app, '永久注销').click()
   await expect(field(app, '手机号')).toBeVisible()
   expect(sandbox.world.accounts.has(account.username)).toBe(false)

@@ -1,4 +1,5 @@
 import { currentLocale } from '#i18n/locale.ts'
+import { openExternal } from '#platform/openExternal.ts'
 import { wsToHttpUrl } from '#relay/http/addresses.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountIdentity } from '#shared/account/identity.ts'
@@ -22,8 +23,6 @@ export function legalPageUrl(
   url.pathname = `/privacy/${page}`
   return url.href
 }
-
-export const openExternal = (url: string) => void window.open(url, '_blank', 'noopener')
 
 /** Opens a page that holds for whoever is signed in. */
 export function openLegalPage(

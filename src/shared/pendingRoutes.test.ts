@@ -73,6 +73,7 @@ test('an attendance day waits with the kind of its notice', () => {
 
 test.each([
   ['attention:mac%3A1:ask-1', { host: 'mac:1', id: 'ask-1' }],
+  ['attention:mac:ask-1:more:yet', { host: 'mac', id: 'ask-1' }],
   ['attention:mac:', undefined],
   ['attention:%:ask-1', undefined],
   [undefined, undefined],

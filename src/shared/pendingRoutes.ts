@@ -87,7 +87,7 @@ export const takeAttendanceOpen = () => attendance.take()
 
 /** Opens a pending request of an agent, from "attention:", the computer, ":" and the request's id. */
 export function openAttentionRoute(route: unknown) {
-  const [, ...encoded] = (typeof route === 'string' && /^attention:([^:]+):([^:]+)$/.exec(route)) || []
+  const [, ...encoded] = (typeof route === 'string' && /^attention:([^:]+):([^:]+)/.exec(route)) || []
   const [host, id] = encoded.map(decoded)
   if (!host || !id) return false
   emit('tovra:attention-open', { host, id })

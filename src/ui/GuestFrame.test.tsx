@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { GuestFrame } from './GuestFrame.tsx'
+import { pageAround } from './pageAround.ts'
 
 const page = (script: string) => `<p>guest</p><script>${script}</script>`
 
@@ -57,6 +58,13 @@ test.each([
   expect(container.querySelector('iframe')).not.toBeNull()
   await expect.poll(() => container.querySelector('iframe')).toBeNull()
   expect(onLeave).toHaveBeenCalled()
+})
+
+test('a page that keeps the app busy with what it says is removed, also when nobody listens', async () => {
+  const onLeave = vi.fn()
+  const flood = `const long = '好'.repeat(2e7); setInterval(() => parent.parent.postMessage(long, '*'), 100)`
+  await render(<GuestFrame html={pageAround(page(flood))} title="guest" onLeave={onLeave} />)
+  await expect.poll(() => onLeave.mock.calls.length, { timeout: 20_000 }).toBe(1)
 })
 
 test('outside a sandbox the guests’ page draws nothing', async () => {

@@ -1,4 +1,7 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { monotonicClock, systemClock } from '#platform/clock.ts'
+import { Flood } from './Flood.ts'
 
 interface Props {
   /** A whole page, which may run scripts of its own. */
@@ -8,11 +11,18 @@ interface Props {
   style?: CSSProperties
   /** What the page posts to its parent, of any shape; `answer` posts something back, ports included. */
   onMessage?: (data: unknown, answer: GuestAnswer) => void
-  /** The page led itself elsewhere, and is gone. */
+  /** The page is gone: it led itself elsewhere, or left the app no time for anything else. */
   onLeave?: () => void
 }
 
 export type GuestAnswer = (data: unknown, ports?: MessagePort[]) => void
+
+/** Whether it is the guest who spoke, or a frame within it: those reach the app's window, too. */
+function isWithin(speaker: MessageEventSource | null, guest: Window) {
+  let page = speaker as Window | null
+  while (page && page !== guest && page !== page.parent) page = page.parent
+  return page === guest
+}
 
 /** The empty frame loads, then the page that was written into it. */
 const ownLoads = 2
@@ -36,18 +46,22 @@ export function EarlyGuestFrame({
     setHasLeft(true)
     onLeave?.()
   }
-  const heard = useEffectEvent(({ source, data }: MessageEvent) => {
+  const heard = useEffectEvent((event: MessageEvent, flood: Flood) => {
     const guest = frame.current?.contentWindow
-    if (guest && source === guest)
-      onMessage?.(data, (answer, ports = []) => guest.postMessage(answer, '*', ports))
+    if (!guest || !isWithin(event.source, guest)) return
+    flood.heard(event)
+    if (event.source === guest)
+      onMessage?.(event.data, (answer, ports = []) => guest.postMessage(answer, '*', ports))
   })
+  const left = useEffectEvent(leave)
   useEffect(() => {
-    const listener = (event: MessageEvent) => heard(event)
+    // In a flood nothing would be drawn later.
+    const flood = new Flood(() => flushSync(() => left()), systemClock, monotonicClock)
+    const listener = (event: MessageEvent) => heard(event, flood)
     window.addEventListener('message', listener)
     return () => window.removeEventListener('message', listener)
   }, [])
 
-  const left = useEffectEvent(leave)
   useEffect(() => {
     if (!isThere || html === undefined || isWritten.current) return
     isWritten.current = true

@@ -56,7 +56,7 @@ test('a question over the page changes nothing', async () => {
   undo.push(trackBottomChrome(screen.container.querySelector('nav')!))
   await new Promise((resolve) => setTimeout(resolve, 100))
   vi.mocked(setStatusBarChrome).mockClear()
-  const asked = confirmDialog({ message: '删除？' })
+  const asked = confirmDialog({ message: '删除？', until: new AbortController().signal })
   const dialog = screen.getByRole('alertdialog')
   await expect.element(dialog).toBeVisible()
   await new Promise((resolve) => setTimeout(resolve, 300))

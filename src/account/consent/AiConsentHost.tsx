@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import { currentLocale } from '#i18n/locale.ts'
+import { openExternal } from '#platform/openExternal.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import type { AiConsentPrompt } from '#shared/account/AiConsentStore.ts'
 import { aiConsentStore, registerConsentPrompt } from '#shared/account/aiConsent.ts'
-import { legalPageUrl, openExternal } from '../legalPages.ts'
+import { legalPageUrl } from '../legalPages.ts'
 import { AiConsentDeclinedToast } from './AiConsentDeclinedToast.tsx'
 import { AiConsentSheet } from './AiConsentSheet.tsx'
 

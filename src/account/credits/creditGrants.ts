@@ -1,6 +1,7 @@
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** Credits that an account has just received. */
 export interface CreditsGrant {
@@ -34,7 +35,7 @@ export type CreditsController = Pick<
 
 /** The relay's address as credits are booked under it. */
 export const relayBaseOf = (ctl: Pick<MultiNodeController, 'httpAuth'>) =>
-  ctl.httpAuth()?.base.replace(/\/+$/, '') ?? ''
+  withoutEnding(ctl.httpAuth()?.base ?? '', '/')
 
 export const creditScopeOf = (ctl: Omit<CreditsController, 'balance' | 'fetchHosted'>) =>
   creditScopeKey(relayBaseOf(ctl), accountKeyOf(ctl))

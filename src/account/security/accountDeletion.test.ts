@@ -50,32 +50,13 @@ test('an answer that comes after somebody else has signed in still tells who is 
 const lost = () => Promise.reject(new TypeError('Failed to fetch'))
 
 test.each([
-  ['the account is locked out after a lost answer', lost, 401, 1],
-  ['the account is locked out after word of some trouble', 502, 401, 1],
-  ['the account still gets answers', lost, {}, 0],
-  ['a sign-in has run out and nothing was lost', 401, 401, 0],
-])('the deletion counts only where it was done: %s', async (_, reply, then, times) => {
-  const { deletion, deleted, replies } = confirmed(reply)
-  replies['GET /account/me'] = then
-  await deletion.submit()
-  expect(deleted).toHaveBeenCalledTimes(times)
-})
-
-test('whoever has signed out after a lost answer is locked out by that, and keeps everything', async () => {
-  const { ctl, deletion, deleted, replies } = confirmed(lost)
-  replies['GET /account/me'] = () => {
-    Object.assign(ctl, { httpAuth: () => null })
-    return 401
-  }
-  await deletion.submit()
-  expect(deleted).not.toHaveBeenCalled()
-})
-
-test.each([
   ['an answer that gets lost', lost, /./],
+  ['word of some trouble', 502, /./],
   ['an answer that says nothing', {}, /^注销失败,稍后再试$/],
 ])('%s deletes nothing here, and the next try may', async (_, reply, told) => {
   const { deletion, deleted, replies } = confirmed(reply)
+  // An expired sign-in is refused in the same way as an account that is gone.
+  replies['GET /account/me'] = 401
   await deletion.submit()
   expect(deletion.snapshot()).toMatchObject({ busy: false, error: expect.stringMatching(told) })
   expect(deleted).not.toHaveBeenCalled()

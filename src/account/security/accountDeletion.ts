@@ -3,7 +3,6 @@ import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
 import { signInMethodRecentlyAddedCode } from '#shared/account/refusals.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { badResponse } from '../authReplies.ts'
 import { knownAccount } from '../knownAccount.ts'
@@ -47,14 +46,11 @@ export interface DeletedAccount {
   isStillSignedIn: boolean
 }
 
-/** The relay may have deleted the account all the same: no answer came, or one that doesn't say. */
-const isUnclear = (result: AccountResult) =>
-  result.ok ? result.body.ok !== true : isUncertain(result) || result.code === 'bad_response'
-
-/** Deletes the signed-in account for good, once its owner has typed its name and proven to be the owner. */
+/**
+ * Deletes the signed-in account for good, once its owner has typed its name and proven to be the owner. Only the relay's
+ * clear word counts: a phone that is merely locked out would lose all that it keeps for an account that lives on.
+ */
 export class AccountDeletion extends Store<State> {
-  #wasUnclear = false
-
   constructor(
     private readonly ctl: Pick<MultiNodeController, 'httpAuth' | 'username' | 'account' | 'authMethods'>,
     private readonly onDeleted: (deleted: DeletedAccount) => void,
@@ -86,19 +82,9 @@ export class AccountDeletion extends Store<State> {
     const isStillSignedIn = sameSignIn(this.ctl)
     this.change({ busy: true, error: '', offersSignIn: false })
     const result = await deleteOwnAccount(this.ctl, this.mode, this.snapshot().password)
-    this.#wasUnclear ||= isUnclear(result)
-    const isConfirmed = result.ok && result.body.ok === true
-    const isDeleted = isConfirmed || (this.#wasUnclear && (await this.#isLockedOut(isStillSignedIn)))
     this.change({ busy: false })
-    if (isDeleted) this.onDeleted({ ...owner, isStillSignedIn: isStillSignedIn() })
-    else if (!result.ok) this.change({ error: result.error, offersSignIn: needsReauth(result) })
+    if (!result.ok) this.change({ error: result.error, offersSignIn: needsReauth(result) })
+    else if (result.body.ok === true) this.onDeleted({ ...owner, isStillSignedIn: isStillSignedIn() })
     else this.change({ error: this.unclear ?? badResponse(result.status, 'no ok').error })
-  }
-
-  /** An account that is gone can't ask for anything. Whoever has signed out can't either, which tells nothing. */
-  async #isLockedOut(isStillSignedIn: () => boolean) {
-    if (!isStillSignedIn()) return false
-    const reply = await accountRequest(this.ctl, 'GET', '/account/me', undefined, { timeoutMs: 15_000 })
-    return isStillSignedIn() && !reply.ok && reply.status === 401 && reply.code !== 'password_changed'
   }
 }

@@ -4,6 +4,7 @@ import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
@@ -116,7 +117,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
           {tr(error)}
         </p>
       )}
-      <div className={styles.choices}>
+      <div ref={keepFree} className={styles.choices}>
         <Button
           disabled={isWaiting}
           onMouseDown={preventButtonFocusSteal}

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { keptFree } from '#ui/keptFree.ts'
 import { answerDrafts } from './answerDrafts.ts'
 import type { PermissionRequest, QuestionRequest } from './asks.ts'
 import { PermissionSheet } from './PermissionSheet.tsx'
@@ -96,6 +97,13 @@ test('several choices and words of one’s own go together', async () => {
   await page.getByRole('textbox', { name: '补充说明(选填)' }).fill(' 快一点 ')
   await button('发送').click()
   expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['2'], freeText: '快一点' })
+})
+
+test('nothing that floats over the page covers the answer’s buttons', async () => {
+  await render(questionForm({ allowFreeText: true }))
+  const { elements } = keptFree.snapshot()
+  for (const name of ['跳过', '发送'])
+    expect(elements.some((element) => element.contains(button(name).element()))).toBe(true)
 })
 
 test('a half-written answer is there again when its question is', async () => {

@@ -5,7 +5,7 @@ const credential = '[credential omitted]'
 
 const redactions: readonly (readonly [RegExp, string])[] = [
   [/-----BEGIN ((?:[A-Z0-9]+ )*PRIVATE KEY)-----[\s\S]*?(?:-----END \1-----|$)/g, '[private key omitted]'],
-  [/data:[\w/+.-]*(?:;[\w-]+=[^;,\s]*)*;base64,[A-Za-z0-9+/=\s]*/gi, '[media bytes omitted]'],
+  [/data:[\w/+.-]*(?:;[\w-]+=[^;,\s]*){0,5};base64,[A-Za-z0-9+/=\s]*/gi, '[media bytes omitted]'],
   [/\b(?:bearer|basic)\s+[\w+/=.:~-]+/gi, credential],
   [/(^|[^A-Za-z0-9])(?:sk|gh[oprsu]|github_pat|glpat|xox[abeoprs]|xapp)[-_][\w-]{12,}/gi, `$1${credential}`],
   [/(^|[^\w-])ey[I-L][\w-]*\.[\w-]+\.[\w-]+/g, `$1${credential}`],

@@ -64,7 +64,7 @@ export const parseTranscriptTurns = (text: string): TranscriptTurn[] =>
     .map((line) => line.trim())
     .filter(Boolean)
     .map((line) => {
-      const [, who, said] = /^\*\*(.+?)\*\*:(.*)$/.exec(line) ?? []
+      const [, who, said] = /^\*\*(.+?)\*\*:(.*)/s.exec(line) ?? []
       return who && said !== undefined ? { who: who.trim(), text: said.trim() } : { who: '', text: line }
     })
 

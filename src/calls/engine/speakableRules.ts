@@ -66,7 +66,7 @@ const secretParts: ReadonlySet<string> = new Set([
 const typing = /登[录陆进入上]|[输键填][入进](?![框法])|[输填]\s*[A-Za-z0-9]|log\s*in|sign\s*in/i
 
 const numbers: readonly Rule[] = [
-  (text) => (text.match(/\d+(?:\s+\d+)+/g) ?? []).some(isNumberInGroups),
+  (text) => (text.match(/\d[\d\s]*\d/g) ?? []).some(isNumberInGroups),
   (text) => (text.match(shortGroups) ?? []).some((groups) => groups.replace(/\D/g, '').length >= 6),
   (text) => (text.match(mixedDigits) ?? []).some((run) => /\d/.test(run) && /[^\d ]/.test(run)),
   /\d{6}|\d{3}-\d{3}|\+\s*\d|\d{4} \d{4} \d{4} \d{4}|0\d{2,}\s+\d{3}/,
@@ -94,7 +94,7 @@ function isNumberInGroups(text: string): boolean {
 
 const code: readonly Rule[] = [
   // An identifier or a version, such as "v2" or "a1-b2".
-  /[A-Za-z][\w+.-]*\d|\d[\w+.-]*[A-Za-z]/,
+  /[A-Za-z][_+.-]*\d|\d[_+.-]*[A-Za-z]/,
   /[/\\|;&$`<>=@:~"']/,
   /[\w.-]\s*[“‘「『]|[”’」』]\s*[A-Za-z0-9]/,
   /\.[A-Za-z0-9]{1,5}(?![A-Za-z0-9])|[\w-]\.[A-Za-z]/,

@@ -1,4 +1,5 @@
 import { countCodePoints } from '#shared/text/codePoints.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { cleanCallText, clipText } from './callText.ts'
 import { speakableText } from './speakableText.ts'
 
@@ -20,17 +21,17 @@ const urlStart = /^[a-z][a-z\d+.-]*:\/\/([^\s/?\\"'<>]{1,1000})(?:[\s/?\\"'<>]|$
 export function urlHostLabel(url: unknown): string {
   const authority = typeof url === 'string' && urlStart.exec(url.trim())?.[1]
   if (!authority) return ''
-  const host = authority
+  const name = authority
     .slice(authority.lastIndexOf('@') + 1)
     .replace(/#.*$/s, '')
     .replace(/:\d*$/, '')
-    .replace(/\.+$/, '')
+  const host = withoutEnding(name, '.')
   const isNumber = /\d{1,3}(?:\.\d{1,3}){3}/.test(host) || /^(?:\d+|0x[\da-f]+)(?:\.|$)/i.test(host)
   return /^[a-z\d.-]+$/i.test(host) && !isNumber ? ` ${clipText(cleanCallText(host), 40)}` : ''
 }
 
 /** "echo" with a text between two rules, as scripts announce their steps. */
-const banner = /\becho\s+(?:-\w+\s+)*["']?[═=#*~—-]{2,}(.{1,200}?)[═=#*~—-]{2,}/g
+const banner = /\becho\s+(?:-\w+\s+){0,5}["']?[═=#*~—-]{2,}(.{1,200}?)[═=#*~—-]{2,}/g
 const bannerLimit = 3
 const longestBanner = 80
 

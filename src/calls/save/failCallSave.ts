@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { isSessionGoneError, isSpoolLost, isTerminalSaveError, saveErrorText } from './callSaveErrors.ts'
 import { hasWords, isCallSaveFinalized, isDecidedUpsert, isHostSettled } from './callSaveState.ts'
@@ -11,7 +12,7 @@ const withoutStaleNote = (text: string | undefined) =>
   text?.replace('（电脑上那条记录还显示「正在上传」）', '')
 
 /** So that more can be added to a sentence. */
-const withoutEnd = (text: string) => text.replace(/[。.!！\s]+$/, '')
+const withoutEnd = (text: string) => withoutEnding(text, '。.!！ \n')
 
 interface LastWrite {
   name: 'failed-state write' | 'transcript-only write'

@@ -1,4 +1,5 @@
 import { isRecord } from '#shared/records.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { saveErrorText } from './callSaveErrors.ts'
 
@@ -13,7 +14,7 @@ const isNoFile = (error: unknown) => saveErrorText(error).includes('不是文件
 
 function joined(dir: string, name: string) {
   const separator = dir.includes('\\') && !dir.includes('/') ? '\\' : '/'
-  return dir.replace(/[/\\]+$/, '') + separator + name
+  return withoutEnding(dir, '/\\') + separator + name
 }
 
 /** Where the computer gathers the pieces of an upload. */

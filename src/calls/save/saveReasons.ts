@@ -85,12 +85,15 @@ export const withReason = (text: string, reason: string, translate: Translate) =
   fillPlaceholders(translate('{text}：{reason}'), { text, reason: translateSaveReason(reason, translate) })
 
 const placeholder = /\{(\w+)\}/g
+/** Numbers end where the words go on, so that there is one way to read a text. */
+const anyValue = (_: string, name: string) =>
+  name === 'index' || name === 'got' ? `(?<${name}>[^ /]*)` : `(?<${name}>.*)`
 
 /** The texts with something in them; what has most words of its own is the likeliest meant. */
 const patterns = reasonTexts
   .filter((text) => text.includes('{'))
   .sort((a, b) => b.replace(placeholder, '').length - a.replace(placeholder, '').length)
-  .map((text) => ({ text, pattern: new RegExp(`^${text.replace(placeholder, '(?<$1>.*)')}$`, 's') }))
+  .map((text) => ({ text, pattern: new RegExp(`^${text.replace(placeholder, anyValue)}$`, 's') }))
 
 /** Reasons lie in one another, but never deeper. */
 const deepest = 5

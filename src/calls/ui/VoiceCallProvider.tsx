@@ -34,7 +34,12 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
   useEffect(() => systemClock.after(sessionAheadMs, () => void fetchAhead(loadSession).catch(() => {})), [])
   return (
     <VoiceCallContext
-      value={{ start: (dial) => void call.start(dial), restore: call.restore, active: dial !== undefined }}
+      value={{
+        start: (dial) => void call.start(dial),
+        restore: call.restore,
+        minimize: call.minimize,
+        active: dial !== undefined,
+      }}
     >
       {children}
       {dial && (

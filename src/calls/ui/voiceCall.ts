@@ -6,6 +6,8 @@ interface VoiceCalls {
   start(dial: VoiceCallDial): void
   /** Shows a minimised call in full again. */
   restore(): void
+  /** Gives the page free for something that the user has asked for. */
+  minimize(): void
   active: boolean
 }
 

@@ -54,11 +54,14 @@ const dial = (name: string): VoiceCallDial => ({
 })
 
 function Chat({ name }: { name: string }) {
-  const { active, restore, start } = useVoiceCall()
+  const { active, minimize, restore, start } = useVoiceCall()
   return (
     <>
       <button type="button" onClick={() => start(dial(name))}>
         call {name}
+      </button>
+      <button type="button" onClick={minimize}>
+        see {name}
       </button>
       {active && (
         <button type="button" onClick={restore}>
@@ -85,6 +88,8 @@ test('one call goes on at a time, until it is closed or somebody else signs in',
   await call('leo')
   await expect.element(screen.getByRole('region', { name: 'mia', exact: true })).toBeVisible()
   expect(localStorage.getItem('pemberlo.voiceCall.voice')).toBe('voice of mia')
+  await screen.getByRole('button', { name: 'see leo' }).click()
+  await expect.element(screen.getByRole('region', { name: 'mia minimised' })).toBeVisible()
 
   await screen.getByRole('button', { name: 'close' }).click()
   await call('leo')

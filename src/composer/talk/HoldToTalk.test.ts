@@ -17,6 +17,7 @@ beforeEach(() => {
     onCancel: note('cancel'),
     onInterrupt: note('interrupt'),
     onTooShort: note('too short'),
+    onUnheard: note('unheard'),
     onZone: note('zone'),
   })
   hold.press(1, 500)
@@ -34,6 +35,18 @@ test.each<[string, number, HoldEnd, string[]]>([
   hold.end(end)
   hold.end('release')
   expect(calls).toEqual(['start', ...then])
+})
+
+test.each<[string, number, HoldEnd, number, string[]]>([
+  ['let go', 1000, 'release', 500, ['unheard']],
+  ['taken away by the phone’s question', 200, 'interrupt', 500, ['unheard']],
+  ['dropped by key', 1000, 'escape', 500, []],
+  ['dropped by sliding up', 1000, 'release', 400, ['zone']],
+])('whoever is %s before the recorder begins hears what became of it', async (_, ms, end, y, then) => {
+  await clock.advance(ms)
+  hold.move(1, y)
+  hold.end(end)
+  expect(calls.filter((call) => call !== 'cancel')).toEqual(['start', ...then])
 })
 
 test('sliding up more than 80 px drops the recording, sliding back keeps it', async () => {

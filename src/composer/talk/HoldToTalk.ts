@@ -26,6 +26,8 @@ interface HoldActions {
   /** Something else took the finger away: the recording ends and isn't sent. */
   onInterrupt: () => void
   onTooShort: () => void
+  /** The recorder never began: the phone may have asked first whether it may listen. */
+  onUnheard: () => void
   onZone: () => void
 }
 
@@ -113,6 +115,7 @@ export class HoldToTalk extends Store<HoldView> {
       this.#cancelsStart = true
       actions.onCancel()
       if (reason === 'release' && this.clock.now() - this.#pressedAt < holdMinMs) actions.onTooShort()
+      else if (reason !== 'escape' && !inCancelZone) actions.onUnheard()
     } else if (reason === 'interrupt') {
       actions.onInterrupt()
     } else if (reason === 'max') {

@@ -64,9 +64,9 @@ export function HoldToTalkBar({
   const onCancel = useEffectEvent(() => actions.onCancel())
   const onInterrupt = useEffectEvent(() => actions.onInterrupt())
   const takeNotice = useRef(() => {})
-  const onTooShort = useEffectEvent(() => {
+  const notify = useEffectEvent((notice: string) => {
     takeNotice.current()
-    takeNotice.current = showToast(tr('说话时间太短'), noticeMs)
+    takeNotice.current = showToast(tr(notice), noticeMs)
   })
   useEffect(
     () =>
@@ -75,7 +75,8 @@ export function HoldToTalkBar({
         onSend: () => onSend(),
         onCancel: () => onCancel(),
         onInterrupt: () => onInterrupt(),
-        onTooShort: () => onTooShort(),
+        onTooShort: () => notify('说话时间太短'),
+        onUnheard: () => notify('没有录到声音'),
         onZone: () => void selectionTick(),
       }),
     [hold],

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
 import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import styles from './PlusButton.module.css'
 
@@ -18,6 +19,7 @@ export function PlusButton({ open, fusion, title, disabled, onToggle }: Props) {
   const tr = useTr()
   return (
     <button
+      ref={keepFree}
       type="button"
       className={styles.plus}
       data-fusion={fusion || undefined}

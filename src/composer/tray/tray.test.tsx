@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { keptFree } from '#ui/keptFree.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { PlusButton } from './PlusButton.tsx'
 import { PlusTray } from './PlusTray.tsx'
@@ -38,6 +39,8 @@ async function opened() {
   await screen.getByRole('textbox').click()
   await screen.getByRole('button', { name: '更多' }).click()
   const menu = screen.getByRole('menu', { name: '更多' })
+  // The pet leaves the button alone.
+  expect(keptFree.snapshot().elements).toEqual([screen.getByRole('button', { name: '更多' }).element()])
   await expect.element(menu).toBeVisible()
   return { screen, menu }
 }

@@ -1,4 +1,4 @@
-import { lcsLineDiff } from '#agent/render/tools/diff.ts'
+import { lcsLineDiff } from '#shared/text/lineDiff.ts'
 import { lineText, type RichTextNode, rewritten } from './richText.ts'
 import { changeBetween } from './textChange.ts'
 

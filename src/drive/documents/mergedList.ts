@@ -1,5 +1,5 @@
-import { lcsLineDiff } from '#agent/render/tools/diff.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { lcsLineDiff } from '#shared/text/lineDiff.ts'
 import type { RichTextNode } from './richText.ts'
 
 /** What somebody has made of a list. */

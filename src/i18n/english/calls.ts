@@ -11,6 +11,7 @@ export default {
   '麦克风已中断': 'The microphone was lost',
   '这条中继还没更新,通话里它可能把自己说成「同事」': 'This relay hasn\'t been updated yet; on this call it may describe itself as a "colleague"',
   '云主机连接已中断，通话已结束，正在尝试保存记录。': 'The connection to your cloud host was lost. The call has ended and its record is being saved.',
+  '通话连接已中断，通话已结束，正在尝试保存记录。': 'The connection was lost. The call has ended and its record is being saved.',
   '与所属电脑的通话连接已中断，通话已结束，正在尝试保存记录。': 'The connection to this conversation’s computer was lost. The call has ended and its record is being saved.',
   '有结果了,找空档告诉你': 'has a result; I\'ll tell you at the next pause',
   '当前设备无法编码视频，已使用语音通话': 'Video encoding is unavailable on this device. Your voice call will continue.',

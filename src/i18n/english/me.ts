@@ -60,6 +60,7 @@ export default {
   '隐私 · 数据 · 关于': 'Privacy, data & about',
   '个人账号与服务': 'Your account and services',
   '搜索服务': 'Search services',
+  '搜索全部服务': 'Search all services',
   '没有匹配的服务，换个词试试。': 'No matching services. Try another word.',
   '手机单独就能用': 'Works on the phone alone',
   '要电脑开着': 'Needs your computer on',

@@ -177,6 +177,8 @@ export default {
   '或签': 'Any approver',
   '添加节点': 'Add node',
   '抄送': 'CC',
+  '表单里有当前版本不认识的字段，请更新应用，或用电脑端编辑。':
+    'This form has fields that this version doesn’t know. Update the app, or edit it on desktop.',
   '条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端': 'conditional branches — saving on mobile keeps them; edit branches on desktop',
   '类型或管理权限已变化，请保留输入后返回刷新。': 'This type or your permissions have changed. Copy your input, then go back and refresh.',
   '停用这个类型?在途审批不受影响': 'Disable this type? In-flight requests are unaffected',

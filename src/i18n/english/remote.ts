@@ -86,6 +86,8 @@ export default {
   '选择帧率': 'Choose frame rate',
   '正在调整帧率…': 'Adjusting frame rate…',
   '远程电脑屏幕': 'Remote computer screen',
+  '按键都发给电脑。按 Ctrl + Alt + Home 回到“关闭远程桌面”。': 'Keys go to the computer. Press Ctrl + Alt + Home to get back to “Close remote desktop”.',
+  '{name}：{text}': '{name}: {text}',
   '鼠标按键': 'Mouse buttons',
   '正在拖拽 · 抬手结束': 'Dragging · Lift to release',
   '拖拽已锁定 · 再点松开': 'Drag locked · Tap to release',

@@ -26,7 +26,7 @@ export default {
   '等待浏览器完成登录…': 'Waiting for the browser…',
   '使用手机号继续（+86）': 'Continue with phone (+86)',
   '你将创建一个新账号': 'You\'re creating a new account',
-  '记住密码，下次免登录（退出后也保存在本机）': 'Remember password and stay signed in (kept on this device after signing out)',
+  '记住密码（保存在本机，退出登录后也保留）': 'Remember password (stored on this device, kept after signing out)',
   '登录并连接': 'Log in & connect',
   '注册并连接': 'Sign up & connect',
   '登录失败': 'Login failed',

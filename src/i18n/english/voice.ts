@@ -212,7 +212,6 @@ export default {
   '交换上下位置': 'Swap languages',
   '官方账号登录已过期,请重新登录': 'Your sign-in has expired. Please sign in again.',
   '语音合成超时': 'Reading aloud took too long',
-  '语音合成失败': 'Reading aloud failed',
   '语音合成返回为空': 'The relay sent no speech',
   '服务端未配置语音合成': 'This relay can\'t read aloud',
   '音频加载或解码失败': 'The speech can\'t be played',

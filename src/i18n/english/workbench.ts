@@ -1,5 +1,9 @@
 export default {
   '未知成员': 'Unknown member',
+  '你要办的事可能已经办了，请先看看任务。': 'It may have been done all the same. Please look at the tasks first.',
+  '查看任务': 'View tasks',
+  '这项成果已被修改，现在的内容是：': 'This result has changed. It now reads:',
+  '你写的内容还在下面，保存后会替换它。': 'What you have written is still below. Saving it replaces this.',
   '工作台面板切换': 'Workbench panels',
   '原任务': 'Original task',
   '在系统浏览器中打开': 'Open in system browser',

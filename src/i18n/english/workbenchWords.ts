@@ -4,6 +4,9 @@
  */
 export default {
   '任务': 'Tasks',
+  '已回复': 'Reply ready',
+  '当前没有进行中的任务': 'No running tasks',
+  '确认删除': 'Delete',
   '任务详情': 'Task detail',
   '同意': 'Approve',
   '处理中': 'Updating',

@@ -1,6 +1,7 @@
-import { openExternal, openLegalPage } from '#account/legalPages.ts'
+import { openLegalPage } from '#account/legalPages.ts'
 import { useTr } from '#i18n/locale.ts'
 import { isAndroid, isIos, isWebBuild } from '#platform/native.ts'
+import { openExternal } from '#platform/openExternal.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'

@@ -52,14 +52,14 @@ async function pageStyles() {
       : ownerNode?.textContent
     const fonts = [...cssRules].filter((rule) => rule instanceof CSSFontFaceRule)
     const embedded = await Promise.all(fonts.map((rule) => fontRule(rule, href ?? document.baseURI)))
-    return [text?.replace(/@font-face\s*\{[^}]*\}/g, ''), ...embedded].join('\n')
+    return [text?.replace(/@font-face\s*\{[^{}]*\}/g, ''), ...embedded].join('\n')
   })
   return (await Promise.all(sheets)).join('\n')
 }
 
 /** A drawing can fetch nothing, so it carries the fonts that the page has in use. */
 async function fontRule({ cssText, style }: CSSFontFaceRule, base: string) {
-  const [, url] = /url\("?([^")]+)"?\)/.exec(cssText) ?? []
+  const [, url] = /url\("?([^"()]+)"?\)/.exec(cssText) ?? []
   if (!url) return cssText
   const [family, weight, slant] = ['font-family', 'font-weight', 'font-style'].map((name) =>
     style.getPropertyValue(name),

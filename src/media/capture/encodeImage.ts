@@ -3,6 +3,7 @@ import { timedRequest } from '#relay/http/timedRequest.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { imageQualityPreset } from '../picker/options/qualities.ts'
 import { imageByteCap } from '../picker/options/sizeChecks.ts'
 import { type ImagePayload, pictureTypeOf } from './imagePayload.ts'
@@ -59,7 +60,7 @@ async function transcode(blob: Blob, { base, token }: HttpAuth): Promise<Blob | 
     dataBase64: await blobToBase64(blob),
   })
   const answer: unknown = await timedRequest(systemClock, transcodeTimeoutMs, async (signal) => {
-    const reply = await fetch(`${base.replace(/\/+$/, '')}/app/image/transcode`, {
+    const reply = await fetch(`${withoutEnding(base, '/')}/app/image/transcode`, {
       method: 'POST',
       headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
       body,

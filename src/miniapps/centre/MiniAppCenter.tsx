@@ -10,8 +10,8 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { useStore } from '#ui/useStore.ts'
+import type { Interpreter } from '#voice/interpret/Interpreter.ts'
 import { InterpreterScreen } from '#voice/interpret/screen/InterpreterScreen.tsx'
-import type { InterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
 import { useMiniAppText } from '../miniAppText.ts'
 import { type Centre, type CentreTab, shownIn } from './Centre.ts'
 import { centreErrorText } from './centreErrorText.ts'
@@ -28,7 +28,7 @@ interface MiniAppCenterProps {
   /** One for each account, which outlives this screen. Its `back()` is to be asked when somebody wants to go back. */
   centre: Centre
   /** With it the app's own interpreter is among the tools. */
-  interpreter?: InterpreterClient | undefined
+  interpreter?: Interpreter | undefined
   /** It is being pulled into sight, and can't be used yet. */
   preview?: boolean
   onOpen: (app: MiniAppListing) => void
@@ -46,7 +46,7 @@ export function MiniAppCenter(props: MiniAppCenterProps) {
     return () => document.querySelector(`[data-tool="${tool}"]`)?.closest('button')?.focus()
   }, [tool])
   return tool === 'interpreter' && interpreter ? (
-    <InterpreterScreen host={interpreter} closeLabel={tr('返回小程序')} onClose={centre.closeTool} />
+    <InterpreterScreen interpreter={interpreter} closeLabel={tr('返回小程序')} onClose={centre.closeTool} />
   ) : (
     <Lists {...props} />
   )

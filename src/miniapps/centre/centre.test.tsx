@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { MiniAppListing } from '#shared/miniapps/listing.ts'
+import { Interpreter } from '#voice/interpret/Interpreter.ts'
 import { createInterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
 import { MiniAppCenter } from './MiniAppCenter.tsx'
 import { testCentre } from './testCentre.ts'
@@ -12,7 +13,7 @@ afterEach(() => {
 async function open(more: Parameters<typeof testCentre>[0] = {}) {
   const opened = testCentre(more)
   const { centre, ctl } = opened
-  const interpreter = createInterpreterClient(ctl as never, async () => ({ stop() {} }))
+  const interpreter = new Interpreter(createInterpreterClient(ctl as never, async () => ({ stop() {} })))
   const onOpen = vi.fn<(app: MiniAppListing) => void>()
   const screen = (
     <div style={{ height: '100vh' }}>

@@ -1,3 +1,4 @@
+import { withoutEnding } from '../text/withoutEnding.ts'
 import { exactRecord, MailAccountSyncProtocolError } from './syncChecks.ts'
 
 const ivBytes = 12
@@ -30,7 +31,7 @@ function base64DecodedLength(text: unknown, max: number): number {
     text.length <= 2 * max &&
     text.length % 4 === 0 &&
     /^[A-Za-z\d+/]+={0,2}$/.test(text)
-  const length = isBase64 ? (text.length / 4) * 3 - (text.length - text.replace(/=+$/, '').length) : 0
+  const length = isBase64 ? (text.length / 4) * 3 - (text.length - withoutEnding(text, '=').length) : 0
   if (!isBase64 || length > max) throw new MailAccountSyncProtocolError()
   return length
 }

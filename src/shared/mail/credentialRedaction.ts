@@ -55,7 +55,7 @@ const anyAddress = new RegExp(`(?:^|[^A-Z0-9._%+-])(${address})`, 'i')
 /** Whether the text could be the password of a mailbox: no word, no number and nothing hidden already. */
 export function isPlausibleSecret(candidate: string): boolean {
   const secret = candidate.replace(/\s+/g, '')
-  if (candidate.includes('•') || /\[mail-credential:[^\]]*\]/.test(candidate)) return false
+  if (candidate.includes('•') || /\[mail-credential:[^[\]]*\]/.test(candidate)) return false
   if (!/^[!-~]{8,64}$/.test(secret)) return false
   return /^[A-Za-z]+$/.test(secret) ? secret.length === 16 : /[A-Za-z]/.test(secret)
 }

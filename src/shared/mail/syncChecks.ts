@@ -30,7 +30,7 @@ export const isBoundedText = (value: unknown, max: number): value is string =>
 
 export function normalizeEmail(value: unknown): string | undefined {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
-  return email.length <= 320 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? email : undefined
+  return email.length <= 320 && /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(email) ? email : undefined
 }
 
 /** A page on which the user may sign in: encrypted, or on this machine. */

@@ -1,5 +1,6 @@
 import { hasOnlyKeys } from '../records.ts'
 import { base64ToBytes, bytesToBase64 } from '../text/base64.ts'
+import { withoutEnding } from '../text/withoutEnding.ts'
 import { accepted, type Checked, refused } from './checked.ts'
 import { canonicalJson, type LaunchParams, validateLaunchParams } from './launchParams.ts'
 import { isPlainObject, miniAppShareLimits, type ShareTexts, validateShareDefaults } from './shareTexts.ts'
@@ -45,7 +46,7 @@ function encodeShareData({ title, description, params }: ShareFields): string {
     value === undefined ? [] : `"${name}":${canonicalJson(value)}`,
   )
   const base64 = bytesToBase64(new TextEncoder().encode(`{${members.join()}}`))
-  return base64.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+  return withoutEnding(base64.replaceAll('+', '-').replaceAll('/', '_'), '=')
 }
 
 /** The link; fails for a share that isn't valid or gets too long. */

@@ -1,6 +1,7 @@
 import { isUncertain, requestKeys } from '../RequestKeys.ts'
 import { isRecord } from '../records.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
+import { withoutEnding } from '../text/withoutEnding.ts'
 
 const timeoutMs = 15_000
 const timedOut = '笔记保存超时，请在笔记本中查看同步结果'
@@ -42,7 +43,7 @@ export async function saveTextToNotebook(
   const settle = () => {
     for (const request of requests) request.settle()
   }
-  const attempt = () => post(`${baseUrl.replace(/\/+$/, '')}/app/notebook`, token, note)
+  const attempt = () => post(`${withoutEnding(baseUrl, '/')}/app/notebook`, token, note)
   try {
     await attempt().catch((failure: unknown) => {
       if (failure instanceof Refused) throw failure

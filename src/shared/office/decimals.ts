@@ -1,4 +1,5 @@
 import { isBlank } from '../text/whitespace.ts'
+import { withoutEnding } from '../text/withoutEnding.ts'
 
 /** An exact number: `units` divided by ten to the power of `scale`. */
 export interface DecimalValue {
@@ -35,7 +36,7 @@ export function alignDecimals(a: DecimalValue, b: DecimalValue): [bigint, bigint
 export function decimalText({ units, scale }: DecimalValue): string {
   const digits = String(units < 0n ? -units : units).padStart(scale + 1, '0')
   const split = digits.length - scale
-  const fraction = digits.slice(split).replace(/0+$/, '')
+  const fraction = withoutEnding(digits.slice(split), '0')
   const text = digits.slice(0, split) + (fraction && `.${fraction}`)
   return units < 0n ? `-${text}` : text
 }

@@ -5,6 +5,7 @@ import { cleanBlock, cleanLine } from '../text/clean.ts'
 import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 import { hasControlCharacter } from '../text/controlCharacters.ts'
 import { singleUrlOf } from '../text/links.ts'
+import { withoutEnding } from '../text/withoutEnding.ts'
 
 const kinds = ['text', 'link', 'image', 'video', 'file'] as const
 const creatorKinds = ['ai', 'human', 'bot'] as const
@@ -125,7 +126,7 @@ function linkTo(share: ResultShare): string {
 
 function linkOfAnyLength({ resultId, ...data }: ResultShare): string {
   const base64 = bytesToBase64(new TextEncoder().encode(JSON.stringify(data)))
-  const encoded = base64.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+  const encoded = withoutEnding(base64.replaceAll('+', '-').replaceAll('/', '_'), '=')
   return `${resultShareLinkStart}${encodeURIComponent(resultId)}?v=1&data=${encoded}`
 }
 

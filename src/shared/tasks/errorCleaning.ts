@@ -37,7 +37,7 @@ function headOf({ userMessage, message, code }: Record<string, unknown>): string
   return name && !head.includes(name) ? [head, name].filter(Boolean).join(' · ') : head
 }
 
-const stackLine = /^\s+at\s+(?:.*\(|file:|https?:|\/|\S+:\d+:\d+|async |new )/
+const stackLine = /^\s+at\s+(?!\s)(?:.*\(|file:|https?:|\/|\S+:\d+:\d+|async |new )/
 
 const withoutStackTrace = (text: string) =>
   text

@@ -35,7 +35,6 @@ export async function openRoute(route: string, { ctl, navigator, colleagueOf }: 
     return openRoom({ room: 'office', view: 'inbox', target })
   }
   if (place.tab === 'im') {
-    navigator.selectTab('im')
     requestImOpen(ctl.account, place.open)
   } else if (place.tab === 'code') {
     const { session } = place

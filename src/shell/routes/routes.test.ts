@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeColleague } from '#people/roster/colleague.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
-import { clearPendingIosPushRoute, pendingIosPushRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
+import {
+  clearPendingIosPushRoute,
+  pendingIosPushRoute,
+  queueIosPushRoute,
+  takePendingImOpen,
+} from '#shared/pendingRoutes.ts'
 import { openRooms } from '#ui/rooms.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { openRoute } from './openRoute.ts'
@@ -41,7 +46,6 @@ test.each([
   ['workspace:gone:workspace-main', 'showAssistants', []],
   ['code:mac:s1', 'openComputer', [mac, 's1']],
   ['code:gone:s1', 'selectTab', ['code']],
-  ['im:d:1', 'selectTab', ['im']],
   ['pet:mac:s1', undefined, []],
   ['code:mac:mia', 'openColleague', [mac, 'mia']],
 ] as const)('%s leads to %s', async (route, action, args) => {
@@ -72,6 +76,12 @@ test.each([
   await openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator, colleagueOf })
   expect(openRooms.snapshot().open).toEqual([place])
   openRooms.closeAll()
+})
+
+test('a chat is asked for, and opens where the chats are', async () => {
+  const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
+  await openRoute('im:d:1', { ctl: { account: 'ann', hosts: [], moduleHosts: [] }, navigator, colleagueOf })
+  expect(takePendingImOpen('ann')).toBe('d:1')
 })
 
 function setUp() {

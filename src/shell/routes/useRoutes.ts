@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { useVoiceCall } from '#calls/ui/voiceCall.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { readLaunchIntent } from '#platform/plugins/backgroundService.ts'
@@ -12,15 +13,19 @@ import { openLaunchIntent } from './launchIntent.ts'
 import { findHost, openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
 
-/** Follows notifications to the places that they name, for as long as the shell is mounted. */
+/** Follows notifications to the places that they name, for as long as the shell is mounted. A call makes room. */
 export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
+  const { minimize: minimizeCall } = useVoiceCall()
   useEffect(() => {
     const services = {
       clock: systemClock,
       signIn: () => (ctl.httpAuth()?.token ? signInKey(ctl) : undefined),
       isCurrentRecipient: (recipient: unknown) => isCurrentRecipient(ctl, recipient),
       isHostKnown: (device: string) => findHost(ctl, device) !== undefined,
-      open: (route: string) => void openRoute(route, { ctl, navigator, colleagueOf: colleagueFinder(ctl) }),
+      open(route: string) {
+        minimizeCall()
+        void openRoute(route, { ctl, navigator, colleagueOf: colleagueFinder(ctl) })
+      },
     }
     const pushRoutes = new PushRoutes(services)
     const drain = () => void pushRoutes.drain()
@@ -30,6 +35,8 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
     }
     const stops = [
       listen('tovra:ios-push-route', drain),
+      listen('tovra:attention-open', minimizeCall),
+      listen('tovra:attendance-open', minimizeCall),
       ctl.onStatus(drain),
       ctl.onImStatus(drain),
       onAppActiveChange((active) => active && void readIntent()),
@@ -40,5 +47,5 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
       pushRoutes.end()
       for (const stop of stops) stop()
     }
-  }, [ctl, navigator])
+  }, [ctl, navigator, minimizeCall])
 }

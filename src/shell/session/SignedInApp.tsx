@@ -13,6 +13,7 @@ import { MainTabShell } from '../tabs/MainTabShell.tsx'
 import { askToSignOut } from './askToSignOut.ts'
 import { leaveDeletedAccount } from './logout.ts'
 import styles from './SignedInApp.module.css'
+import { usePersonKey } from './useAccountKey.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -24,9 +25,11 @@ interface Props {
 
 /** The app of a signed-in person, with the questions that the account may have to answer first. */
 export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
+  // A call goes on in another region of the same person's.
+  const person = usePersonKey(ctl)
   return (
     <>
-      <VoiceCallProviderRoot ctl={ctl} accountKey={account}>
+      <VoiceCallProviderRoot ctl={ctl} accountKey={person}>
         <MainTabShell key={account} ctl={ctl} />
       </VoiceCallProviderRoot>
       <div className={styles.questions}>

@@ -4,12 +4,15 @@ import { storedSession } from '#account/storedSession.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 
+/** Another one for each account and user. */
+export const usePersonKey = (ctl: MultiNodeController) => useController(ctl, personOf)
+
 /**
  * Another one for each account, user and relay, which start with fresh screens. An iPhone shows what it has kept before
  * a relay is found: that one is no other, and whatever has been opened by then stays.
  */
 export function useAccountKey(ctl: MultiNodeController) {
-  const person = useController(ctl, personOf)
+  const person = usePersonKey(ctl)
   const base = useController(ctl, (ctl) => ctl.httpAuth()?.base)
   const [relay, setRelay] = useState({ base, count: 0 })
   if (relay.base !== base) setRelay({ base, count: relay.count + (relay.base === undefined ? 0 : 1) })

@@ -79,7 +79,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
               id={colleague.session}
               onBack={() => navigator.goBack()}
               onOpenColleague={openMoved}
-              notice={specialist.isAbout(colleague.session) && <SpecialistNotice specialist={specialist} />}
+              notice={<SpecialistNotice specialist={specialist} session={colleague.session} />}
               isThere={specialist.verify}
             />
           </KeepAlivePane>

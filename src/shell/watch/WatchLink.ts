@@ -2,6 +2,7 @@ import type { WatchAuthPayload, WatchBridge } from '#platform/plugins/watchBridg
 import { watchBridge } from '#platform/plugins/watchBridge.ts'
 import { httpToWsUrl } from '#relay/http/addresses.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 export type WatchedSession = Pick<
   MultiNodeController,
@@ -9,7 +10,7 @@ export type WatchedSession = Pick<
 >
 
 const trimmed = (text: string | undefined) => text?.trim() ?? ''
-const withoutEndSlashes = (url: string | undefined) => trimmed(url).replace(/\/+$/, '')
+const withoutEndSlashes = (url: string | undefined) => withoutEnding(trimmed(url), '/')
 
 /** What the watch is told of the sign-in; nothing while there is none. */
 export function watchAuthPayload(ctl: WatchedSession): WatchAuthPayload | undefined {

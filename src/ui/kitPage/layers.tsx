@@ -5,8 +5,9 @@ import { Chip } from '../kit/Chip.tsx'
 import { Field } from '../kit/Field.tsx'
 import { MenuButton } from '../kit/Menu.tsx'
 import { TextArea } from '../kit/TextField.tsx'
-import { confirmDialog } from '../layers/confirmDialog.tsx'
+import { type Close, Opened, useOver } from '../layers/Over.tsx'
 import { copyAndToast, showToast } from '../layers/toast.ts'
+import { useConfirm } from '../layers/useConfirm.ts'
 import { SelectSheet } from '../sheets/SelectSheet.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { DatePickerSheet } from '../wheels/DatePickerSheet.tsx'
@@ -43,7 +44,7 @@ export function Sheets() {
   const [day, setDay] = useState('')
   const [time, setTime] = useState('')
   const [month, setMonth] = useState('')
-  const [open, setOpen] = useState(false)
+  const todo = useOver()
   return (
     <>
       <Field label={tr('模型')}>
@@ -73,17 +74,17 @@ export function Sheets() {
           <MonthPickerSheet value={month} onChange={setMonth} />
         </div>
       </Field>
-      <Button onClick={() => setOpen(true)}>{tr('新待办')}</Button>
-      {open && <NewTodo close={() => setOpen(false)} />}
+      <Button onClick={() => todo.open(true)}>{tr('新待办')}</Button>
+      <Opened over={todo}>{(_, close) => <NewTodo close={close} />}</Opened>
     </>
   )
 }
 
-function NewTodo({ close }: { close: () => void }) {
+function NewTodo({ close }: { close: Close }) {
   const tr = useTr()
   const [text, setText] = useState('周五前把结算页回归测一遍')
   const [due, setDue] = useState('')
-  const [dueOpen, setDueOpen] = useState(false)
+  const dueTime = useOver()
   const [called, setCalled] = useState(['周以宁', '阿栗'])
   return (
     <Sheet
@@ -102,7 +103,7 @@ function NewTodo({ close }: { close: () => void }) {
     >
       <TextArea label={tr('要做什么')} value={text} onChange={setText} />
       <Field label={tr('到期提醒')}>
-        <Chip icon="clock" chevron onClick={() => setDueOpen(true)}>
+        <Chip icon="clock" chevron onClick={() => dueTime.open(true)}>
           {due ? dueLabel(due, tr) : tr('不提醒')}
         </Chip>
       </Field>
@@ -123,20 +124,23 @@ function NewTodo({ close }: { close: () => void }) {
           ))}
         </div>
       </Field>
-      {dueOpen && <DueTimeSheet value={due} onPick={setDue} onClose={() => setDueOpen(false)} />}
+      <Opened over={dueTime}>
+        {(_, close) => <DueTimeSheet value={due} onPick={setDue} onClose={close} />}
+      </Opened>
     </Sheet>
   )
 }
 
 export function Questions() {
   const tr = useTr()
+  const confirm = useConfirm()
   const [answer, setAnswer] = useState<boolean>()
   return (
     <div className={styles.line}>
       <Button
         onClick={async () =>
           setAnswer(
-            await confirmDialog({
+            await confirm({
               title: tr('删除会话'),
               message: '删除“周末爬山小队”后，聊天记录会从这台手机移除，其他成员不受影响。',
               confirmText: tr('删除'),
@@ -150,7 +154,7 @@ export function Questions() {
       <Button
         onClick={async () =>
           setAnswer(
-            await confirmDialog({
+            await confirm({
               message: '已经是最新版本。',
               hideCancel: true,
               confirmText: tr('知道了'),

@@ -3,9 +3,12 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from './back.ts'
-import { confirmDialog, confirmDialogOpen } from './confirmDialog.tsx'
+import { type ConfirmOptions, confirmDialog, confirmDialogOpen } from './confirmDialog.tsx'
 
 setLocale('zh')
+
+const ask = (options: Omit<ConfirmOptions, 'until'>) =>
+  confirmDialog({ ...options, until: new AbortController().signal })
 
 const dialog = page.getByRole('alertdialog')
 const cancel = dialog.getByRole('button', { name: '取消' })
@@ -22,22 +25,22 @@ test.each([
   ['Back', false, async () => void expect(dispatchBack()).toBe(true)],
   ['a tap beside the card', false, () => userEvent.click(document.body, { position: { x: 10, y: 10 } })],
 ])('%s settles %s', async (_, answer, act) => {
-  const asked = confirmDialog({ message: '删除？' })
+  const asked = ask({ message: '删除？' })
   await expect.element(dialog).toBeVisible()
   await act()
   await expect(asked).resolves.toBe(answer)
 })
 
 test('a tap on the words settles nothing; a second question is refused until the first is answered', async () => {
-  const first = confirmDialog({ title: '删除会话', message: '第一\n第二' })
-  await expect(confirmDialog({ message: '又一个' })).resolves.toBe(false)
+  const first = ask({ title: '删除会话', message: '第一\n第二' })
+  await expect(ask({ message: '又一个' })).resolves.toBe(false)
   await dialog.getByText('第一').click()
   expect(confirmDialogOpen).toBe(true)
   await cancel.click()
   await expect(first).resolves.toBe(false)
   expect(confirmDialogOpen).toBe(false)
 
-  const next = confirmDialog({ message: '再问一次', confirmText: '好' })
+  const next = ask({ message: '再问一次', confirmText: '好' })
   await dialog.getByRole('button', { name: '好' }).click()
   await expect(next).resolves.toBe(true)
 })
@@ -51,7 +54,7 @@ test('the focus moves to the harmless button, stays inside, and returns', async 
   )
   const opener = screen.getByRole('button', { name: '打开' })
   opener.element().focus()
-  const asked = confirmDialog({ message: '删除？', danger: true })
+  const asked = ask({ message: '删除？', danger: true })
   const confirm = dialog.getByRole('button', { name: '确定' })
   await expect.element(cancel).toHaveFocus()
   await userEvent.keyboard('{Tab}')
@@ -66,7 +69,7 @@ test('the focus moves to the harmless button, stays inside, and returns', async 
 })
 
 test('a notice has one button, and dismissing it still counts as no', async () => {
-  const told = confirmDialog({ message: '已是最新版本', hideCancel: true })
+  const told = ask({ message: '已是最新版本', hideCancel: true })
   await expect.element(dialog.getByRole('button')).toHaveTextContent('确定')
   await userEvent.keyboard('{Escape}')
   await expect(told).resolves.toBe(false)

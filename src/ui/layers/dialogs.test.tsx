@@ -7,6 +7,7 @@ import { composingKeyCode } from '../composingKey.ts'
 import { useOverlayHaptics } from '../haptics.ts'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { dispatchBack, PaneActiveContext } from './back.ts'
+import { closeWith } from './Over.tsx'
 import { OverDialog } from './OverDialog.tsx'
 import { useAnyLayerOpen } from './openLayers.ts'
 import { useDialog } from './useDialog.ts'
@@ -41,7 +42,7 @@ function App({ open, shown = true }: { open?: 'dialog' | 'menu' | 'sheet'; shown
   )
 }
 
-const close = vi.fn()
+const close = closeWith(vi.fn())
 
 function Menu() {
   const menu = useRef<HTMLDivElement>(null)

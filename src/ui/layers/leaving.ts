@@ -6,6 +6,8 @@ export type LeaveQuestion = () => boolean | Promise<boolean>
 /** What has something to say before its place closes. */
 export class LeaveQuestions {
   readonly #questions = new Set<LeaveQuestion>()
+  /** The place has closed, though what stood in it may still be drawn. */
+  isOver = false
 
   /** The answer withdraws the question. */
   add = (question: LeaveQuestion) => {
@@ -15,7 +17,7 @@ export class LeaveQuestions {
 
   /** The newest first. */
   get all() {
-    return [...this.#questions].reverse()
+    return this.isOver ? [] : [...this.#questions].reverse()
   }
 }
 
@@ -46,7 +48,7 @@ export const LeavingContext = createContext<LeavingPlace>({ onBack: nobody, onLe
 export function useLeavingPlace(questions: LeaveQuestions, onBack: LeavingPlace['onBack'] = nobody) {
   const around = useContext(LeavingContext)
   const onLedAway = (question: LeaveQuestion) => {
-    const stops = [questions.add(question), around.onLedAway(question)]
+    const stops = [questions.add(question), around.onLedAway(() => questions.isOver || question())]
     return () => {
       for (const stop of stops) stop()
     }

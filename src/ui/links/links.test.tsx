@@ -27,6 +27,7 @@ test.each([
   ['BANK.example/login', 'name'],
   ['www.evil.example', 'address'],
   ['evil.example', undefined],
+  ['Pay at bank.example.', 'name'],
   ['Node.js', undefined],
   ['the docs', undefined],
 ])('the link "%s" to evil.example says: %s', (text, claim) =>

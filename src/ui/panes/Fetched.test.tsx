@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { closeWith } from '../layers/Over.tsx'
 import { onDemand } from '../onDemand.tsx'
 import { Fetched, FetchedScreen } from './Fetched.tsx'
 
@@ -39,7 +40,7 @@ test('what would lie over the page says in a sheet that it did not arrive, and c
       ))
       .mockRejectedValueOnce(new TypeError('Failed to fetch')),
   )
-  const close = vi.fn()
+  const close = closeWith(vi.fn())
   const page = await render(<Menu onClose={close} />)
   const sheet = page.getByRole('dialog')
   await sheet.getByRole('button', { name: '关闭' }).click()

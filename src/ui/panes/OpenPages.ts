@@ -99,7 +99,11 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
 
   protected override change({ open }: { open: readonly Page[] }) {
     const names = new Set(open.map(this.nameOf))
-    for (const name of this.#visits.keys()) if (!names.has(name)) this.#visits.delete(name)
+    for (const [name, visit] of this.#visits) {
+      if (names.has(name)) continue
+      visit.questions.isOver = true
+      this.#visits.delete(name)
+    }
     for (const name of names) {
       if (!this.#visits.has(name)) this.#visits.set(name, new Visit())
     }

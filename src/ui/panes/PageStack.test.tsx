@@ -231,3 +231,35 @@ test('the focus goes to the page that opens, and back to what has opened it', as
   dispatchBack()
   await expect.element(button('letter')).toHaveFocus()
 })
+
+function Office({ offices, papers }: { offices: OpenPages<string>; papers: OpenPages<string> }) {
+  return (
+    <PageStack
+      list={<p>tabs</p>}
+      pages={offices}
+      render={() => (
+        <PageStack
+          list={<p>office</p>}
+          pages={papers}
+          render={(name) => <Letter mayLeave={() => name !== 'unsent'} back={() => {}} />}
+        />
+      )}
+    />
+  )
+}
+
+test('what is under way deep inside is asked by whatever closes a page around it, as long as it is open', async () => {
+  const [offices, papers] = [0, 1].map(() => new OpenPages<string>((page) => page)) as [
+    OpenPages<string>,
+    OpenPages<string>,
+  ]
+  await render(<Office offices={offices} papers={papers} />)
+  offices.open('office')
+  papers.open('unsent')
+  await expect.element(button('back')).toBeVisible()
+  offices.arrange([])
+  expect(offices.snapshot().open).toEqual(['office'])
+  papers.closeAll()
+  offices.arrange([])
+  expect(offices.snapshot().open).toEqual([])
+})

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '../icons/Icon.tsx'
 import { SearchField } from '../kit/SearchField.tsx'
+import { Opened, useOver } from '../layers/Over.tsx'
 import { PickerButton } from './PickerButton.tsx'
 import styles from './SelectSheet.module.css'
 import { Sheet } from './Sheet.tsx'
@@ -35,8 +36,7 @@ interface Props<Value> {
 export function SelectSheet<Value>(props: Props<Value>) {
   const { value, options, onChange, className, title, placeholder, ariaLabel, disabled, portal } = props
   const tr = useTr()
-  const [open, setOpen] = useState(false)
-  const close = () => setOpen(false)
+  const choice = useOver()
   return (
     <>
       <PickerButton
@@ -46,24 +46,26 @@ export function SelectSheet<Value>(props: Props<Value>) {
         label={ariaLabel}
         className={className}
         disabled={disabled}
-        onClick={() => setOpen(true)}
+        onClick={() => choice.open(true)}
       />
-      {open && (
-        <Sheet
-          title={title ?? ariaLabel ?? placeholder ?? tr('请选择')}
-          close={close}
-          zIndex={portal ? layerOverFullScreen : undefined}
-        >
-          <Options
-            value={value}
-            options={options}
-            choose={(chosen) => {
-              onChange(chosen)
-              close()
-            }}
-          />
-        </Sheet>
-      )}
+      <Opened over={choice}>
+        {(_, close) => (
+          <Sheet
+            title={title ?? ariaLabel ?? placeholder ?? tr('请选择')}
+            close={close}
+            zIndex={portal ? layerOverFullScreen : undefined}
+          >
+            <Options
+              value={value}
+              options={options}
+              choose={(chosen) => {
+                onChange(chosen)
+                close()
+              }}
+            />
+          </Sheet>
+        )}
+      </Opened>
     </>
   )
 }

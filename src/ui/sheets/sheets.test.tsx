@@ -6,6 +6,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
 import { dispatchBack, PaneActiveContext, useAnyOverlayOpen } from '../layers/back.ts'
 import { confirmDialog } from '../layers/confirmDialog.tsx'
+import { closeWith } from '../layers/Over.tsx'
 import { SelectSheet } from './SelectSheet.tsx'
 import { Sheet } from './Sheet.tsx'
 
@@ -83,7 +84,7 @@ test('the keyboard stays with a sheet whose focused button goes away', async () 
 test('Back answers the question over a sheet first, then closes the sheet', async () => {
   await render(<Choice />)
   await button.click()
-  const asked = confirmDialog({ message: '放弃？' })
+  const asked = confirmDialog({ message: '放弃？', until: new AbortController().signal })
   await expect.element(page.getByRole('alertdialog')).toBeVisible()
   dispatchBack()
   await expect(asked).resolves.toBe(false)
@@ -103,7 +104,7 @@ test('a sheet lies above the page that opened it, and hides with its pane', asyn
       <Overlays />
       <div style={{ position: 'fixed', inset: 0, zIndex: 55, transform: 'none' }}>
         <PaneActiveContext value={shown}>
-          <Sheet title="成员" close={() => {}}>
+          <Sheet title="成员" close={closeWith(() => {})}>
             内容
           </Sheet>
         </PaneActiveContext>
@@ -121,7 +122,7 @@ test('a sheet lies above the page that opened it, and hides with its pane', asyn
 })
 
 test('a sheet that comes by itself ignores taps that were meant for what was there', async () => {
-  const close = vi.fn()
+  const close = closeWith(vi.fn())
   const agree = vi.fn()
   await render(
     <Sheet title="须知" close={close} unasked>

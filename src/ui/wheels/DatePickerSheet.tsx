@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { formatFieldValue, parseDateTime } from '#shared/office/fieldDates.ts'
+import { type Close, Opened, useOver } from '../layers/Over.tsx'
 import { PickerButton } from '../sheets/PickerButton.tsx'
 import { dateTimeValue, formatDayKey, pickerDateList } from './dates.ts'
 import { PickerSheet } from './PickerSheet.tsx'
@@ -21,7 +22,7 @@ interface Props {
 /** A date in a form, or a date and time. */
 export function DatePickerSheet({ value, onChange, withTime = false, className, title, placeholder }: Props) {
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const wheels = useOver()
   const invitation = withTime ? tr('选择日期时间') : tr('选择日期')
   return (
     <>
@@ -30,17 +31,19 @@ export function DatePickerSheet({ value, onChange, withTime = false, className, 
         text={value && formatFieldValue(withTime ? 'datetime' : 'date', value)}
         placeholder={placeholder ?? invitation}
         className={className}
-        onClick={() => setOpen(true)}
+        onClick={() => wheels.open(true)}
       />
-      {open && (
-        <DateSheet
-          value={value}
-          onChange={onChange}
-          withTime={withTime}
-          title={title ?? invitation}
-          close={() => setOpen(false)}
-        />
-      )}
+      <Opened over={wheels}>
+        {(_, close) => (
+          <DateSheet
+            value={value}
+            onChange={onChange}
+            withTime={withTime}
+            title={title ?? invitation}
+            close={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }
@@ -50,7 +53,7 @@ interface SheetProps {
   onChange: (value: string) => void
   withTime: boolean
   title: string
-  close: () => void
+  close: Close
 }
 
 function DateSheet({ value, onChange, withTime, title, close }: SheetProps) {

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
 import { Chip } from '../kit/Chip.tsx'
+import type { Close } from '../layers/Over.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { dateTimeValue, formatDayKey, upcomingDateList, withDay } from './dates.ts'
 import { TimeWheels } from './TimeWheels.tsx'
@@ -35,7 +36,7 @@ interface Props {
   value: string
   /** Gets the new value, or the empty text for no reminder. */
   onPick: (value: string) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** When a to-do is due. It closes itself; Back is answered by the screen that opened it. */

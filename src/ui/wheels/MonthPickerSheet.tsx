@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { type Close, Opened, useOver } from '../layers/Over.tsx'
 import { PickerButton } from '../sheets/PickerButton.tsx'
 import { monthValue } from './dates.ts'
 import { PickerSheet } from './PickerSheet.tsx'
@@ -18,7 +19,7 @@ interface Props {
 /** A month in a form, or none. */
 export function MonthPickerSheet({ value, onChange, className, title, filter }: Props) {
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const wheels = useOver()
   return (
     <>
       <PickerButton
@@ -26,16 +27,13 @@ export function MonthPickerSheet({ value, onChange, className, title, filter }: 
         text={value}
         placeholder={filter ?? tr('选择月份')}
         className={className}
-        onClick={() => setOpen(true)}
+        onClick={() => wheels.open(true)}
       />
-      {open && (
-        <MonthSheet
-          value={value}
-          onChange={onChange}
-          title={title ?? tr('选择月份')}
-          close={() => setOpen(false)}
-        />
-      )}
+      <Opened over={wheels}>
+        {(_, close) => (
+          <MonthSheet value={value} onChange={onChange} title={title ?? tr('选择月份')} close={close} />
+        )}
+      </Opened>
     </>
   )
 }
@@ -50,7 +48,7 @@ interface SheetProps {
   value: string
   onChange: (value: string) => void
   title: string
-  close: () => void
+  close: Close
 }
 
 function MonthSheet({ value, onChange, title, close }: SheetProps) {

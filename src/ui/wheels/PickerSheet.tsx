@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
+import type { Close } from '../layers/Over.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
 import styles from './wheels.module.css'
 
 interface Props {
   title: string
-  close: () => void
+  close: Close
   /** Takes over what the wheels show. */
   confirm: () => void
   /** In place of "取消": empties the value. */

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { type Close, Opened, useOver } from '../layers/Over.tsx'
 import { PickerButton } from '../sheets/PickerButton.tsx'
 import { formatTime } from './dates.ts'
 import { PickerSheet } from './PickerSheet.tsx'
@@ -14,16 +15,23 @@ interface Props {
 /** A time of day in a form. */
 export function TimePickerSheet({ value, onChange }: Props) {
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const wheels = useOver()
   return (
     <>
-      <PickerButton icon="clock" text={value} placeholder={tr('选择时间')} onClick={() => setOpen(true)} />
-      {open && <TimeSheet value={value} onChange={onChange} close={() => setOpen(false)} />}
+      <PickerButton
+        icon="clock"
+        text={value}
+        placeholder={tr('选择时间')}
+        onClick={() => wheels.open(true)}
+      />
+      <Opened over={wheels}>
+        {(_, close) => <TimeSheet value={value} onChange={onChange} close={close} />}
+      </Opened>
     </>
   )
 }
 
-function TimeSheet({ value, onChange, close }: Props & { close: () => void }) {
+function TimeSheet({ value, onChange, close }: Props & { close: Close }) {
   const tr = useTr()
   const [hour, setHour] = useState(Number(value.slice(0, 2)) || 0)
   const [minute, setMinute] = useState(Number(value.slice(3, 5)) || 0)

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack, useBackHandler } from '../layers/back.ts'
+import { closeWith } from '../layers/Over.tsx'
 import { DatePickerSheet } from './DatePickerSheet.tsx'
 import { DueTimeSheet } from './DueTimeSheet.tsx'
 import { dateTimeValue, formatDayKey } from './dates.ts'
@@ -108,7 +109,7 @@ function Due({
     onBack?.()
     return true
   })
-  return <DueTimeSheet value={value} onPick={onPick ?? (() => {})} onClose={() => {}} />
+  return <DueTimeSheet value={value} onPick={onPick ?? (() => {})} onClose={closeWith(() => {})} />
 }
 
 test('a past due time is shown as it is, not as today', async () => {

@@ -71,12 +71,21 @@ export function directionFrom(view: InterpreterView, side: Side): Interpretation
   return hasVoice ? { ...pair, speakerId: voice } : pair
 }
 
-type Host = Pick<InterpreterClient, 'capabilities' | 'start'>
+type Host = Pick<InterpreterClient, 'capabilities' | 'onLinkRestored' | 'start'>
 
-/** Everything on the interpreter's screen. */
+interface Session {
+  key: string
+  life: AbortController
+  release: AbortController
+  /** The service listens, which costs. */
+  hasStarted: boolean
+  listener: SessionListener
+}
+
+/** Everything on the interpreter's screen. What was said outlives that, for whoever comes back. */
 export class Interpreter extends Store<InterpreterView> {
   #loading = new AbortController()
-  #session: { key: string; life: AbortController; release: AbortController } | undefined
+  #session: Session | undefined
   #sessions = 0
   #scope: string | undefined
   /** What the user has chosen here, also where it can't be kept. */
@@ -118,19 +127,28 @@ export class Interpreter extends Store<InterpreterView> {
     }
   }
 
-  /** Has another try when nothing was offered for want of a connection. */
-  linkRestored = () => {
-    const { failure, isLoading, price } = this.snapshot()
-    if (failure !== undefined && !isLoading && price === '') void this.load()
-  }
+  /** Has another try when nothing was offered for want of a connection; the answer ends that. */
+  followLink = () =>
+    this.host.onLinkRestored(() => {
+      const { failure, isLoading, price } = this.snapshot()
+      if (failure !== undefined && !isLoading && price === '') void this.load()
+    })
 
   /** Nobody looks any more. */
   close = () => {
     this.#loading.abort()
     this.#loading = new AbortController()
-    this.#session?.life.abort()
-    this.#session = undefined
-    this.change({ phase: 'idle' })
+    this.#breakOff()
+    this.change({ replayed: undefined })
+  }
+
+  /** Ends the session at once. What it costs is known only if the service has said so by then. */
+  #breakOff() {
+    if (!this.#session) return
+    const { hasStarted, listener } = this.#session
+    if (this.snapshot().turns.at(-1)?.credits !== undefined) listener.settled()
+    else if (hasStarted) listener.unconfirmed()
+    else listener.cancelled()
   }
 
   #settingsFor(pairs: readonly LanguagePair[]): InterpreterSettings {
@@ -158,9 +176,11 @@ export class Interpreter extends Store<InterpreterView> {
     const { mode } = view
     const pair = directionFrom(view, side)
     if (this.#session || !pair || !canStart(view)) return
-    const session = { key, life: new AbortController(), release: new AbortController() }
-    this.#session = session
     const id = ++this.#sessions
+    const listener = this.#listenerOf(id)
+    const [life, release] = [new AbortController(), new AbortController()]
+    const session: Session = { key, life, release, hasStarted: false, listener }
+    this.#session = session
     this.change({
       phase: 'connecting',
       replayed: undefined,
@@ -169,14 +189,12 @@ export class Interpreter extends Store<InterpreterView> {
       turns: [...view.turns, { id, mode, pair, side, lines: [] }],
     })
     const isCurrent = () => this.#session === session
-    const listener = this.#listenerOf(id)
-    const options = {
-      signal: session.life.signal,
-      release: session.release.signal,
-      halfDuplex: mode === 'talk',
-    }
+    const options = { signal: life.signal, release: release.signal, halfDuplex: mode === 'talk' }
     this.host.start(pair, listener, options).then(
-      () => isCurrent() && !session.release.signal.aborted && this.change({ phase: 'listening' }),
+      () => {
+        session.hasStarted = true
+        if (isCurrent() && !release.signal.aborted) this.change({ phase: 'listening' })
+      },
       (error) => isCurrent() && listener.failed(error),
     )
   }

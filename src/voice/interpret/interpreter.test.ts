@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
 import { activePair, canStart, directionFrom, Interpreter } from './Interpreter.ts'
 import { offeredLanguagePairs } from './languagePairs.ts'
 import { isFoundLanguage } from './languages.ts'
 import { readCapabilities } from './service/capabilities.ts'
 import { InterpretationStaleError } from './service/failures.ts'
+import type { SessionListener } from './service/InterpretationSession.ts'
 import type { InterpreterClient } from './service/InterpreterClient.ts'
 
 const scope = 'a'.repeat(64)
@@ -63,13 +65,19 @@ test.each([['粵語'], ['CANTONESE'], [' yue-cn ']])('"%s" finds Cantonese', (se
 async function open({ changes = {}, store = memoryKeyValue() } = {}) {
   const capabilities = vi.fn(async () => read(changes)!)
   const start = vi.fn<InterpreterClient['start']>(async () => {})
-  const interpreter = new Interpreter({ capabilities, start }, store)
+  let restoreLink = () => {}
+  const onLinkRestored = (listener: () => void) => {
+    restoreLink = listener
+    return () => {}
+  }
+  const interpreter = new Interpreter({ capabilities, onLinkRestored, start }, store)
+  interpreter.followLink()
   await interpreter.load()
   const session = () => {
     const [pair, listener, options] = start.mock.lastCall!
     return { pair, listener, options }
   }
-  return { interpreter, capabilities, start, session, store, view: interpreter.snapshot }
+  return { interpreter, capabilities, start, session, store, restoreLink, view: interpreter.snapshot }
 }
 
 test('languages and voices are kept for the next time, as long as the relay has them', async () => {
@@ -125,6 +133,24 @@ test('each session has its turn, and one that was cancelled leaves none', async 
   })
 })
 
+test.each<[string, (listener: SessionListener) => void, boolean, object[]]>([
+  ['nobody knows its cost', () => {}, true, [{ lines: [{ original: '你好' }], isUnconfirmed: true }]],
+  ['its cost is known', ({ receipt }) => receipt(4), true, [{ lines: [{ original: '你好' }], credits: 4 }]],
+  ['the service never listened', () => {}, false, []],
+])('whoever leaves in the middle finds what was said on return: %s', async (_, tell, hasStarted, turns) => {
+  const { interpreter, session, start, view } = await open()
+  if (!hasStarted) start.mockReturnValueOnce(new Promise(() => {}))
+  interpreter.toggleLive()
+  await settled()
+  const { listener, options } = session()
+  if (hasStarted) listener.line({ id: '0', original: '你好' })
+  tell(listener)
+  interpreter.close()
+  expect(options.signal.aborted).toBe(true)
+  await interpreter.load()
+  expect(view()).toMatchObject({ phase: 'idle', isCancelled: false, turns })
+})
+
 test('a failure is told; another account’s words go', async () => {
   const { interpreter, session, view } = await open()
   interpreter.toggleLive()
@@ -137,12 +163,12 @@ test('a failure is told; another account’s words go', async () => {
 })
 
 test('an offer that couldn’t be had is asked for again when the relay is back', async () => {
-  const { interpreter, capabilities, view } = await open()
+  const { interpreter, capabilities, restoreLink, view } = await open()
   capabilities.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await interpreter.load()
   expect(view()).toMatchObject({ failure: '连接已中断，请重试。', isLoading: false })
-  interpreter.linkRestored()
+  restoreLink()
   await vi.waitFor(() => expect(view()).toMatchObject({ failure: undefined, price: '4' }))
-  interpreter.linkRestored()
+  restoreLink()
   expect(capabilities).toHaveBeenCalledTimes(3)
 })

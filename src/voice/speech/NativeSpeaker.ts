@@ -28,9 +28,16 @@ export class NativeSpeaker implements SpeechPlayer {
     const { plugin } = this
     const rate = this.#rate
     const registered: Promise<{ remove(): Promise<void> }>[] = []
+    const over = new AbortController()
+    const stop = () => void plugin.stop().catch(() => {})
     try {
       await new Promise<void>((resolve, reject) => {
-        signal.addEventListener('abort', () => resolve(), { once: true })
+        const end = () => {
+          // At once: the pieces of the next text may follow in the same moment.
+          stop()
+          resolve()
+        }
+        signal.addEventListener('abort', end, { signal: over.signal })
         registered.push(
           plugin.addListener('playing', () => onState('playing')),
           plugin.addListener('ended', () => resolve()),
@@ -39,12 +46,12 @@ export class NativeSpeaker implements SpeechPlayer {
         this.#append(pieces, rate, signal).catch(reject)
       })
     } catch (error) {
-      plugin.stop().catch(() => {})
+      stop()
       throw error
     } finally {
+      over.abort()
       for (const listener of registered) listener.then((handle) => handle.remove()).catch(() => {})
     }
-    if (signal.aborted) plugin.stop().catch(() => {})
   }
 
   async #append(pieces: readonly string[], rate: number, signal: AbortSignal) {

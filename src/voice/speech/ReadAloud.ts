@@ -27,6 +27,7 @@ interface View {
   current: ReadAloudItem | undefined
 }
 
+/** A text that has begun to be read. */
 export interface AutoRead {
   /** True when all of it was read. */
   done: Promise<boolean>
@@ -58,7 +59,7 @@ export class ReadAloud extends Store<View> {
 
   /** Reads the text, or stops when it is the one that is being read. Fails when it can't go on. */
   read = async (text: string): Promise<void> => {
-    await this.#read(text)
+    await this.#begin(text).done
   }
 
   stop = () => this.#end()
@@ -69,49 +70,51 @@ export class ReadAloud extends Store<View> {
     const { current } = this.snapshot()
     if (!wish.get() || isMicrophoneInUse() || !cleanTextForSpeech(text)) return undefined
     if (current && (scope === 'im' || current.key === this.#piecesOf(text).join('\n'))) return undefined
-    const whole = this.#read(text)
-    const stop = this.#end
+    const { done, stop } = this.#begin(text)
     const forgetWish = wish.subscribe((isWanted) => {
       if (!isWanted) stop()
     })
-    return { done: whole.catch(() => false).finally(forgetWish), stop }
+    return { done: done.catch(() => false).finally(forgetWish), stop }
   }
 
   #piecesOf = (text: string) => splitForSpeech(text, ...this.parts.limits)
 
-  /** Answers whether all of it was read. */
-  async #read(text: string): Promise<boolean> {
+  #begin(text: string): AutoRead {
     const pieces = this.#piecesOf(text)
-    if (pieces.length === 0) return true
+    const isOver = (done: Promise<boolean>) => ({ done, stop: () => {} })
+    if (pieces.length === 0) return isOver(Promise.resolve(true))
     const key = pieces.join('\n')
     const before = this.snapshot().current
     this.stop()
-    if (before?.key === key) return false
-    if (!this.account?.httpAuth()) throw new Error('尚未连接')
+    if (before?.key === key) return isOver(Promise.resolve(false))
+    if (!this.account?.httpAuth()) return isOver(Promise.reject(new Error('尚未连接')))
 
     const ended = new AbortController()
     const { signal } = ended
-    const end = () => {
+    const stop = () => {
       if (signal.aborted) return
       ended.abort()
       releaseAudioPlayer(sound)
       this.change({ current: undefined })
     }
-    const sound = { pause: end }
-    this.#end = end
+    const sound = { pause: stop }
+    this.#end = stop
     this.change({ current: { text, key, state: 'loading' } })
     claimAudioPlayer(sound)
-    try {
-      const onState = (state: ReadAloudItem['state']) => {
-        if (!signal.aborted) this.change({ current: { text, key, state } })
-      }
-      await this.parts.player.speak({ pieces, signal, onState, onPaused: end })
-      return !signal.aborted
-    } catch (error) {
-      if (signal.aborted) return false
-      throw error
-    } finally {
-      end()
+    const onState = (state: ReadAloudItem['state']) => {
+      if (!signal.aborted) this.change({ current: { text, key, state } })
     }
+    const speak = async () => {
+      try {
+        await this.parts.player.speak({ pieces, signal, onState, onPaused: stop })
+        return !signal.aborted
+      } catch (error) {
+        if (signal.aborted) return false
+        throw error
+      } finally {
+        stop()
+      }
+    }
+    return { done: speak(), stop }
   }
 }

@@ -28,7 +28,11 @@ test('an iPhone fetches and plays the pieces itself', async () => {
   expect(calls().filter((method) => method !== 'addListener')).toEqual(['append', 'append', 'finish'])
   expect(phone.calls.find(({ method }) => method === 'append')?.request).toMatchObject({ seq: 0, rate: 1.3 })
 
-  void readAloud('三')
+  const interrupted = readAloud(`${'三'.repeat(150)}。四`)
+  await expect.poll(() => readAloudStore.snapshot().current?.state).toBe('playing')
+  await Promise.all([interrupted, readAloud('五')])
+
+  void readAloud('六')
   await expect.poll(() => readAloudStore.snapshot().current?.state).toBe('playing')
   stopReadAloud()
   await expect.poll(() => calls().at(-1)).toBe('stop')

@@ -44,7 +44,7 @@ test('what went wrong is said, and the next press tries again', async () => {
   await render(<Speak text="再见" />)
   const button = page.getByRole('button', { name: '朗读' })
   await button.click()
-  await expect.element(page.getByRole('status')).toHaveTextContent('语音合成失败 (HTTP 500)')
+  await expect.element(page.getByRole('status')).toHaveTextContent('语音合成失败(HTTP 500)')
   request.mockImplementation(async () => new Response(null, { status: 404 }))
   await button.click()
   await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()

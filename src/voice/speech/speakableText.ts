@@ -1,4 +1,5 @@
 import { autolinkEnd } from '#shared/text/autolinks.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** What is removed from a message, or takes its place, before it is read; in this order. */
 const replacements: readonly [RegExp, string][] = [
@@ -44,7 +45,7 @@ function withoutTags(text: string) {
     .map((line) => {
       // Behind the last ">" no tag can end: looking there for each "<" would take for ever.
       const end = line.lastIndexOf('>') + 1
-      return line.slice(0, end).replace(/<\/?[A-Za-z][^>]*>/g, ' ') + line.slice(end)
+      return line.slice(0, end).replace(/<\/?[A-Za-z][^>]*>?/g, ' ') + line.slice(end)
     })
     .join('\n')
 }
@@ -105,7 +106,7 @@ export function splitForSpeech(text: string, longest = 4000, most = 3): string[]
   }
   const last = pieces.pop()
   if (last === undefined) return []
-  return [...pieces, at < chars.length ? last.replace(/[。！？；!?;,、\s]+$/, '') + restIsLeftOut : last]
+  return [...pieces, at < chars.length ? withoutEnding(last, '。！？；!?;,、 \n') + restIsLeftOut : last]
 }
 
 /** Behind the last mark in the second half of the piece, else at its full length. */

@@ -30,13 +30,7 @@ export function useReadAloud(text: string): ReadAloudControl {
   }, [error])
   const toggle = () => {
     setError(undefined)
-    readAloud(text).catch((failure: Error) => setError(inWords(failure.message)))
+    readAloud(text).catch((failure: Error) => setError(tr(failure.message)))
   }
   return { state, disabled: !isSpeakable(text), error, toggle }
-}
-
-/** The relay's status stands behind the words, which have an English text of their own. */
-function inWords(message: string) {
-  const [, words, status = ''] = /^(.*?)(\(HTTP \d+\))?$/s.exec(message) ?? []
-  return `${tr(words ?? message)}${status && ` ${status}`}`
 }

@@ -10,7 +10,7 @@ export function RememberBox({ value, onChange }: RememberControl) {
   const tr = useTr()
   return (
     <Checkbox checked={value} onChange={onChange}>
-      {tr('记住密码，下次免登录（退出后也保存在本机）')}
+      {tr('记住密码（保存在本机，退出登录后也保留）')}
     </Checkbox>
   )
 }

@@ -35,6 +35,6 @@ export type TeamBadge = '✓' | '⚡' | '✗'
 
 /** How each member did, as the tool's output says. */
 export function parseTeamBadges(output: string): Map<string, TeamBadge> {
-  const lines = output.matchAll(/^##[^\S\n]+(\S(?:[^\n]*\S)?)[^\S\n]+([✓⚡✗])[^\S\n]*$/gm)
+  const lines = output.matchAll(/^##[ \t]+(\S(?:.*\S)?)[ \t]+([✓⚡✗])[ \t]*$/gm)
   return new Map(Array.from(lines, ([, label, badge]) => [label!, badge as TeamBadge]))
 }

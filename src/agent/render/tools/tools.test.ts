@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { DiffRow } from '#shared/text/lineDiff.ts'
 import { shownOutput } from '#shared/transcript/shownOutput.ts'
-import { type DiffRow, diffRows } from './diff.ts'
+import { diffRows } from './diff.ts'
 import { parseTeamBadges, teamToolHeader } from './teams.ts'
 import { toolArgSummary } from './toolArgSummary.ts'
 import { toolGlyphOf } from './toolGlyphs.ts'

@@ -65,7 +65,7 @@ test.each<[string, Parameters<typeof dialTestCall>[0], string]>([
     'the microphone is refused',
     {
       microphone: (clock) =>
-        new Promise((_, refuse) => clock.after(900, () => refuse(new DOMException('', 'NotAllowedError')))),
+        new Promise((_, refuse) => clock.after(900, () => refuse(new Error('Permission denied')))),
     },
     '没给麦克风权限 —— 到系统设置里允许 Pemberlo 用麦克风,再打一次',
   ],
@@ -143,6 +143,36 @@ test('a request waits until it is known how the computer takes it; then the leas
   ])
   session.hangUp()
   expect(queue.enqueue.mock.calls[0]![1].transcript).toContain('#1 周报 —— 挂断时还在办')
+})
+
+test.each<[string, (call: ReturnType<typeof dialTestCall>) => unknown, string | undefined]>([
+  [
+    'lost in mid-sentence',
+    ({ socket }) => socket.breakOff(),
+    '通话连接已中断，通话已结束，正在尝试保存记录。',
+  ],
+  ['closed by the service', ({ socket }) => socket.close(), undefined],
+  [
+    'lost after the service has told why',
+    ({ socket }) => {
+      socket.say({ t: 'error', message: '余额不足' })
+      socket.breakOff()
+    },
+    '余额不足',
+  ],
+])('a line that is %s ends the call, and only the loss is told', async (_, end, error) => {
+  const call = dialTestCall()
+  await call.connect()
+  end(call)
+  expect(call.session.snapshot().state).toBe('ended')
+  expect(call.session.snapshot().error).toBe(error)
+})
+
+test('a line that is never there is told as such', async () => {
+  const { session, socket } = dialTestCall()
+  await settled()
+  socket.breakOff()
+  expect(session.snapshot()).toMatchObject({ state: 'ended', error: '无法建立通话' })
 })
 
 test('a lost lease ends the call and saves it; another sign-in ends it without a word', async () => {

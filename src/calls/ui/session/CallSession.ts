@@ -197,11 +197,15 @@ export class CallSession extends Store<CallSessionView> {
       }
     }
     socket.onmessage = ({ data }) => this.#hear(parseJson(String(data)))
-    socket.onerror = () => {
-      if (this.#isLive && this.#liveSince === undefined) this.change({ error: tr('无法建立通话') })
-    }
-    socket.onclose = this.hangUp
+    socket.onclose = ({ wasClean }) => (wasClean ? this.hangUp() : this.#breakOff())
     return socket
+  }
+
+  /** The line is gone. What the service has said of it before stays. */
+  #breakOff() {
+    if (this.snapshot().error) return this.hangUp()
+    const hasBegun = this.#liveSince !== undefined
+    this.#fail(new Error(hasBegun ? '通话连接已中断，通话已结束，正在尝试保存记录。' : '无法建立通话'))
   }
 
   #greet(picked: string, { instructions, history }: CallSetup, capability: CallVideoCapability | undefined) {

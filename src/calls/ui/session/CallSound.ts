@@ -10,6 +10,7 @@ import {
   nativeCallAudio,
 } from '../../audio/native/nativeCallAudio.ts'
 import type { CallSpool, RecordingResult } from '../../audio/recording.ts'
+import { microphoneRefusal } from './callMicrophoneError.ts'
 
 export interface CallSoundOptions {
   /** Where the recording goes. */
@@ -29,21 +30,28 @@ export interface CallSoundOptions {
 export class CallSound {
   readonly #native: NativeCallAudio | undefined
   readonly #engine: CallAudioEngine
-  readonly #tone = ifPossible(waitingTone)
-  readonly #chime = ifPossible(chimePlayer)
+  readonly #tone: ReturnType<typeof waitingTone> | undefined
+  readonly #chime: ReturnType<typeof chimePlayer> | undefined
   #microphone: MicHandle | undefined
   #isOver = false
 
   constructor(private readonly options: CallSoundOptions) {
     const { spool, onEvent, onPlayed } = options
     this.#native = hasNativeCallAudio() ? nativeCallAudio({ onEvent }) : undefined
-    this.#engine = new CallAudioEngine({
-      spool,
-      phonePlayback: true,
-      onEvent,
-      ...(this.#native && { output: this.#native }),
-    })
+    try {
+      this.#engine = new CallAudioEngine({
+        spool,
+        phonePlayback: true,
+        onEvent,
+        ...(this.#native && { output: this.#native }),
+      })
+    } catch (error) {
+      this.#native?.close()
+      throw error
+    }
     this.#engine.onIdle(onPlayed)
+    this.#tone = ifPossible(waitingTone)
+    this.#chime = ifPossible(chimePlayer)
   }
 
   /** Opens the microphone, for the service and for the recording. */
@@ -55,7 +63,11 @@ export class CallSound {
 
   async #listenInPage() {
     const { onFrame, onMicrophoneEvent, onSilenced, onUnrecorded } = this.options
-    const microphone = await startCallMic(onFrame, { watchGraph: true, onEvent: onMicrophoneEvent })
+    const microphone = await startCallMic(onFrame, {
+      watchGraph: true,
+      onEvent: onMicrophoneEvent,
+      refusal: microphoneRefusal,
+    })
     for (const track of microphone.stream.getTracks()) track.onended = () => onSilenced(undefined)
     if (!this.#isOver) this.#engine.record(microphone.stream).catch(onUnrecorded)
     return microphone

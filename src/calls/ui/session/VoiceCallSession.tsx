@@ -21,6 +21,7 @@ export function VoiceCallSession(props: VoiceCallSessionProps) {
   const { ctl, minimized, onMinimize, onRestore, onClose, ...dial } = props
   const [session] = useState(() => new CallSession(ctl, dial, thisPhone))
   useEffect(session.start, [session])
+  useEffect(() => (minimized ? session.minimize() : session.restore()), [session, minimized])
   const { phone, recordingNote, ...view } = useStore(session)
   return (
     <VoiceCallView
@@ -39,14 +40,8 @@ export function VoiceCallSession(props: VoiceCallSessionProps) {
           />
         )
       }
-      onMinimize={() => {
-        session.minimize()
-        onMinimize()
-      }}
-      onRestore={() => {
-        session.restore()
-        onRestore()
-      }}
+      onMinimize={onMinimize}
+      onRestore={onRestore}
       onHangUp={() => {
         session.hangUp()
         onClose()

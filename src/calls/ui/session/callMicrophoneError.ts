@@ -15,9 +15,15 @@ const reasons: Record<string, string> = {
   AbortError: taken,
 }
 
+/** Says for the user why the browser opens no microphone; the same errors mean something else in any other place. */
+export function microphoneRefusal(error: unknown): unknown {
+  const reason = error instanceof Error && reasons[error.name]
+  return reason ? new Error(tr(reason), { cause: error }) : error
+}
+
 /** Why a call can't hear the user. */
 export function callMicrophoneError(error: unknown, otherwise: string): Error {
-  const { name = '', message = '' } = error instanceof Error ? error : {}
-  const reason = /permission denied/i.test(message) ? refused : reasons[name]
-  return new Error(tr(reason ?? (message || otherwise)), { cause: error })
+  const message = error instanceof Error ? error.message : ''
+  const reason = /permission denied/i.test(message) ? refused : message || otherwise
+  return new Error(tr(reason), { cause: error })
 }

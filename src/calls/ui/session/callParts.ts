@@ -13,7 +13,7 @@ export type SessionSound = { [Name in keyof CallSound]: CallSound[Name] }
 
 export type CallSocket = Pick<
   WebSocket,
-  'bufferedAmount' | 'close' | 'onclose' | 'onerror' | 'onmessage' | 'onopen' | 'readyState' | 'send'
+  'bufferedAmount' | 'close' | 'onclose' | 'onmessage' | 'onopen' | 'readyState' | 'send'
 >
 
 /** What one call needs of the world around it. */

@@ -21,7 +21,6 @@ class TestSocket implements CallSocket {
   bufferedAmount = 0
   onopen: CallSocket['onopen'] = null
   onmessage: CallSocket['onmessage'] = null
-  onerror: CallSocket['onerror'] = null
   onclose: CallSocket['onclose'] = null
 
   send = (data: unknown) => void this.sent.push(JSON.parse(String(data)))
@@ -35,10 +34,14 @@ class TestSocket implements CallSocket {
     for (const message of messages) this.#tell('onmessage', { data: JSON.stringify(message) })
   }
 
-  close() {
+  close = () => this.#end(true)
+
+  breakOff = () => this.#end(false)
+
+  #end(wasClean: boolean) {
     if (this.readyState > 1) return
     this.readyState = 3
-    this.#tell('onclose')
+    this.#tell('onclose', { wasClean })
   }
 
   #tell = (name: 'onclose' | 'onmessage' | 'onopen', event: object = {}) =>

@@ -10,7 +10,7 @@ const firstWide = 0x2e80
 
 /** Good enough where nothing can be drawn: Chinese characters are as wide as they are high. */
 export function estimateSketchTextWidth(text: string, font: string) {
-  const size = Number(/([\d.]+)px/.exec(font)?.[1] ?? 30)
+  const size = Number(/([\d.]{1,9})px/.exec(font)?.[1] ?? 30)
   return [...text].reduce(
     (sum, character) => sum + size * (character.codePointAt(0)! >= firstWide ? 1 : 0.55),
     0,

@@ -14,6 +14,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { DueTimeSheet } from '#ui/wheels/DueTimeSheet.tsx'
 import { dueLabel } from '#ui/wheels/dates.ts'
@@ -34,10 +35,12 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   const nameOf = useReminded()
   const [draft] = useState(() => new TodoDraft(new KeptForm(keyValue, me, `todo ${todos.conv}`), me))
   const { due, remind, repeat, text } = useStore(draft)
-  const [opened, setOpened] = useState<'due' | 'remind'>()
+  const dueTime = useOver()
+  const isDueOpen = useStore(dueTime, ({ now }) => now !== undefined)
+  const [isReminding, setIsReminding] = useState(false)
   const [isAdding, setIsAdding] = useState(false)
-  useBackHandlerWhen(opened === 'due', () => {
-    setOpened(undefined)
+  useBackHandlerWhen(isDueOpen, () => {
+    dueTime.clear()
     return true
   })
   const add = async () => {
@@ -47,7 +50,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
     setIsAdding(false)
     if (error !== undefined) return
     draft.sent(todo)
-    setOpened((now) => (now === 'remind' ? undefined : now))
+    setIsReminding(false)
   }
   return (
     <div className={styles.form}>
@@ -62,17 +65,13 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
         }}
       />
       <div className={styles.options}>
-        <Chip icon="clock" onClick={() => setOpened('due')}>
+        <Chip icon="clock" onClick={() => dueTime.open(true)}>
           {due ? dueLabel(due, tr) : tr('到期提醒')}
         </Chip>
         {due && (
           <>
             <IconButton icon="close" size={14} label={tr('清除到期')} onClick={() => draft.dueAt('')} />
-            <Chip
-              chevron
-              aria-expanded={opened === 'remind'}
-              onClick={() => setOpened(opened === 'remind' ? undefined : 'remind')}
-            >
+            <Chip chevron aria-expanded={isReminding} onClick={() => setIsReminding(!isReminding)}>
               <span className={styles.names}>
                 {remind.length ? remind.map((key) => `@${nameOf(key)}`).join(' ') : tr('到点 @ 谁(可以不选)')}
               </span>
@@ -80,7 +79,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
           </>
         )}
       </div>
-      {due && opened === 'remind' && <Reminded draft={draft} />}
+      {due && isReminding && <Reminded draft={draft} />}
       {due && (
         <Segments
           label={tr('不重复')}
@@ -104,9 +103,9 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
       >
         {tr('添加')}
       </Button>
-      {opened === 'due' && (
-        <DueTimeSheet value={due} onPick={draft.dueAt} onClose={() => setOpened(undefined)} />
-      )}
+      <Opened over={dueTime}>
+        {(_, close) => <DueTimeSheet value={due} onPick={draft.dueAt} onClose={close} />}
+      </Opened>
     </div>
   )
 }

@@ -3,7 +3,7 @@ import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { calmly } from '../calmly.ts'
+import { calmly } from '#shared/sync/calmly.ts'
 import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
 

@@ -6,7 +6,7 @@ import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.
 import { finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { calmly } from '../calmly.ts'
+import { calmly } from '#shared/sync/calmly.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Group } from '../groups/Group.ts'
 import type { News } from '../news/News.ts'

@@ -209,7 +209,7 @@ export class Sending {
     try {
       if (isGroupChat(conv)) await this.#modelSaves.awaitGroupModelSaves(conv)
     } catch (error) {
-      return errorMessage(error)
+      return tr(errorMessage(error))
     }
     if (!(await this.#findRelay())) return tr(relayUnknown)
     const { outbox, threads } = this.parts

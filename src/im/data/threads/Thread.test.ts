@@ -240,3 +240,23 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
   while (thread.snapshot().hasEarlier) await thread.loadOlderMessages()
   expect(seqs(thread)).toEqual(chat.shown.map(({ seq }) => seq))
 })
+
+test('a message from before all that is known is looked up once, and again after an outage', async () => {
+  chat.postMany(60)
+  chat.hide(4)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  const look = async (seq: number) => {
+    await thread.answered.look(seq)
+    return thread.answered.snapshot().found.get(seq)
+  }
+  chat.network = async () => ({ status: 500 })
+  expect(await look(3)).toBeUndefined()
+  chat.network = async () => undefined
+  expect(await look(3)).toMatchObject({ seq: 3, body: '3' })
+  expect(await look(4)).toBeNull()
+  chat.asked.length = 0
+  await look(3)
+  expect(chat.asked).toEqual([])
+  expect(seqs(thread)).toEqual(from(11, 60))
+})

@@ -4,6 +4,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { AnsweredMessages } from './AnsweredMessages.ts'
 import type { ImThreadCache } from './ImThreadCache.ts'
 import { LocalRows } from './LocalRows.ts'
 import { type CatchUpResult, type PulledPage, pullSince } from './pullSince.ts'
@@ -58,6 +59,7 @@ export class Thread extends Store<ThreadView> {
   /** Settles when the phone's copy was looked at. */
   ready: Promise<void>
   readonly local = new LocalRows(() => this.#show())
+  readonly answered = new AnsweredMessages((range) => this.#pull(range))
   readonly #withdrawn: WithdrawnTexts
   #known: Stretch | undefined
   /** A message that came while the chat was closed, with others missing before it. */

@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { type Clock, monotonicClock } from '#platform/clock.ts'
 import { keepScreenOn } from '#platform/wakeLock.ts'
 import { Store } from '#shared/Store.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { microphoneError } from '../microphone/microphoneError.ts'
 import { type OpenMicrophone, openMicrophone } from '../microphone/openMicrophone.ts'
 import { Releases } from '../Releases.ts'
@@ -102,7 +103,7 @@ export class MeetingRecorder extends Store<MeetingView> {
         throw named(error, '无法确定上传目录')
       })
       if (!isWanted()) return releases.run()
-      const dir = `${folder.replace(/[\\/]+$/, '')}/${meetingRecordName(new Date())}`
+      const dir = `${withoutEnding(folder, '/\\')}/${meetingRecordName(new Date())}`
       this.#begin(owner, { stream, format, dir }, releases)
     } catch (error) {
       releases.run()

@@ -29,12 +29,14 @@ interface Options {
   /** Wakes the audio graph when the phone suspends it. */
   watchGraph?: boolean
   onEvent?: AudioEvent
+  /** Words what the platform says when it gives no microphone. */
+  refusal?: (error: unknown) => unknown
 }
 
 /** Opens the microphone for a conversation by voice: each 20 ms come as base64 of 16-bit numbers at 16 kHz. */
 export async function startCallMic(
   onFrame: (frame: string, level: number) => void,
-  { watchGraph = false, onEvent }: Options = {},
+  { watchGraph = false, onEvent, refusal = (error) => error }: Options = {},
 ): Promise<PageMicHandle> {
   const tell = undisturbed(onEvent)
   for (const setting of ['ec', 'ns', 'agc']) tell(`mic.requested.${setting}`, 1)
@@ -42,6 +44,8 @@ export async function startCallMic(
     echoCancellation: true,
     noiseSuppression: true,
     autoGainControl: true,
+  }).catch((error: unknown) => {
+    throw refusal(error)
   })
   let context: AudioContext | undefined
   try {

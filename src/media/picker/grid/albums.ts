@@ -88,7 +88,7 @@ export function visibleAlbums(albums: readonly LibraryAlbum[], kinds: MediaKinds
   return [...all, ...albums.filter(isWanted)]
 }
 
-const folderCount = /(\d+) 个文件夹/g
+const folderCount = /(\d{1,9}) 个文件夹/g
 const subtitles = ['直接放在手机存储根目录的文件', '直接放在存储卡根目录的文件', '手机根目录', '存储卡根目录']
 
 /** What Android's library says of merged folders, in the user's language. */

@@ -10,7 +10,7 @@ import { useCallClock } from '../card/useCallClock.ts'
 import { DialClientContext } from '../DialClient.ts'
 import { callCardTexts, dialIssueText, formatText, callQuestionTexts as texts } from '../dialTexts.ts'
 import { useDialSnapshot } from '../useDialSnapshot.ts'
-import { callQuestionState, callQuestionView, ownAnswerTo } from './callQuestion.ts'
+import { callQuestionState, callQuestionView, toldAnswer } from './callQuestion.ts'
 
 interface Props {
   question: CallQuestionReport
@@ -33,7 +33,7 @@ export function CallQuestionCard({ question: report, tag }: Props) {
 
   const state = callQuestionState(dial, questionId)
   if (!isClosed && state === 'closed' && (final || asOf >= appearedAt)) setIsClosed(true)
-  const answer = sent ?? ownAnswerTo(questionId, dial)
+  const answer = toldAnswer(questionId, dial, final, sent)
   const isWaiting = state === 'waiting' && !isClosed && answer === undefined
   const expiresAt = isWaiting ? dial?.pendingQuestion?.expiresAt : undefined
   const now = useCallClock(expiresAt !== undefined)

@@ -16,6 +16,17 @@ export function callQuestionState(dial: OutboundDial | undefined, questionId: st
   return dial.status === 'in_call' && dial.pendingQuestion?.id === questionId ? 'waiting' : 'closed'
 }
 
-/** What the user has answered, on whichever screen. */
-export const ownAnswerTo = (questionId: string, dial: OutboundDial | undefined) =>
-  dial?.turns.find((turn) => turn.questionId === questionId && turn.by !== 'assistant')?.content
+/**
+ * What the callee was told: the user's answer, from whichever screen. One that was just sent here counts until the
+ * record of the whole call says that it never got there.
+ */
+export function toldAnswer(
+  questionId: string,
+  dial: OutboundDial | undefined,
+  isFinal: boolean,
+  sent?: string,
+) {
+  const own = dial?.turns.find((turn) => turn.questionId === questionId && turn.by !== 'assistant')
+  if (own?.delivered) return own.content
+  return own && isFinal ? undefined : sent
+}

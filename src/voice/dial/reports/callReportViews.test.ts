@@ -3,7 +3,7 @@ import type { CallResultReport } from '#shared/calls/callReports.ts'
 import { normalizeDial } from '#shared/calls/dial.ts'
 import { dialTranscriptLines } from '../callLines.ts'
 import { callResultTexts as texts } from '../dialTexts.ts'
-import { callQuestionState, ownAnswerTo } from './callQuestion.ts'
+import { callQuestionState, toldAnswer } from './callQuestion.ts'
 import { callDurationText, callResultView } from './callResultView.ts'
 
 const report: CallResultReport = {
@@ -62,11 +62,19 @@ test('only what was heard on the line tells who was cut off', () => {
 
 test('a question waits as long as the call waits for it', () => {
   const pendingQuestion = { id: 'q1', text: '什么颜色？', askedAt: 0 }
-  const owner = { role: 'owner', questionId: 'q1', content: '白色' }
   expect(callQuestionState(undefined, 'q1')).toBe('unknown')
   expect(callQuestionState(dial({ pendingQuestion }), 'q1')).toBe('waiting')
   expect(callQuestionState(dial({ pendingQuestion }), 'q0')).toBe('closed')
   expect(callQuestionState(dial({ status: 'ended', pendingQuestion }), 'q1')).toBe('closed')
-  expect(ownAnswerTo('q1', dial({ turns: [owner] }))).toBe('白色')
-  expect(ownAnswerTo('q1', dial({ turns: [{ ...owner, by: 'assistant' }] }))).toBeUndefined()
+})
+
+test.each<[string, object[], boolean, string | undefined, string | undefined]>([
+  ['delivered', [{ delivered: true }], false, undefined, '白色'],
+  ['on its way from another screen', [{}], false, undefined, undefined],
+  ['on its way from here', [{}], false, '白色', '白色'],
+  ['sent here, and too late', [{}], true, '白色', undefined],
+  ['the assistant’s', [{ delivered: true, by: 'assistant' }], true, undefined, undefined],
+])('an answer counts as told once it got there: %s', (_, answers, isFinal, sent, told) => {
+  const turns = answers.map((answer) => ({ role: 'owner', questionId: 'q1', content: '白色', ...answer }))
+  expect(toldAnswer('q1', dial({ turns }), isFinal, sent)).toBe(told)
 })

@@ -79,7 +79,8 @@ function HoldButton({ interpreter, side, isCopy = false }: Props) {
       className={styles.button}
       aria-label={`${languageName(direction.source, locale)} · ${holdToSpeak}`}
       aria-pressed={isHeld}
-      data-resting={(isBusy && !isHeld) || undefined}
+      // While the translation plays nothing begins. The focus stays all the same, for the next turn.
+      aria-disabled={(isBusy && !isHeld) || undefined}
       disabled={!canStart(view) || (isBusy && !isOwn)}
       onPointerDown={(event) => {
         if (!event.isPrimary || event.button !== 0) return

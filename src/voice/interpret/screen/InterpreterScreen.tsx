@@ -9,9 +9,8 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
-import { activePair, canStart, Interpreter, type InterpreterMode, type Side } from '../Interpreter.ts'
+import { activePair, canStart, type Interpreter, type InterpreterMode, type Side } from '../Interpreter.ts'
 import { languageName } from '../languages.ts'
-import type { InterpreterClient } from '../service/InterpreterClient.ts'
 import { HoldButtons } from './HoldButtons.tsx'
 import styles from './InterpreterScreen.module.css'
 import { LanguageLabel } from './LanguageLabel.tsx'
@@ -19,17 +18,16 @@ import { LanguagePicker } from './LanguagePicker.tsx'
 import { Transcript } from './Transcript.tsx'
 
 interface Props {
-  host: InterpreterClient
+  interpreter: Interpreter
   /** Says where `onClose` leads. */
   closeLabel: string
   onClose: () => void
 }
 
 /** Interprets between Chinese and English while somebody speaks, or between two people who take turns. */
-export function InterpreterScreen({ host, closeLabel, onClose }: Props) {
+export function InterpreterScreen({ interpreter, closeLabel, onClose }: Props) {
   const tr = useTr()
-  const [interpreter] = useState(() => new Interpreter(host))
-  useInterpreterLife(interpreter, host)
+  useInterpreterLife(interpreter)
   const { mode, phase } = useStore(interpreter)
   const isBusy = phase !== 'idle'
   const title = mode === 'live' ? tr('双语字幕') : tr('双语对话')
@@ -70,7 +68,7 @@ export function InterpreterScreen({ host, closeLabel, onClose }: Props) {
 }
 
 /** A session needs somebody who looks at it: it loads for them, and ends when they turn away. */
-function useInterpreterLife(interpreter: Interpreter, host: InterpreterClient) {
+function useInterpreterLife(interpreter: Interpreter) {
   const locale = useLocale()
   const isShown = useContext(PaneActiveContext)
   const isBusy = useStore(interpreter).phase !== 'idle'
@@ -78,7 +76,7 @@ function useInterpreterLife(interpreter: Interpreter, host: InterpreterClient) {
     void interpreter.load()
     return interpreter.close
   }, [interpreter, locale])
-  useEffect(() => host.onLinkRestored(interpreter.linkRestored), [interpreter, host])
+  useEffect(() => interpreter.followLink(), [interpreter])
   useEffect(() => {
     if (!isShown) interpreter.finish()
   }, [interpreter, isShown])

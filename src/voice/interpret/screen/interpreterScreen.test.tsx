@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { Interpreter } from '../Interpreter.ts'
 import { readCapabilities } from '../service/capabilities.ts'
 import type { InterpreterClient } from '../service/InterpreterClient.ts'
 import { InterpreterScreen } from './InterpreterScreen.tsx'
@@ -19,7 +20,9 @@ async function open() {
     onLinkRestored: () => () => {},
     start,
   } as unknown as InterpreterClient
-  const screen = await render(<InterpreterScreen host={host} closeLabel="返回" onClose={() => {}} />)
+  const screen = await render(
+    <InterpreterScreen interpreter={new Interpreter(host)} closeLabel="返回" onClose={() => {}} />,
+  )
   await expect.element(screen.getByText('当前节点暂不支持此模式')).toBeVisible()
   await expect.element(screen.getByRole('button', { name: '开始同传' })).toBeDisabled()
   await userEvent.click(screen.getByRole('radio', { name: '翻译机' }))
@@ -37,7 +40,9 @@ test('a key begins one session, and letting go or losing the focus ends it', asy
   expect(isReleased()).toBe(false)
   await userEvent.keyboard('{/Enter}')
   expect(isReleased()).toBe(true)
+  await expect.element(button).toHaveAttribute('aria-disabled')
   start.mock.lastCall![1].settled()
+  await expect.element(button).not.toHaveAttribute('aria-disabled')
   await userEvent.keyboard('{ >}')
   expect(start).toHaveBeenCalledTimes(2)
   await userEvent.keyboard('{Tab}')
