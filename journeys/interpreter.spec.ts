@@ -32,6 +32,9 @@ test('a conversation is interpreted live, and two people take turns', async ({ a
   await expect(words.getByText('很高兴你们能来，先坐，咖啡马上好。')).toBeVisible()
   await expect(words.getByText('Glad you could come. Have a seat, coffee is on its way.')).toBeVisible()
   await expect(words.getByText('你们现在开了几家店？')).toBeVisible()
+  // Whatever leads away, such as a notification, asks first.
+  await app.evaluate(() => dispatchEvent(new CustomEvent('tovra:im-open', { detail: { view: 'chats' } })))
+  await app.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
   await button(app, '停止同传').click()
   await expect(words.getByText('第1次费用 · 4 积分')).toBeVisible()
   await button(app, '重听译文').click()

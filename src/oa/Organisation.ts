@@ -109,17 +109,10 @@ export class Organisation extends Store<OrganisationView> {
   changed = () => this.orgs.changed(this.id)
 
   /** Something may have changed here, on this phone or elsewhere; during an outage nobody would have heard. */
-  onChanged = (listener: () => void) => {
-    const stops = [
-      this.orgs.onChanged((org) => {
-        if (org === undefined || org === this.id) listener()
-      }),
-      this.ctl.onLinkRestored(listener),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }
+  onChanged = (listener: () => void) =>
+    this.orgs.onChanged((org) => {
+      if (org === undefined || org === this.id) listener()
+    })
 
   protected override whileHeard() {
     const reload = () => {

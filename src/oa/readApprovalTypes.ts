@@ -54,6 +54,14 @@ export function readFormField(value: unknown): OaFormField | undefined {
   }
 }
 
+/** Whether a field comes back whole when its form is saved from here. */
+function isKnownField(value: unknown): boolean {
+  const field = readFormField(value)
+  if (!field || !isRecord(value)) return false
+  const hasLostFormula = field.kind === 'computed' && isRecord(value.formula) && !field.formula
+  return !hasLostFormula && (!Array.isArray(value.fields) || value.fields.every(isKnownField))
+}
+
 function readStep(value: unknown): OaFlowStep | undefined {
   if (!isRecord(value)) return
   return { approvers: readRows(value.approvers, readOaPerson), mode: value.mode === 'any' ? 'any' : 'all' }
@@ -76,12 +84,14 @@ function readType(value: unknown, shared: Readonly<Record<string, unknown>>): Oa
   const flow = isRecord(value.flow) ? value.flow : {}
   const own = isRecord(value.capabilities) ? value.capabilities : {}
   const visibility = readVisibility(value.visibility)
+  const isWhole = !Array.isArray(value.fields) || value.fields.every(isKnownField)
   return {
     id,
     name: textOf(value.name),
     icon: textOf(value.icon),
     category: textOf(value.category),
     fields: readRows(value.fields, readFormField),
+    ...(!isWhole && { hasUnknownFields: true }),
     ...(visibility && { visibility }),
     flow: {
       steps: readRows(flow.steps, readStep),

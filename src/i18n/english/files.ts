@@ -83,6 +83,7 @@ export default {
   '表不存在或已被删除/取消分享': 'Table not found — deleted or unshared',
   '已显示前 500 行(虚拟滚动在下一片)': 'Showing first 500 rows (virtual scrolling coming next)',
   '加一行': 'Add row',
+  '「{text}」不是数字，没有写进去': '“{text}” isn\'t a number and wasn\'t written',
   '清除': 'Clear',
   '放弃修改': 'Discard changes',
   '你写的位置已被删除，内容还留着': 'The place you wrote in was deleted. Your text is kept here:',

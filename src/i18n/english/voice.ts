@@ -1,4 +1,5 @@
 export default {
+  '翻译正在进行，离开会结束这次翻译。确定退出？': 'Interpreting is in progress; leaving will end it. Leave anyway?',
   '没有登录，没法挂断。': 'Not signed in, so the call can\'t be hung up.',
   '找不到这通电话。': 'This call can\'t be found.',
   '没连上服务器，没能挂断，请再试一次。': 'Couldn\'t reach the server, so the call wasn\'t hung up. Please try again.',

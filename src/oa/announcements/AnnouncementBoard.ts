@@ -8,7 +8,7 @@ import type { Organisation } from '../Organisation.ts'
 import { fetchPapers } from '../papers/fetchPapers.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { onPaper } from '../papers/onPaper.ts'
-import { changeOnce, sendOnce, trimmed, type Written } from '../papers/sendOnce.ts'
+import { changeOnce, sendOnce, type Trouble, trimmed, type Written } from '../papers/sendOnce.ts'
 import { type OaAnnouncement, readAnnouncement } from './announcement.ts'
 
 export const titleLimit = 64
@@ -82,13 +82,13 @@ export class AnnouncementBoard extends Store<BoardView> {
       sendOnce(body, {
         lost: draft.lost,
         keep,
+        shown: this.list.snapshot().rows,
         newest: async () => {
           const { me } = this.organisation.signIn
           const rows = (await this.#fetch())?.rows ?? []
           return rows.filter(({ author }) => sameAccount(author.username, me))
         },
         send: () => this.organisation.ask('POST', `${this.organisation.path}/announcements`, { body }),
-        remove: (id) => this.organisation.ask('DELETE', announcementPath(id)),
       }),
     )
   }
@@ -116,7 +116,7 @@ export class AnnouncementBoard extends Store<BoardView> {
     return this.#written(() => changeOnce(asked, hasHappened))
   }
 
-  async #written(write: () => Promise<string | undefined>) {
+  async #written(write: () => Promise<Trouble | undefined>) {
     const trouble = await write()
     if (trouble === undefined) void this.reload()
     return trouble

@@ -7,6 +7,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
+import { type Trouble, trimmed, type Written } from '../papers/sendOnce.ts'
 import { type AnnouncementBoard, announcementProblem, bodyLimit, titleLimit } from './AnnouncementBoard.ts'
 import styles from './AnnouncementEditor.module.css'
 import type { OaAnnouncement } from './announcement.ts'
@@ -19,7 +20,8 @@ interface Props {
   edited: { id: string; row: OaAnnouncement | undefined } | undefined
   mayChange: boolean
   isLoading: boolean
-  leave: () => void
+  /** What is written stays if nobody knows whether it has arrived. */
+  leave: (isUnconfirmed?: boolean) => void
   onSaved: () => void
 }
 
@@ -28,9 +30,11 @@ function begin(row: OaAnnouncement | undefined): PaperDraft {
   return { ...original, original, updatedAt: row?.updatedAt }
 }
 
-/** Somebody else has changed it since the editor was opened. */
-const isOutdated = ({ original, updatedAt }: PaperDraft, row: OaAnnouncement) =>
-  row.title !== original.title || row.body !== original.body || row.updatedAt !== updatedAt
+const isSame = (one: Written, other: Written) => one.title === other.title && one.body === other.body
+
+/** Somebody else has changed it since the editor was opened; what an earlier try has saved is no such change. */
+const isOutdated = (draft: PaperDraft, row: OaAnnouncement) =>
+  !isSame(row, trimmed(draft)) && (!isSame(row, draft.original) || row.updatedAt !== draft.updatedAt)
 
 export function AnnouncementEditor(props: Props) {
   const { board, draftKey, edited, isLoading, kept, leave, mayChange, onSaved } = props
@@ -38,7 +42,7 @@ export function AnnouncementEditor(props: Props) {
   const [first] = useState(() => begin(edited?.row))
   const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
   const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string>()
+  const [trouble, setTrouble] = useState<Trouble>()
 
   const isAllowed = mayChange && (!edited || edited.row?.canManage === true)
   const hasConflict = edited?.row !== undefined && isOutdated(draft, edited.row)
@@ -48,12 +52,12 @@ export function AnnouncementEditor(props: Props) {
   const save = async () => {
     if (busy || !canSave) return
     setBusy(true)
-    const trouble = await (edited
+    const outcome = await (edited
       ? board.edit(edited.id, draft)
       : board.publish(draft, (lost) => keep({ lost })))
     setBusy(false)
-    setError(trouble)
-    if (trouble !== undefined) return
+    setTrouble(outcome)
+    if (outcome) return
     kept.drop(draftKey)
     onSaved()
   }
@@ -62,7 +66,7 @@ export function AnnouncementEditor(props: Props) {
       title={tr(edited ? '编辑公告' : '发布公告')}
       tall
       close={() => {
-        if (!busy) leave()
+        if (!busy) leave(trouble?.isUnconfirmed)
       }}
       actions={
         <Button
@@ -85,7 +89,7 @@ export function AnnouncementEditor(props: Props) {
           onChange={keep}
           onSend={() => void save()}
         />
-        {error && <Notice tone="danger">{error}</Notice>}
+        {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
         {!isAllowed && !isLoading && (
           <Notice tone="danger">{tr('公告或管理权限已变化，请刷新后重试。')}</Notice>
         )}

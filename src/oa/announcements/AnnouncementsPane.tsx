@@ -41,15 +41,15 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
   const draftKey = `announcement ${organisation.id} ${over?.kind === 'edit' ? over.id : ''}`
   const row = over && over.kind !== 'new' ? list.rows.find(({ id }) => id === over.id) : undefined
   const mayChange = isAdmin && list.isLoaded && !list.error
-  const leaveEditor = async () => {
-    if (await dropDraft(kept, draftKey, tr('放弃未保存的公告内容？'))) close()
+  const leaveEditor = async (isUnconfirmed = false) => {
+    if (isUnconfirmed || (await dropDraft(kept, draftKey, tr('放弃未保存的公告内容？')))) close()
   }
   const remove = async (id: string) => {
     const isRemoved = await confirm({
       message: tr('确定删除这条公告?'),
       confirmText: tr('删除'),
       danger: true,
-      act: () => board.remove(id),
+      act: async () => (await board.remove(id))?.text,
     })
     if (!isRemoved) return
     if (opened === id) board.fold()
@@ -136,7 +136,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
           edited={over.kind === 'edit' ? { id: over.id, row } : undefined}
           mayChange={mayChange}
           isLoading={list.isLoading}
-          leave={() => void leaveEditor()}
+          leave={(isUnconfirmed) => void leaveEditor(isUnconfirmed)}
           onSaved={() => {
             close()
             say(tr(over.kind === 'edit' ? '已更新' : '公告已发布，全员可见'))

@@ -83,3 +83,24 @@ test('an edit that somebody else overtook can’t be saved, and its text stays',
   await expect.element(button('保存')).toBeDisabled()
   await expect.element(page.getByLabelText('标题')).toHaveValue('我的标题')
 })
+
+test.each([
+  ['a new one', '发布公告', '发布', 'POST /app/oa/orgs/o1/announcements'],
+  ['a change', '编辑公告', '保存', 'PATCH /app/oa/announcements/1'],
+])('%s whose end is open is left without a question, and its text stays', async (_, write, send, request) => {
+  const { replies } = await open([announcement('1')])
+  replies[request] = 502
+  const openEditor = async () => {
+    if (send === '保存') await button('公告管理').click()
+    await button(write).click()
+  }
+  await openEditor()
+  await page.getByLabelText('标题').fill('放假安排')
+  await page.getByLabelText('正文').fill('周五下午休息')
+  await page.getByRole('dialog').getByRole('button', { name: send }).click()
+  await expect.element(page.getByText(/结果未确认，请关闭后刷新核实/)).toBeVisible()
+  await button('关闭').click()
+  await expect.element(page.getByLabelText('正文')).not.toBeInTheDocument()
+  await openEditor()
+  await expect.element(page.getByLabelText('正文')).toHaveValue('周五下午休息')
+})

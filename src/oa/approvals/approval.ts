@@ -9,6 +9,7 @@ import {
   readRows,
   textOf,
 } from '#shared/records.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { type OaFormEntry, readFormView } from './form/formDisplay.ts'
 
 /** One approver's part in a step. */
@@ -134,7 +135,12 @@ const readFiles = (value: unknown): ReadonlyMap<string, ApprovalFile> =>
     ),
   )
 
-export function readApproval(value: unknown): OaApproval | undefined {
+/** Whoever files one could turn letters around with such marks, and an amount with them. */
+export const withoutMarks = <Value>(value: Value): Value =>
+  value && JSON.parse(withoutDirectionMarks(JSON.stringify(value)))
+
+export function readApproval(given: unknown): OaApproval | undefined {
+  const value = withoutMarks(given)
   const id = isRecord(value) && idOf(value.id)
   if (!id) return
   const org = idOf(value.org)

@@ -41,6 +41,11 @@ test('a broken part of an approval takes nothing else with it', () => {
   expect(readApproval({ sn: 'x' })).toBeUndefined()
 })
 
+test('nothing in an approval turns letters around', () => {
+  const { files, form } = record({ form: { why: 'a\u202eb' }, files: { 1: { name: '\u202egnp.exe' } } })
+  expect([form.why, files.get('1')?.name]).toEqual(['ab', 'gnp.exe'])
+})
+
 test.each([
   ['it waits for me, however I write my name', [step(2, 'Me')], {}, true],
   ['a later step', [step(2, 'a'), step(3, 'me')], {}, false],

@@ -4,11 +4,11 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OaPerson, readOaPerson } from '#shared/office/members.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
-import { unconfirmedText } from '../papers/sendOnce.ts'
+import { troubleOf, unconfirmed } from '../papers/sendOnce.ts'
 
 /** An organisation that asks the user to join. */
 export interface OaInvitation {
@@ -35,17 +35,10 @@ interface JoiningView {
   newName: string
 }
 
-/** An organisation to be, and the ids of those that were there before it. */
-interface Founding {
-  name: string
-  earlier: ReadonlySet<string>
-}
-
 /** The ways into an organisation: being invited to one, and founding one. */
 export class Joining extends Store<JoiningView> {
   readonly #invitations = new Reload((turn) => this.#load(turn))
-  /** Nobody knows whether the relay has carried it out. */
-  #unsure: Founding | undefined
+  readonly #founding = new LostAnswer<string>({ find: ({ what }) => this.#named(what) })
 
   constructor(
     private readonly signIn: SignedIn<MultiNodeController>,
@@ -75,34 +68,25 @@ export class Joining extends Store<JoiningView> {
 
   /** The answer is why there is no new organisation; nothing when there is one. */
   async create(name: string): Promise<string | undefined> {
-    await this.orgs.refresh()
-    if (this.#unsure?.name !== name || this.#founded(this.#unsure).length === 0) {
-      const trouble = await this.#found(name)
-      if (trouble !== undefined) return trouble
+    const arrived = await this.#founding.arrived().catch(() => null)
+    if (arrived === null) return unconfirmed().text
+    if (arrived !== name) {
+      const earlier = this.orgs.snapshot().orgs.map(({ id }) => id)
+      const found = () => this.#ask('POST', '/app/oa/orgs', { name })
+      const answer = await this.#founding.send({ what: name, earlier }, found)
+      if (!answer?.ok) return answer ? troubleOf(answer).text : ''
+      await this.refresh()
     }
-    this.#unsure = undefined
     this.type('')
   }
 
-  async #found(name: string) {
-    const { loaded, orgs } = this.orgs.snapshot()
-    const founding = loaded ? { name, earlier: new Set(orgs.map(({ id }) => id)) } : undefined
-    const reply = await this.#ask('POST', '/app/oa/orgs', { name })
-    if (!reply) return ''
-    if (!reply.ok && !isUncertain(reply)) return reply.error
-    await this.refresh()
-    const [one, ...twins] = this.#founded(founding)
-    if (!reply.ok && !one) {
-      this.#unsure = founding
-      return unconfirmedText(reply.error)
-    }
-    // A browser repeats a request by itself when the line breaks before its answer.
-    for (const { id } of twins) await this.#ask('DELETE', `/app/oa/orgs/${encodeURIComponent(id)}`)
-    if (twins.length > 0) await this.refresh()
+  /** The organisations of that name. */
+  async #named(wanted: string) {
+    await this.orgs.refresh()
+    const { error, orgs } = this.orgs.snapshot()
+    if (error) throw new Error(error)
+    return orgs.flatMap(({ id, name }) => (name === wanted ? id : []))
   }
-
-  #founded = (founding: Founding | undefined) =>
-    this.orgs.snapshot().orgs.filter(({ id, name }) => name === founding?.name && !founding.earlier.has(id))
 
   #ask = (method: string, path: string, body?: object) => this.signIn.ask(method, path, { as: 'oa', body })
 

@@ -46,16 +46,16 @@ export function OfficeHome({ ctl, org, say, onBack, onCreate, onSwitchOrg, onVie
       <div className={styles.content}>
         <Invitations ctl={ctl} say={say} />
         {org && <MyPart ctl={ctl} org={org} />}
+        <Section title={tr('个人工具')}>
+          <Tiles views={ownToolNames} onView={onView} />
+          <p className={styles.hint}>{tr('云盘、文档和表格属于你的账号，无需创建企业。')}</p>
+        </Section>
         {org &&
           tileGroups.map(({ title, views }) => (
             <Section key={title} title={tr(title)}>
               <Tiles views={views} onView={onView} waiting={<Waiting ctl={ctl} org={org} />} />
             </Section>
           ))}
-        <Section title={tr('个人工具')}>
-          <Tiles views={ownToolNames} onView={onView} />
-          <p className={styles.hint}>{tr('云盘、文档和表格属于你的账号，无需创建企业。')}</p>
-        </Section>
         {(!org || error) && <NoOrganisation ctl={ctl} onCreate={onCreate} />}
       </div>
     </div>

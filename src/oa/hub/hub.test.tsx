@@ -32,6 +32,7 @@ test('the home page tells my part, what waits here, and leads to the other organ
     ),
   )
   await expect.element(page.getByText('管理员 · 3 人')).toBeVisible()
+  await expect.element(page.getByRole('heading', { level: 2 }).first()).toHaveTextContent('个人工具')
   await expect.element(button(/^审批中心$/)).toHaveAccessibleDescription('99+')
   await button('青桐设计').click()
   await page.getByRole('searchbox').fill('远山')
@@ -97,26 +98,16 @@ test.each([
 })
 
 test.each([
-  ['was founded twice by a broken line', true],
+  ['is founded though the answer got lost', true],
   ['is founded late', false],
-])('an organisation that %s is there once', async (_, isFounded) => {
+])('an organisation that %s is founded once, and none is ever dissolved', async (_, isFounded) => {
   const list: object[] = []
   const found = vi.fn(() => {
-    if (isFounded) list.push({ id: 'o9', name: '云杉' }, { id: 'twin', name: '云杉' })
+    if (isFounded) list.push({ id: 'o9', name: '云杉' }, { id: 'desktop', name: '云杉' })
     return 504
   })
-  const dissolve = vi.fn(() => [list.pop()!])
-  const { page, button } = await open(
-    {},
-    testOffice(
-      {},
-      {
-        'GET /app/oa/orgs': () => ({ orgs: list }),
-        'POST /app/oa/orgs': found,
-        'DELETE /app/oa/orgs/twin': dissolve,
-      },
-    ),
-  )
+  const office = testOffice({}, { 'GET /app/oa/orgs': () => ({ orgs: list }), 'POST /app/oa/orgs': found })
+  const { page, button } = await open({}, office)
   await expect.element(page.getByText('还没有加入任何企业')).toBeVisible()
   await button('创建企业').first().click()
   await page.getByRole('textbox', { name: '企业名称' }).fill(' 云杉 ')
@@ -130,5 +121,17 @@ test.each([
     await expect.element(page.getByRole('heading', { name: '云杉' })).toBeVisible()
   }
   expect(found).toHaveBeenCalledOnce()
-  await expect.poll(() => list).toHaveLength(1)
+  expect(office.count('DELETE /app/oa/orgs/desktop')).toBe(0)
+})
+
+test('after an outage an organisation is asked for once', async () => {
+  const { count, organisation, path, restoreLink } = testOffice({})
+  const stop = organisation.subscribe(() => {})
+  await expect.poll(() => organisation.snapshot().typeList.isReady).toBe(true)
+  count('')
+  restoreLink()
+  // A second load would only begin once the first has ended.
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(count(`GET ${path}/types`)).toBe(1)
+  stop()
 })

@@ -19,6 +19,15 @@ const readWritten = (value: unknown): Written => {
   return { title: filledText(title) ?? '', body: filledText(body) ?? '', kind: filledText(kind) }
 }
 
+function readLost(value: unknown): LostPaper | undefined {
+  if (!isRecord(value) || !isRecord(value.what)) return
+  const { earlier, what } = value
+  return {
+    what: { ...readWritten(what), sentAt: finiteNumber(what.sentAt) ?? 0 },
+    earlier: readRows(earlier, filledText),
+  }
+}
+
 function read(value: unknown): PaperDraft | undefined {
   if (!isRecord(value)) return
   const { lost, original, updatedAt } = value
@@ -26,7 +35,7 @@ function read(value: unknown): PaperDraft | undefined {
     ...readWritten(value),
     original: readWritten(original),
     updatedAt: finiteNumber(updatedAt),
-    ...(isRecord(lost) && { lost: { ...readWritten(lost), earlier: readRows(lost.earlier, filledText) } }),
+    lost: readLost(lost),
   }
 }
 

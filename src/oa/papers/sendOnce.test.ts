@@ -1,60 +1,65 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { type LostPaper, sendOnce, type Written } from './sendOnce.ts'
 
 const paper = { title: '排班', body: '下周一起两班' }
 const silence: Answer = { error: '网络错误' }
+const day = 86_400_000
 
-let known: (Written & { id: string })[]
+let known: (Written & { id: string; createdAt: number })[]
 let lost: LostPaper | undefined
-let sent: number
+let asked: string[]
 
 beforeEach(() => {
-  known = [{ ...paper, id: 'old' }]
+  const now = Date.now()
+  known = [
+    { ...paper, id: 'shown', createdAt: now },
+    { ...paper, id: 'yesterday', createdAt: now - day },
+  ]
   lost = undefined
-  sent = 0
+  asked = []
 })
 
+const add = (id: string, written: Written = paper) => known.push({ ...written, id, createdAt: Date.now() })
+
 /** A relay that does, or doesn't do, what it is asked for, whatever it answers. */
-const send = (answer: Answer, arrives: boolean | 2, written = paper) =>
+const send = (answer: Answer, arrives: boolean, written: Written = paper, isListed = true) =>
   sendOnce(written, {
     lost,
     keep: (next) => {
       lost = next
     },
-    newest: async () => [...known],
-    send: async () => {
-      sent++
-      if (arrives) known.push({ ...written, id: `new ${sent}` })
-      if (arrives === 2) known.push({ ...written, id: 'twin' })
-      return answer
+    shown: [{ id: 'shown' }],
+    newest: async () => {
+      asked.push('look')
+      if (!isListed) throw new Error('公告暂时无法加载')
+      return [...known]
     },
-    remove: async (id) => {
-      known = known.filter((one) => one.id !== id)
+    send: async () => {
+      asked.push('send')
+      if (arrives) add('new', written)
+      return answer
     },
   })
 
 test.each([
-  ['a plain yes', { ok: {} }, true, undefined],
-  ['a lost yes', silence, true, undefined],
-  ['trouble behind the relay', { status: 502, error: 'HTTP 502' }, true, undefined],
-  ['a refusal', { status: 403, error: '没有权限' }, false, '没有权限'],
-])('%s is certain', async (_, answer, arrives, outcome) => {
-  expect(await send(answer, arrives)).toBe(outcome)
-  expect(lost).toBeUndefined()
-})
-
-test('of two that a broken line has made of one, one stays', async () => {
-  expect(await send({ ok: {} }, 2)).toBeUndefined()
-  await vi.waitFor(() => expect(known.map(({ id }) => id)).toEqual(['old', 'new 1']))
+  ['a plain yes', { ok: {} }, true, undefined, ['send']],
+  ['a refusal', { status: 403, error: '没有权限' }, false, { text: '没有权限' }, ['send']],
+  ['a lost yes', silence, true, undefined, ['send', 'look']],
+  ['trouble behind the relay', { status: 502, error: 'HTTP 502' }, true, undefined, ['send', 'look']],
+])('%s is certain, and a look is taken only in doubt', async (_, answer, arrives, outcome, requests) => {
+  expect(await send(answer, arrives)).toEqual(outcome)
+  expect([lost, asked]).toEqual([undefined, requests])
 })
 
 test('what arrives after all isn’t sent again, also when the text is another one by then', async () => {
-  expect(await send(silence, false)).toMatch(/^网络错误 结果未确认/)
-  known.push({ ...paper, id: 'late' })
+  const trouble = await send(silence, false)
+  expect(trouble).toEqual({ text: expect.stringMatching(/^网络错误 结果未确认/), isUnconfirmed: true })
+  expect(await send({ ok: {} }, true, paper, false)).toMatchObject({ isUnconfirmed: true })
+  add('late')
   const kept = lost
   expect(await send({ ok: {} }, true)).toBeUndefined()
   lost = kept
-  expect(await send({ ok: {} }, true, { ...paper, body: '改了' })).toMatch(/^之前的内容已经提交/)
-  expect(sent).toBe(1)
+  expect((await send({ ok: {} }, true, { ...paper, body: '改了' }))?.text).toMatch(/^之前的内容已经提交/)
+  expect(asked.filter((request) => request === 'send')).toHaveLength(1)
 })

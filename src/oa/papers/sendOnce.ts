@@ -1,6 +1,8 @@
 import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
+import { LostAnswer, type LostSending } from '#shared/sync/LostAnswer.ts'
 
 export interface Written {
   title: string
@@ -10,13 +12,11 @@ export interface Written {
 }
 
 /** Sent, and nobody knows whether it arrived. */
-export interface LostPaper extends Written {
-  /** The papers that were there before. */
-  earlier: readonly string[]
-}
+export type LostPaper = LostSending<Written & { sentAt: number }>
 
 interface Known extends Written {
   id: string
+  createdAt: number
 }
 
 interface Parts {
@@ -24,67 +24,75 @@ interface Parts {
   lost: LostPaper | undefined
   /** Stores what is on its way, and nothing once its end is certain. */
   keep: (lost: LostPaper | undefined) => void
+  /** What is on the screen, and so was there before. */
+  shown: readonly { id: string }[]
   /** The newest ones that the user has written; fails with a text for them. */
   newest: () => Promise<readonly Known[]>
   send: () => Promise<Answer | undefined>
-  remove: (id: string) => Promise<unknown>
 }
 
-export const unconfirmedText = (error = '') =>
-  `${error} ${tr('结果未确认，请关闭后刷新核实，不要重复保存。')}`.trim()
+/** Why something wasn't done. */
+export interface Trouble {
+  /** Empty when it is of no more use: somebody has signed out. */
+  text: string
+  /** It may have been done all the same: what was written is kept until somebody has looked. */
+  isUnconfirmed?: boolean
+}
 
-const refusalText = ({ error }: Answer) => error || tr('操作未成功，请重试')
+/** A phone's clock may be hours off; yesterday's report may read the same, and not be on the screen. */
+const clockErrorMs = 12 * 3_600_000
 
-/** Those that have come of what was sent. */
-const arrivals = ({ body, earlier, kind, title }: LostPaper, rows: readonly Known[]) =>
-  rows.filter(
-    (row) =>
-      !earlier.includes(row.id) && row.body === body && row.kind === kind && (!title || row.title === title),
-  )
+const unconfirmedWarning = () => tr('结果未确认，请关闭后刷新核实，不要重复保存。')
 
-/** Adds a paper once: when an answer got lost, the newest ones tell whether it arrived. Answers with what went wrong. */
-export async function sendOnce(
-  paper: Written,
-  { keep, lost, newest, remove, send }: Parts,
-): Promise<string | undefined> {
-  let sent: LostPaper
-  try {
-    const known = await newest()
-    if (lost && arrivals(lost, known).length > 0) {
-      keep(undefined)
-      const isSame = lost.title === paper.title && lost.body === paper.body && lost.kind === paper.kind
-      return isSame ? undefined : tr('之前的内容已经提交，再次提交会新建一条。')
-    }
-    sent = { ...paper, earlier: known.map(({ id }) => id) }
-  } catch (error) {
-    return lost ? unconfirmedText() : (error as Error).message
+export const unconfirmed = (error = ''): Trouble => ({
+  text: `${error} ${unconfirmedWarning()}`.trim(),
+  isUnconfirmed: true,
+})
+
+/** What an answer that isn't a yes means. */
+export const troubleOf = (answer: Answer): Trouble =>
+  isUncertain(answer) ? unconfirmed(answer.error) : { text: answer.error || tr('操作未成功，请重试') }
+
+/** Adds a paper once: when an answer got lost, the newest ones tell whether it arrived. */
+export async function sendOnce(paper: Written, parts: Parts): Promise<Trouble | undefined> {
+  const { keep, lost, newest, send, shown } = parts
+  const sending = new LostAnswer({
+    lost,
+    keep,
+    find: async ({ what: { body, kind, sentAt, title } }) => {
+      const isLike = (row: Known) =>
+        row.body === body &&
+        row.kind === kind &&
+        (!title || row.title === title) &&
+        row.createdAt > sentAt - clockErrorMs
+      return (await newest()).filter(isLike).map(({ id }) => id)
+    },
+  })
+  const arrived = await sending.arrived().catch(() => null)
+  if (arrived === null) return unconfirmed()
+  if (arrived) {
+    const { body, kind, title } = arrived
+    const isSame = title === paper.title && body === paper.body && kind === paper.kind
+    return isSame ? undefined : { text: tr('之前的内容已经提交，再次提交会新建一条。') }
   }
-  keep(sent)
-  const answer = await send()
-  if (!answer) return ''
-  if (!answer.ok && !isUncertain(answer)) {
-    keep(undefined)
-    return refusalText(answer)
-  }
-  const found = newest().then(
-    (rows) => arrivals(sent, rows),
-    () => [],
-  )
-  if (!answer.ok && (await found).length === 0) return unconfirmedText(answer.error)
-  keep(undefined)
-  // A browser repeats a request by itself when the line breaks before its answer.
-  void found.then((twins) => Promise.all(twins.slice(1).map(({ id }) => remove(id))))
+  const what = { ...paper, sentAt: systemClock.now() }
+  const answer = await sending.send({ what, earlier: shown.map(({ id }) => id) }, send)
+  if (!answer) return { text: '' }
+  if (!answer.ok) return troubleOf(answer)
 }
 
 /** The same for a change of something that is there already: whoever asks can look whether it has come about. */
-export async function changeOnce(asked: Promise<Answer | undefined>, hasHappened: () => Promise<boolean>) {
+export async function changeOnce(
+  asked: Promise<Answer | undefined>,
+  hasHappened: () => Promise<boolean>,
+): Promise<Trouble | undefined> {
   const answer = await asked
-  if (!answer) return ''
+  if (!answer) return { text: '' }
   if (answer.ok) return
   // What is gone by now may have been deleted by this very request, which browsers repeat on a broken line.
   const isOpen = isUncertain(answer) || answer.status === 404
   if (isOpen && (await hasHappened())) return
-  return isUncertain(answer) ? unconfirmedText(answer.error) : refusalText(answer)
+  return troubleOf(answer)
 }
 
 export const trimmed = ({ body, title }: Written): Written => ({ title: title.trim(), body: body.trim() })

@@ -106,7 +106,7 @@ export function payslipStateCounts(rows: readonly OaPayslipRow[]) {
 }
 
 const isNet = (header: string) =>
-  /实发|实得|净发|net.*pay|take.*home/i.test(header) && !/应发|应得|gross/i.test(header)
+  /实发|实得|净发|net.{0,40}pay|take.{0,40}home/i.test(header) && !/应发|应得|gross/i.test(header)
 
 /** What is paid out in the end, if exactly one column can be that. */
 export function netPayOf({ headers, values }: Pick<OaMyPayslip, 'headers' | 'values'>) {

@@ -67,6 +67,13 @@ test('a refused invitation keeps what was typed, also when its sheet is closed',
   expect(bodies).toEqual([{ username: 'ming' }, { username: 'ming' }])
 })
 
+test('why the AI colleagues can’t be listed is told', async () => {
+  const page = await open(OaMemberDirectory, testOffice(detail, { 'GET /app/colleagues': 503 }))
+  await page.getByRole('button', { name: /^AI 同事/ }).click()
+  await page.getByRole('button', { name: '添加我的 AI 同事' }).click()
+  await expect.element(page.getByRole('dialog').getByText('HTTP 503')).toBeVisible()
+})
+
 test('what may be done no longer closes, and so does the page of a department that has gone', async () => {
   const office = testOffice(detail)
   const page = await open(OaMemberDirectory, office)

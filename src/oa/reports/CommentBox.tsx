@@ -11,6 +11,7 @@ import { limitCounter } from '#shared/text/codePoints.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
+import type { Trouble } from '../papers/sendOnce.ts'
 import styles from './CommentBox.module.css'
 import type { OpenReport } from './OpenReport.ts'
 
@@ -24,8 +25,8 @@ interface Props {
   draftKey: string
   disabled: boolean
   /** Why the last comment wasn't sent, or not deleted. */
-  trouble: string | undefined
-  onTrouble: (trouble: string | undefined) => void
+  trouble: Trouble | undefined
+  onTrouble: (trouble: Trouble | undefined) => void
   onSent: () => void
 }
 
@@ -45,7 +46,7 @@ export function CommentBox({ opened, kept, draftKey, disabled, trouble, onTroubl
     if (!canSend || isWriting) return
     const outcome = await opened.comment(draft, (lost) => keep({ lost }))
     onTrouble(outcome)
-    if (outcome !== undefined) return
+    if (outcome) return
     kept.drop(draftKey)
     onSent()
   }
@@ -56,9 +57,9 @@ export function CommentBox({ opened, kept, draftKey, disabled, trouble, onTroubl
   }
   return (
     <div className={styles.dock}>
-      {trouble && (
+      {trouble?.text && (
         <p role="alert" className={styles.trouble}>
-          {trouble}
+          {trouble.text}
         </p>
       )}
       <ComposerCard>

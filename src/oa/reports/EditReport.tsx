@@ -7,6 +7,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
+import type { Trouble } from '../papers/sendOnce.ts'
 import type { OpenReport } from './OpenReport.ts'
 import styles from './ReportEditor.module.css'
 import { beginDraft, bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
@@ -15,7 +16,8 @@ interface Props {
   opened: OpenReport
   kept: KeptDrafts<PaperDraft>
   draftKey: string
-  leave: () => void
+  /** What is written stays if nobody knows whether it has arrived. */
+  leave: (isUnconfirmed?: boolean) => void
   onSaved: () => void
 }
 
@@ -25,14 +27,14 @@ export function EditReport({ opened, kept, draftKey, leave, onSaved }: Props) {
   const { error, isWriting, report } = useStore(opened)
   const [first] = useState(() => beginDraft({ title: report.title, body: report.body }))
   const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
-  const [trouble, setTrouble] = useState<string>()
+  const [trouble, setTrouble] = useState<Trouble>()
   const isAllowed = report.canManage && !error
   const canSave = isAllowed && isWritten(draft, true)
   const save = async () => {
     if (!canSave || isWriting) return
     const outcome = await opened.edit(draft)
     setTrouble(outcome)
-    if (outcome !== undefined) return
+    if (outcome) return
     kept.drop(draftKey)
     onSaved()
   }
@@ -41,7 +43,7 @@ export function EditReport({ opened, kept, draftKey, leave, onSaved }: Props) {
       title={tr('编辑汇报')}
       tall
       close={() => {
-        if (!isWriting) leave()
+        if (!isWriting) leave(trouble?.isUnconfirmed)
       }}
       actions={
         <Button
@@ -65,7 +67,7 @@ export function EditReport({ opened, kept, draftKey, leave, onSaved }: Props) {
           onChange={(changes) => kept.keep(draftKey, { ...draft, ...changes })}
           onSend={() => void save()}
         />
-        {trouble && <Notice tone="danger">{trouble}</Notice>}
+        {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
         {!isAllowed && <Notice tone="danger">{tr('汇报权限已变化，请返回后刷新。')}</Notice>}
         <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
       </div>

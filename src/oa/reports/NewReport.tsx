@@ -12,6 +12,7 @@ import { oaPersonName } from '../approvals/approvalTexts.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
+import type { Trouble } from '../papers/sendOnce.ts'
 import { RecipientsSheet, RecipientTroubles } from './RecipientsSheet.tsx'
 import type { ReportDesk } from './ReportDesk.ts'
 import styles from './ReportEditor.module.css'
@@ -26,7 +27,8 @@ interface Props {
   draftKey: string
   /** What is listed; empty for all kinds. */
   kind: string
-  leave: () => void
+  /** What is written stays if nobody knows whether it has arrived. */
+  leave: (isUnconfirmed?: boolean) => void
   onSent: () => void
 }
 
@@ -45,7 +47,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
   const recipients = useRecipients(organisation, desk.recipients)
   const [isChoosing, setIsChoosing] = useState(false)
   const [busy, setBusy] = useState(false)
-  const [trouble, setTrouble] = useState<string>()
+  const [trouble, setTrouble] = useState<Trouble>()
   const { candidates, chosen, isReady } = recipients
   const canSend = isReady && isWritten(draft)
   const kind = draft.kind ?? 'daily'
@@ -55,12 +57,12 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
   const send = async () => {
     if (busy || !canSend) return
     if (!chosen.every((name) => candidates.some(({ username }) => username === name)))
-      return setTrouble(tr('接收人已变化，请重新选择。'))
+      return setTrouble({ text: tr('接收人已变化，请重新选择。') })
     setBusy(true)
     const outcome = await desk.submit(draft, chosen, (lost) => keep({ lost }))
     setBusy(false)
     setTrouble(outcome)
-    if (outcome !== undefined) return
+    if (outcome) return
     kept.drop(draftKey)
     onSent()
   }
@@ -73,7 +75,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
       title={tr('写汇报')}
       tall
       close={() => {
-        if (!busy) leave()
+        if (!busy) leave(trouble?.isUnconfirmed)
       }}
       actions={
         <Button
@@ -122,7 +124,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
           <Icon name="chevronRight" size={16} />
         </button>
         <RecipientTroubles recipients={recipients} />
-        {trouble && <Notice tone="danger">{trouble}</Notice>}
+        {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
         <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
       </div>
       {isChoosing && <RecipientsSheet recipients={recipients} close={() => setIsChoosing(false)} />}

@@ -3,7 +3,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
-import { changeOnce, sendOnce, trimmed, type Written } from '../papers/sendOnce.ts'
+import { changeOnce, sendOnce, type Trouble, trimmed, type Written } from '../papers/sendOnce.ts'
 import { ReportComments } from './ReportComments.ts'
 import { type OaReport, type OaReportCapabilities, type OaReportComment, readReport } from './report.ts'
 
@@ -83,11 +83,12 @@ export class OpenReport extends Store<OpenView> {
         sendOnce(written, {
           lost: draft.lost,
           keep,
+          shown: this.#shownComments(),
           newest: async () => {
             if (!this.hasPages) await Promise.all([this.refresh(false), reloadList()])
-            const rows = this.hasPages ? await this.comments.newest() : this.snapshot().report.comments
-            return rows.flatMap((row) =>
-              sameAccount(row.author.username, me) ? { id: row.id, title: '', body: row.body } : [],
+            const rows = this.hasPages ? await this.comments.newest() : this.#shownComments()
+            return rows.flatMap(({ author, body, createdAt, id }) =>
+              sameAccount(author.username, me) ? { id, title: '', body, createdAt } : [],
             )
           },
           send: async () => {
@@ -98,7 +99,6 @@ export class OpenReport extends Store<OpenView> {
             id = String(answer?.ok?.id ?? '')
             return answer
           },
-          remove: (twin) => organisation.ask('DELETE', commentPath(twin)),
         }),
       async () => {
         if (this.hasPages) return Promise.all([this.refresh(false), this.comments.load('latest')])
@@ -158,8 +158,8 @@ export class OpenReport extends Store<OpenView> {
       }),
     )
 
-  async #write(write: () => Promise<string | undefined>, done?: () => unknown) {
-    if (this.snapshot().isWriting) return ''
+  async #write(write: () => Promise<Trouble | undefined>, done?: () => unknown) {
+    if (this.snapshot().isWriting) return { text: '' }
     this.change({ isWriting: true })
     const trouble = await write()
     this.change({ isWriting: false })
@@ -167,6 +167,8 @@ export class OpenReport extends Store<OpenView> {
     void done?.()
     void this.parts.reloadList()
   }
+
+  #shownComments = () => (this.hasPages ? this.comments.snapshot().rows : this.snapshot().report.comments)
 
   #withOwn(report: OaReport): OaReport {
     const known = new Set(report.comments.map(({ id }) => id))
@@ -177,4 +179,4 @@ export class OpenReport extends Store<OpenView> {
 
 const commentPath = (id: string) => `/app/oa/comments/${encodeURIComponent(id)}`
 
-export const reportPath = (id: string) => `/app/oa/reports/${encodeURIComponent(id)}`
+const reportPath = (id: string) => `/app/oa/reports/${encodeURIComponent(id)}`

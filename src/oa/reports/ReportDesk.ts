@@ -7,7 +7,7 @@ import { fetchPapers, paperPageSize } from '../papers/fetchPapers.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { onPaper } from '../papers/onPaper.ts'
 import { sendOnce, trimmed } from '../papers/sendOnce.ts'
-import { OpenReport, reportPath } from './OpenReport.ts'
+import { OpenReport } from './OpenReport.ts'
 import { Recipients } from './Recipients.ts'
 import {
   appendNewById,
@@ -120,9 +120,9 @@ export class ReportDesk extends Store<DeskView> {
     const trouble = await sendOnce(written, {
       lost: draft.lost,
       keep,
+      shown: this.list.snapshot().rows,
       newest: async () => (await loadReportPage(organisation, { kind: '', scope: 'mine' }, 0))?.rows ?? [],
       send: () => organisation.ask('POST', `${organisation.path}/reports`, { body: { ...written, to } }),
-      remove: (id) => organisation.ask('DELETE', reportPath(id)),
     })
     if (trouble === undefined) void this.reload()
     return trouble

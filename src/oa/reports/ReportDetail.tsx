@@ -5,8 +5,8 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { useLeaveQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
-import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
@@ -14,6 +14,7 @@ import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
 import type { Organisation } from '../Organisation.ts'
 import { dropDraft } from '../papers/dropDraft.ts'
 import { isDirty, type PaperDraft } from '../papers/keptPapers.ts'
+import type { Trouble } from '../papers/sendOnce.ts'
 import { CommentBox } from './CommentBox.tsx'
 import { EditReport } from './EditReport.tsx'
 import type { OpenReport } from './OpenReport.ts'
@@ -37,7 +38,7 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
   const tr = useTr()
   const { error, isLoading, isWriting, report } = useStore(opened)
   const [sheet, setSheet] = useState<'actions' | 'edit'>()
-  const [trouble, setTrouble] = useState<string>()
+  const [trouble, setTrouble] = useState<Trouble>()
   const confirm = useConfirm()
   const close = () => setSheet(undefined)
   const commentKey = `comment ${organisation.id} ${opened.id}`
@@ -46,21 +47,21 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
     const draft = drafts.get(commentKey)
     return draft !== undefined && isDirty(draft) && draft.body.trim() !== ''
   })
-  useLeaveQuestion(hasComment || isWriting, async () => {
+  useLeaveQuestion((hasComment && !trouble?.isUnconfirmed) || isWriting, async () => {
     if (opened.snapshot().isWriting) return false
     return dropDraft(kept, commentKey, tr('放弃未发送的评论？'))
   })
   const canManage = report.canManage && !error
 
-  const leaveEditor = async () => {
-    if (await dropDraft(kept, editKey, tr('放弃未保存的汇报内容？'))) close()
+  const leaveEditor = async (isUnconfirmed = false) => {
+    if (isUnconfirmed || (await dropDraft(kept, editKey, tr('放弃未保存的汇报内容？')))) close()
   }
   const remove = async () => {
     const isRemoved = await confirm({
       message: tr('确定删除这篇汇报?'),
       confirmText: tr('删除'),
       danger: true,
-      act: opened.remove,
+      act: async () => (await opened.remove())?.text,
     })
     if (!isRemoved) return
     kept.drop(commentKey)
@@ -126,7 +127,7 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
           opened={opened}
           kept={kept}
           draftKey={editKey}
-          leave={() => void leaveEditor()}
+          leave={(isUnconfirmed) => void leaveEditor(isUnconfirmed)}
           onSaved={() => {
             close()
             say(tr('已更新'))

@@ -25,8 +25,8 @@ export function WorkReportsPane({ organisation, say, onBack, onSwitchOrg }: Offi
   useVisiblePolling(desk.refresh, refreshMs, useContext(PaneActiveContext))
 
   const draftKey = `report ${organisation.id}`
-  const leave = async () => {
-    if (await dropDraft(kept, draftKey, tr('放弃未保存的汇报内容？'))) setIsWriting(false)
+  const leave = async (isUnconfirmed = false) => {
+    if (isUnconfirmed || (await dropDraft(kept, draftKey, tr('放弃未保存的汇报内容？')))) setIsWriting(false)
   }
   return (
     <>
@@ -59,7 +59,7 @@ export function WorkReportsPane({ organisation, say, onBack, onSwitchOrg }: Offi
           kept={kept}
           draftKey={draftKey}
           kind={kind}
-          leave={() => void leave()}
+          leave={(isUnconfirmed) => void leave(isUnconfirmed)}
           onSent={() => {
             setIsWriting(false)
             say(tr('已提交'))

@@ -29,7 +29,7 @@ function setUp(reply: object) {
   const hosts = ['mac', 'pc'].map((device) => ({ device, name: device, online: true }) as HostRow)
   const ctl = Object.assign(relay.ctl, { hosts })
   const clock = new ManualClock()
-  const specialist = new OaSpecialist(signedInTo(ctl), clock)
+  const specialist = new OaSpecialist(signedInTo(ctl), (id) => id === session, clock)
   const moves = new Listeners()
   const it = { shown: undefined as { session: string; host: string } | undefined }
   const show = (shown: typeof it.shown) => {
@@ -94,6 +94,17 @@ test.each([
   // A later look finds nothing new, and the notice stays.
   if (!fails) await clock.advance(30_000)
   expect(says().notice).toMatch(notice)
+})
+
+test('the conversation is followed however it was opened, and to another relay', async () => {
+  const { it, replies, show, specialist, tellRegion } = setUp(on('mac'))
+  show({ session, host: 'pc' })
+  await vi.waitFor(() => expect(it.shown?.host).toBe('mac'))
+  replies[request] = on('pc')
+  tellRegion('intl')
+  await vi.waitFor(() => expect(it.shown?.host).toBe('pc'))
+  replies[request] = on('mac')
+  expect(await specialist.verify(session, 'pc')).toBe(false)
 })
 
 test('nothing is sent to a computer that has lost the conversation', async () => {

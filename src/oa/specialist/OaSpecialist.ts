@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
+import { isOaSession } from '#people/roster/Roster.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
@@ -69,15 +70,16 @@ export class OaSpecialist extends Store<SpecialistView> {
 
   constructor(
     private readonly signIn: SignedIn<Ctl>,
+    /** Tells the conversation from all others, however it was opened. */
+    private readonly isIts: (session: string) => boolean,
     private readonly clock: Clock = systemClock,
-    isHidden?: () => boolean,
   ) {
     super(idle)
-    this.#polling = new VisiblePolling(this.#check, watchMs, { clock, ...(isHidden && { isHidden }) })
+    this.#polling = new VisiblePolling(this.#check, watchMs, { clock })
   }
 
   /** Whether it is this conversation that may go to another computer. */
-  isAbout = (session: string) => this.#route?.session === session
+  isAbout = (session: string) => this.#route?.session === session || this.isIts(session)
 
   /** Goes along with the conversation for as long as it is open; the answer ends that. */
   follow(tab: ColleagueTab) {
@@ -90,6 +92,7 @@ export class OaSpecialist extends Store<SpecialistView> {
       ctl.onPrimaryChanged(() => {
         this.#route = undefined
         this.cancel()
+        void this.#check()
       }),
       onPageSeen(polling.look),
     ]
@@ -118,14 +121,14 @@ export class OaSpecialist extends Store<SpecialistView> {
 
   /** Nobody waits any longer for the conversation to open. */
   giveUp = () => {
-    if (this.#search?.isAsked || !this.#isShown()) this.cancel()
+    if (this.#search?.isAsked || !this.#shown()) this.cancel()
   }
 
   /** What the notice's button does: a conversation in which nothing can be sent is left. */
   dismiss = () => {
     const { isBlocked } = this.snapshot()
     this.cancel()
-    if (isBlocked && this.#isShown()) this.#tab?.leave()
+    if (isBlocked && this.#shown()) this.#tab?.leave()
   }
 
   /** Whether a message may go to that computer; when the conversation has moved on, it is followed. */
@@ -140,15 +143,20 @@ export class OaSpecialist extends Store<SpecialistView> {
     return false
   }
 
-  #isShown = () => this.#route !== undefined && this.#tab?.shown()?.session === this.#route.session
+  /** The conversation, while it is in sight. */
+  #shown = () => {
+    const { session = '' } = this.#tab?.shown() ?? {}
+    return session && this.isAbout(session) ? session : undefined
+  }
 
   #moved = () => {
-    if (this.#isShown()) void this.#polling.look()
+    if (this.#shown()) void this.#check()
     else if (!this.#search?.isAsked) this.cancel()
   }
 
   #check = async () => {
-    if (this.#route && this.#isShown()) await this.#find(this.#route.session, false)
+    const session = this.#shown()
+    if (session) await this.#find(session, false)
   }
 
   /** Looks for the computer until there is one. What nobody asked for gives way, and fails in silence. */
@@ -224,4 +232,7 @@ export class OaSpecialist extends Store<SpecialistView> {
   }
 }
 
-export const oaSpecialistFor = perSignIn((_: Ctl, _account, signIn) => new OaSpecialist(signIn))
+export const oaSpecialistFor = perSignIn(
+  (ctl: MultiNodeController, _account, signIn) =>
+    new OaSpecialist(signIn, (session) => isOaSession(ctl, session)),
+)

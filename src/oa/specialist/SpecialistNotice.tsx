@@ -6,16 +6,18 @@ import styles from './SpecialistNotice.module.css'
 
 interface Props {
   specialist: OaSpecialist
+  /** The conversation that it stands in; one with somebody else it doesn't concern. */
+  session?: string
   /** Tries once more to open the conversation. */
   onRetry?: () => void
   onClose?: () => void
 }
 
 /** Tells how it stands with the way to the office's assistant. */
-export function SpecialistNotice({ specialist, onRetry, onClose = specialist.dismiss }: Props) {
+export function SpecialistNotice({ specialist, session, onRetry, onClose = specialist.dismiss }: Props) {
   const tr = useTr()
   const { isWaiting, notice } = useStore(specialist)
-  if (!notice) return null
+  if (!notice || (session !== undefined && !specialist.isAbout(session))) return null
   return (
     <div role="status" className={styles.notice}>
       <span className={styles.text}>{notice}</span>

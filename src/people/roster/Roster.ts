@@ -15,6 +15,8 @@ export interface RosterView {
   loading: boolean
   /** The last load failed: what is shown may be old. */
   errored: boolean
+  /** Why, in the relay's words. */
+  error?: string
   signedOut: boolean
 }
 
@@ -87,7 +89,7 @@ export class Roster extends Store<RosterView> {
     const question = { as: 'account', timeoutMs: colleagueRequestTimeoutMs } as const
     const reply = await ask('GET', '/app/colleagues', question)
     if (turn.isOutdated() || !reply) return
-    if (!reply.ok) return this.change({ loading: false, errored: true, signedOut: false })
+    if (!reply.ok) return this.change({ loading: false, errored: true, error: reply.error, signedOut: false })
     const { colleagues, groups: told } = reply.ok
     const rows = await this.#withoutForeignOa(readColleagues(colleagues))
     if (turn.isOutdated() || !isCurrent()) return
@@ -118,6 +120,12 @@ export const isKnownColleagueSession = (ctl: Ctl, sessionId: string) =>
   rosterFor(ctl)
     .snapshot()
     .rows.some((row) => row.sessionId === sessionId)
+
+/** Whether it is the conversation with the office's assistant, as far as this phone knows. */
+export const isOaSession = (ctl: Ctl, sessionId: string) =>
+  rosterFor(ctl)
+    .snapshot()
+    .rows.some((row) => row.kind === 'oa' && row.sessionId === sessionId)
 
 export async function clearColleagueCaches() {
   await Promise.all([colleagueRosterCache.clear(), colleagueGroupCache.clear()])

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -36,9 +36,7 @@ export function ApprovalCard(props: Props) {
   const tr = useTr()
   const card = useRef<HTMLDivElement>(null)
   const isOpen = opened !== undefined
-  useLayoutEffect(() => {
-    if (isOpen) card.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
-  }, [isOpen])
+  const aboutId = useId()
 
   const { createdAt, initiator, sn, status, typeName } = approval
   const name = oaPersonName(initiator)
@@ -76,7 +74,7 @@ export function ApprovalCard(props: Props) {
               size={40}
               cachedOnly={initiator.agent}
             />
-            <span className={styles.words}>
+            <span id={aboutId} className={styles.words}>
               <span className={styles.title}>
                 <span className={styles.type}>{typeName}</span>
                 <Tag>{approvalStatusLabel(status, tr)}</Tag>
@@ -89,7 +87,7 @@ export function ApprovalCard(props: Props) {
           </button>
           {canApprove && !isOpen && isPending(approval) && (
             <span className={styles.quick}>
-              <Button size="small" onClick={() => void approve()}>
+              <Button size="small" aria-describedby={aboutId} onClick={() => void approve()}>
                 {tr('快速同意')}
               </Button>
             </span>
@@ -106,6 +104,7 @@ export function ApprovalCard(props: Props) {
             whileShown={whileShown}
             openApproval={openApproval}
             refile={refile}
+            onGrown={() => card.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })}
           />
         )}
       </Card>

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { heldReply } from '#people/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { ApprovalCenter } from './ApprovalCenter.tsx'
 
@@ -77,6 +78,9 @@ test('a quick approval that is refused says why, and can be tried again', async 
   const outcomes = [409, { ok: true }]
   const act = vi.fn((_: unknown) => outcomes.shift()!)
   const page = await open({ 'POST /app/oa/approvals/a1/act': act })
+  await expect
+    .element(page.getByRole('button', { name: '快速同意' }))
+    .toHaveAccessibleDescription(/报销.*林夏/)
   await page.getByRole('button', { name: '快速同意' }).click()
   const question = page.getByRole('alertdialog')
   await question.getByRole('button', { name: '确认' }).click()
@@ -86,6 +90,30 @@ test('a quick approval that is refused says why, and can be tried again', async 
   await expect.element(question).not.toBeInTheDocument()
   expect(page.say).toHaveBeenCalledWith('已同意')
   expect(act.mock.lastCall).toEqual([{ action: 'approve', comment: '' }])
+})
+
+test('a long approval comes into sight as soon as all of it is there', async () => {
+  const list = ['a3', 'a2', 'a1'].map((id) => ({ ...approval, id, sn: id }))
+  const reason = { key: 'why', label: '用途', kind: 'text', value: `${'事由\n'.repeat(30)}合计: 12` }
+  const whole = heldReply<object>()
+  const page = await open({
+    'GET /app/oa/approvals': { approvals: list, more: false },
+    'GET /app/oa/approvals/a1': () => whole.reply,
+  })
+  const last = page.getByRole('button', { name: /报销.*a1/ })
+  await last.click()
+  await expect.element(page.getByText('加载中…')).toBeVisible()
+  const { top } = last.element().getBoundingClientRect()
+  const formView = [
+    reason,
+    ...Array.from({ length: 20 }, (_, key) => ({ ...reason, key: `${key}`, value: '—' })),
+  ]
+  whole.give({ ...list[2], formView })
+  await expect.poll(() => last.element().getBoundingClientRect().top).toBeLessThan(top - 100)
+  // What whoever files it writes can't pass for the lines around it.
+  await expect.element(page.getByText('合计: 12')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: '展开全文' }).click()
+  await expect.element(page.getByText('合计: 12')).toBeVisible()
 })
 
 test('a long name leaves room for the time', async () => {

@@ -98,6 +98,9 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
         </p>
       )}
       {error && <Notice tone="danger">{error}</Notice>}
+      {initial?.hasUnknownFields && (
+        <Notice>{tr('表单里有当前版本不认识的字段，请更新应用，或用电脑端编辑。')}</Notice>
+      )}
       {isBlocked && !isBusy && (
         <Notice tone="danger">{tr('类型或管理权限已变化，请保留输入后返回刷新。')}</Notice>
       )}
@@ -112,7 +115,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
           size="tall"
           wide
           busy={isBusy}
-          disabled={isBlocked || isUnsure}
+          disabled={isBlocked || isUnsure || initial?.hasUnknownFields}
           onClick={() => void save()}
         >
           {isBusy ? tr('保存中…') : tr('保存')}

@@ -155,6 +155,17 @@ test('a kind that has changed meanwhile can be neither saved nor taken out of us
   await expect.element(page.getByRole('textbox', { name: '类型名' })).toHaveValue('我的')
 })
 
+const [payee] = stored.fields
+test.each([
+  ['a field', { key: 'sign', label: '签名', kind: 'signature' }],
+  ['a column', { key: 'rows', kind: 'group', fields: [payee, { key: 'sign', kind: 'signature' }] }],
+  ['a formula', { key: 'mean', kind: 'computed', formula: { op: 'mean', sources: ['a'] } }],
+])('a form with %s that this app doesn’t know isn’t saved without it', async (_, field) => {
+  const page = await edit({ [types]: { types: [{ ...stored, fields: [payee, field] }] } })
+  await expect.element(page.getByText(/^表单里有当前版本不认识的字段/)).toBeVisible()
+  await expect.element(page.save).toBeDisabled()
+})
+
 test('what was designed is there again after a reload, until somebody else has changed the kind', async () => {
   const first = await edit({})
   await first.getByRole('button', { name: '添加字段' }).click()

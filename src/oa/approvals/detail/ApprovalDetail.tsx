@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
@@ -24,6 +24,8 @@ interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
   whileShown: () => AbortSignal
   openApproval: (id: string) => void
   refile: (approval: OaApproval) => void
+  /** It takes up more room: at first, and once all of it is there. */
+  onGrown: () => void
 }
 
 const questions = {
@@ -40,7 +42,8 @@ function questionOf(action: OaApprovalAction) {
 }
 
 /** All of an approval, and every decision about it. */
-export function ApprovalDetail({ organisation, say, opened, whileShown, openApproval, refile }: Props) {
+export function ApprovalDetail(props: Props) {
+  const { organisation, say, opened, whileShown, openApproval, refile } = props
   const tr = useTr()
   const office = useStore(organisation)
   const { approval, comment, error, isActing, isLoading, isWhole, opinion } = useStore(opened)
@@ -48,6 +51,10 @@ export function ApprovalDetail({ organisation, say, opened, whileShown, openAppr
   const [operating, setOperating] = useState(false)
   const [handingOn, setHandingOn] = useState<HandingOn>()
   const { me } = organisation.signIn
+  const grown = useEffectEvent(props.onGrown)
+  useEffect(() => {
+    grown()
+  }, [isWhole])
 
   /** The answer is why it wasn't done. */
   const send = async (action: OaApprovalAction, wanted = whileShown()) => {

@@ -11,7 +11,7 @@ import styles from './ApprovalFilePreview.module.css'
 import type { AttachedFile, attachmentKind } from './AttachedFile.ts'
 
 interface Props {
-  source: Pick<AttachedFile, 'address' | 'load'>
+  source: Pick<AttachedFile, 'address' | 'letGo' | 'load'>
   kind: ReturnType<typeof attachmentKind>
   name: string
   size: number
@@ -26,7 +26,9 @@ export function ApprovalFilePreview(props: Props) {
   return <FilePreviewScreen name={name} size={size} load={source.load} onClose={onClose} onSave={onSave} />
 }
 
-type Media = { src: string; mediaType: string } | 'loading' | 'missing'
+type Media = { src: string; mediaType: string } | keyof typeof states
+
+const states = { loading: '正在打开…', missing: '下载失败,检查一下网络', broken: '预览失败' }
 
 function MediaPreview({ source, kind, name, onClose, onSave }: Props) {
   const tr = useTr()
@@ -42,12 +44,22 @@ function MediaPreview({ source, kind, name, onClose, onSave }: Props) {
     setMedia((await find()) ?? 'missing')
   }
 
+  /** What can't be shown may have been damaged on its way. */
+  const drop = () => {
+    source.letGo()
+    setMedia('broken')
+  }
+
   if (typeof media === 'object') {
     const shown = { ...media, onClose, onSave }
-    return kind === 'image' ? (
-      <ImageViewerPortal {...shown} original={find} />
-    ) : (
-      <VideoViewerPortal src={media.src} name={name} onClose={onClose} onSave={onSave} />
+    return (
+      <span onErrorCapture={drop}>
+        {kind === 'image' ? (
+          <ImageViewerPortal {...shown} original={find} />
+        ) : (
+          <VideoViewerPortal src={media.src} name={name} onClose={onClose} onSave={onSave} />
+        )}
+      </span>
     )
   }
   return (
@@ -59,8 +71,8 @@ function MediaPreview({ source, kind, name, onClose, onSave }: Props) {
           actions={<IconButton icon="download" label={tr('保存')} onClick={onSave} />}
         />
         <div className={styles.state}>
-          <p role="status">{tr(media === 'loading' ? '正在打开…' : '下载失败,检查一下网络')}</p>
-          {media === 'missing' && <Button onClick={() => void retry()}>{tr('重试')}</Button>}
+          <p role="status">{tr(states[media])}</p>
+          {media !== 'loading' && <Button onClick={() => void retry()}>{tr('重试')}</Button>}
         </div>
       </div>
     </OverDialog>

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { rmbUppercase } from '#shared/office/capitals.ts'
 import { formValue } from '#shared/office/computedFields.ts'
 import { isRecord } from '#shared/records.ts'
+import { LongText } from '#ui/texts/LongText.tsx'
 import type { OfficeViewProps } from '../../OfficeView.ts'
 import type { OaApproval } from '../approval.ts'
 import { formFieldText, type OaFormEntry } from '../form/formDisplay.ts'
@@ -33,7 +34,7 @@ function Words({ entry }: Pick<Props, 'entry'>) {
   const capitals = key === 'amount' && rmbUppercase(value)
   return (
     <>
-      {formFieldText(entry, tr)}
+      <LongText text={formFieldText(entry, tr)} tr={tr} />
       {capitals && <small className={styles.capitals}>{capitals}</small>}
     </>
   )

@@ -23,6 +23,8 @@ export interface ApprovalFormView extends Entries {
   uploading: ReadonlySet<string>
   isSubmitting: boolean
   error: string
+  /** It may have been filed: what was filled in stays until somebody has looked. */
+  isUnconfirmed: boolean
   /** The slot that has to be filled in first. */
   gap?: string | undefined
 }
@@ -81,6 +83,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       uploading: new Set(),
       isSubmitting: false,
       error: '',
+      isUnconfirmed: false,
     })
     this.#id = id
     this.#drafts = drafts
@@ -187,13 +190,14 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     const form = formToSend(this.type.fields, entries)
     if ([...JSON.stringify(form)].length > mostCharacters) return this.#refuse(tr('表单内容最多 8000 字'))
 
-    this.change({ isSubmitting: true, error: '', gap: undefined })
+    this.change({ isSubmitting: true, error: '', isUnconfirmed: false, gap: undefined })
     const { signal } = this.#over
-    const outcome = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
-    if (outcome.isFiled) this.discard()
+    const trouble = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
+    if (!trouble) this.discard()
     if (signal.aborted) return false
-    this.change({ isSubmitting: false, error: outcome.isFiled ? '' : outcome.error })
-    return outcome.isFiled
+    const { isUnconfirmed = false, text = '' } = trouble ?? {}
+    this.change({ isSubmitting: false, error: text, isUnconfirmed })
+    return !trouble
   }
 
   #refuse(error: string, gap?: string) {

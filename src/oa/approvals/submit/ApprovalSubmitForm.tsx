@@ -42,7 +42,10 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
   const [form] = useState(() => new ApprovalForm(organisation, chosen, seed, { later: betweenKeys }))
   useEffect(form.whileOpen, [form])
   const { type } = form
-  const isDirty = useStore(form, (view) => !isUntouched(view) || view.uploading.size > 0)
+  const isDirty = useStore(
+    form,
+    (view) => !view.isUnconfirmed && (!isUntouched(view) || view.uploading.size > 0),
+  )
   const guard = useDiscardGuard(isDirty, () => form.snapshot().isSubmitting, form.discard)
   const leave = () => guard(close)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)

@@ -1,10 +1,11 @@
 import { tr } from '#i18n/locale.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { unconfirmedText } from '../../papers/sendOnce.ts'
+import { type Trouble, troubleOf, unconfirmed } from '../../papers/sendOnce.ts'
+import { withoutMarks } from '../approval.ts'
 import { fetchApprovals, noChoice } from '../centre/ApprovalInbox.ts'
 import { fetchApproval } from '../fetchApproval.ts'
 import type { LostFiling } from './keptForms.ts'
@@ -14,13 +15,6 @@ interface FiledForm {
   /** Only where whoever files it chooses them. */
   approvers?: readonly string[]
 }
-
-/** Without an error it was of no more use: somebody has signed out. */
-type Outcome = { isFiled: true } | { isFiled: false; error: string }
-
-const filed: Outcome = { isFiled: true }
-const failed = (error: string): Outcome => ({ isFiled: false, error })
-const unconfirmed = (error?: string) => failed(unconfirmedText(error))
 
 /** Whether the relay keeps all of this; it may have computed more. */
 function holds(kept: unknown, sent: unknown): boolean {
@@ -44,53 +38,40 @@ interface Parts {
 
 /** Files an approval once: when an answer got lost, the approvals that the user has filed tell whether it arrived. */
 export class Filing {
-  #lost: LostFiling | undefined
+  readonly #sending: LostAnswer<FormValues>
 
   constructor(private readonly parts: Parts) {
-    this.#lost = parts.lost
+    const { keep, lost } = parts
+    this.#sending = new LostAnswer({ keep, lost, find: this.#find })
   }
 
-  async send({ approvers, form }: FiledForm): Promise<Outcome> {
+  /** Answers with what went wrong. */
+  async send({ approvers, form }: FiledForm): Promise<Trouble | undefined> {
     const { organisation, type } = this.parts
-    let earlier: readonly string[]
-    try {
-      earlier = await this.#mine()
-      if (this.#lost && (await this.#hasArrived(this.#lost))) {
-        const isSame = sameJson(this.#lost.form, form)
-        this.#settle()
-        return isSame ? filed : failed(tr('之前的申请已经提交。再次提交会创建新单。'))
-      }
-    } catch (error) {
-      return this.#lost ? unconfirmed() : failed((error as Error).message)
-    }
-    this.#lost = { form, earlier }
-    this.parts.keep(this.#lost)
+    const arrived = await this.#sending.arrived().catch(() => null)
+    if (arrived === null) return unconfirmed()
+    if (arrived)
+      return sameJson(arrived, form) ? undefined : { text: tr('之前的申请已经提交。再次提交会创建新单。') }
+    // No screen lists them, and two that are alike are nothing unusual.
+    const earlier = await this.#mine().catch((error: Error) => error)
+    if (earlier instanceof Error) return { text: earlier.message }
     const body = { org: organisation.id, type, form, ...(approvers && { approvers }) }
-    const answer = await organisation.ask('POST', '/app/oa/approvals', { body })
-    if (!answer) return failed('')
-    if (answer.ok || !isUncertain(answer)) {
-      this.#settle()
-      return answer.ok ? filed : failed(answer.error || tr('操作未成功，请重试'))
-    }
-    if (!(await this.#hasArrived(this.#lost).catch(() => false))) return unconfirmed(answer.error)
-    this.#settle()
-    return filed
+    const file = () => organisation.ask('POST', '/app/oa/approvals', { body })
+    const answer = await this.#sending.send({ what: form, earlier }, file)
+    if (!answer) return { text: '' }
+    if (!answer.ok) return troubleOf(answer)
   }
 
-  #settle() {
-    this.#lost = undefined
-    this.parts.keep(undefined)
-  }
-
-  async #hasArrived({ earlier, form }: LostFiling) {
+  /** The first new one that holds what was sent. */
+  #find = async ({ earlier, what }: LostFiling) => {
     const { organisation } = this.parts
     for (const id of await this.#mine()) {
       if (earlier.includes(id)) continue
       const found = await fetchApproval(organisation, id)
       if (found?.error) throw new Error(found.error)
-      if (holds(found?.approval?.form, form)) return true
+      if (holds(found?.approval?.form, withoutMarks(what))) return [id]
     }
-    return false
+    return []
   }
 
   async #mine() {

@@ -1,16 +1,13 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import type { LostSending } from '#shared/sync/LostAnswer.ts'
 import { officeDrafts, officeDraftsIn } from '../../officeDrafts.ts'
 import type { Entries, ItemRow, UploadedFile } from './entries.ts'
 import { readLinkables } from './linkable.ts'
 
 /** Sent, and nobody knows whether it arrived. */
-export interface LostFiling {
-  form: FormValues
-  /** The approvals that its user had filed before. */
-  earlier: readonly string[]
-}
+export type LostFiling = LostSending<FormValues>
 
 interface Lists {
   rows: Entries['rows']
@@ -44,7 +41,7 @@ const readMap = <Row>(value: unknown, readList: (rows: unknown) => readonly Row[
 function readForm(value: unknown): KeptForm | undefined {
   if (!isRecord(value) || typeof value.fields !== 'string') return
   const lost = isRecord(value.lost) && {
-    form: recordOf(value.lost.form),
+    what: recordOf(value.lost.what),
     earlier: texts(value.lost.earlier),
   }
   return {

@@ -197,9 +197,12 @@ test.each([
   }
   const storage = memoryKeyValue()
   const first = open(replies, type(), storage)
-  first.form.setText('purpose', '出差')
+  first.form.setText('purpose', '出差\u200e')
   expect(await first.form.submit()).toBe(false)
-  expect(first.form.snapshot().error).toBe('请求超时 结果未确认，请关闭后刷新核实，不要重复保存。')
+  expect(first.form.snapshot()).toMatchObject({
+    error: '请求超时 结果未确认，请关闭后刷新核实，不要重复保存。',
+    isUnconfirmed: true,
+  })
   const second = open(replies, type(), storage)
   expect(await second.form.submit()).toBe(false)
   expect(second.form.snapshot().error).toBe('结果未确认，请关闭后刷新核实，不要重复保存。')

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
+import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
@@ -178,13 +179,13 @@ function Office({ rule, edit, say }: OfficeProps) {
       <div className={styles.pair}>
         <TextField
           label={tr('纬度')}
-          inputMode="decimal"
+          inputMode={signedNumberMode}
           value={rule.lat}
           onChange={(lat) => edit({ lat })}
         />
         <TextField
           label={tr('经度')}
-          inputMode="decimal"
+          inputMode={signedNumberMode}
           value={rule.lng}
           onChange={(lng) => edit({ lng })}
         />

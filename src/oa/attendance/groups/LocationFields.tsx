@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
+import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
@@ -72,13 +73,13 @@ export function LocationFields({ editing, form, yourIp = '' }: FieldsProps) {
       <div className={styles.pair}>
         <TextField
           label={tr('纬度')}
-          inputMode="decimal"
+          inputMode={signedNumberMode}
           value={form.lat}
           onChange={(lat) => edit({ lat })}
         />
         <TextField
           label={tr('经度')}
-          inputMode="decimal"
+          inputMode={signedNumberMode}
           value={form.lng}
           onChange={(lng) => edit({ lng })}
         />

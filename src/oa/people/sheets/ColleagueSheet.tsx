@@ -18,7 +18,7 @@ export function ColleagueSheet({ organisation, desk, say }: SheetProps) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const { members } = useStore(organisation)
-  const { errored, loading, reload, rows } = useColleagues(organisation.ctl)
+  const { error, errored, loading, reload, rows } = useColleagues(organisation.ctl)
   const search = useSearchBox()
   const employed = new Set(members.map(({ colleagueId }) => colleagueId))
   const candidates = withoutOaColleagues(rows).filter(({ id }) => !employed.has(id))
@@ -36,7 +36,11 @@ export function ColleagueSheet({ organisation, desk, say }: SheetProps) {
         <SearchField {...search.inputProps} placeholder={tr('搜索')} keepsFocus />
       </div>
       {errored && (
-        <OaErrorRetry error={tr('AI 同事列表暂时无法加载')} retry={() => void reload()} loading={loading} />
+        <OaErrorRetry
+          error={error || tr('AI 同事列表暂时无法加载')}
+          retry={() => void reload()}
+          loading={loading}
+        />
       )}
       {found.map(({ id, name, title }) => (
         <PersonRow

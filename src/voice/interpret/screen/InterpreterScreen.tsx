@@ -8,6 +8,8 @@ import { Chip } from '#ui/kit/Chip.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { activePair, canStart, type Interpreter, type InterpreterMode, type Side } from '../Interpreter.ts'
 import { languageName } from '../languages.ts'
@@ -88,6 +90,11 @@ function useInterpreterLife(interpreter: Interpreter) {
     return () => ended.abort()
   }, [interpreter])
   useEffect(() => (isBusy ? keepScreenOn() : undefined), [isBusy])
+  const tr = useTr()
+  const confirm = useConfirm()
+  useLedAwayQuestion(isBusy, () =>
+    confirm({ message: tr('翻译正在进行，离开会结束这次翻译。确定退出？'), confirmText: tr('退出') }),
+  )
 }
 
 /** The languages of two people; a press leads to the choice. */
