@@ -39,7 +39,7 @@ function Drawn({ text, tokens, variant }: Required<Props>) {
     return <Markdown text={text} flavour={new MarkdownFlavour(parseChat, elements)} />
   const drawn = drawMarkdown(parseChat(text), text, elements)
   return (
-    <div className={`chat-scale ${styles.markdown}`}>
+    <div className={styles.markdown}>
       <div className={styles.group}>{drawn}</div>
     </div>
   )
@@ -49,7 +49,11 @@ export const chatMarkdownElements = (
   variant: Variant,
   tokens: readonly MentionToken[],
 ): MarkdownElements => ({
-  link: (url, children, text) => drawLink(chatUrl(url), children, text, variant),
+  link: (url, children, text) => (
+    <InlineLink href={chatUrl(url)} text={text} plain={variant === 'doc'} tellsHost>
+      {children}
+    </InlineLink>
+  ),
   image: (_, alt) => alt || '[图片]',
   code: (code, language, isDiagram) => <CodeBlockOrDiagram lang={language} code={code} diagram={isDiagram} />,
   table: (table) => <ScrollingTable plain>{table}</ScrollingTable>,
@@ -57,14 +61,6 @@ export const chatMarkdownElements = (
   hasCheckboxes: false,
   hasRules: variant === 'doc',
 })
-
-function drawLink(href: string, children: ReactNode, text: string, variant: Variant) {
-  return (
-    <InlineLink href={href} text={text} plain={variant === 'doc'} tellsHost={variant === 'bubble'}>
-      {children}
-    </InlineLink>
-  )
-}
 
 function highlightMentions(text: string, tokens: readonly MentionToken[]): ReactNode {
   const segments = mentionSegments(text, tokens)

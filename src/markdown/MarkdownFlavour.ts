@@ -21,7 +21,7 @@ export class MarkdownFlavour {
     const root = this.parse(readAhead(source))
     const last = root.children.at(-1)
     // Half a formula is no formula: it stays as it is written until its end is there.
-    if (last?.type === 'math' && !/\n\s*\$\$+\s*$/.test(source)) {
+    if (last?.type === 'math' && !/\n[^\S\n]*\$\$+$/.test(source.trimEnd())) {
       root.children[root.children.length - 1] = { type: 'inlineCode', value: last.value }
     }
     return drawMarkdown(root, source, this.elements, { growing: true })

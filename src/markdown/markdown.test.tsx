@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -203,12 +203,35 @@ test('a chat message highlights names, but not in code and links', async () => {
   expect(container.querySelectorAll('[data-me]')).toHaveLength(1)
 })
 
+test.each([undefined, 'doc'] as const)(
+  'a link that somebody sends tells where it leads: %s',
+  async (variant) => {
+    const container = await chat('[Sign in at bank.example](https://evil.example/a)', variant)
+    expect(container).toHaveTextContent('Sign in at bank.example (evil.example)')
+  },
+)
+
 test('a chat message shows no pictures, rules and boxes to tick', async () => {
   const source = '![](a.png) ![图](b.png)\n\n---\n\n- [x] a'
   const container = await chat(source)
   expect(container).toHaveTextContent('[图片] 图a')
   expect(container.querySelector('hr, input, img')).toBeNull()
   expect((await chat(source, 'doc')).querySelector('hr')).not.toBeNull()
+})
+
+test('a text is as large as its place has it: only chats grow with their reader’s wish', async () => {
+  const { style } = document.documentElement
+  style.setProperty('--im-font-scale', '2')
+  onTestFinished(() => void style.removeProperty('--im-font-scale'))
+  const reply = <AssistantMarkdown text={'# 结论\n\n好'} />
+  const { container } = await render(
+    <>
+      {reply}
+      <div className="chat-scale">{reply}</div>
+    </>,
+  )
+  const sizes = [...container.querySelectorAll('h1, h2, h3')].map((head) => getComputedStyle(head).fontSize)
+  expect(sizes).toEqual(['17px', '34px'])
 })
 
 test('a very long chat message is drawn block by block', async () => {

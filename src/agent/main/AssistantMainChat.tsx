@@ -9,11 +9,14 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { ElsewhereAttentionBanner } from '#ui/attention/ElsewhereAttentionBanner.tsx'
 import { useBackHandlerBelowPages } from '#ui/layers/back.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AgentChatScreen } from '../chat/AgentChatScreen.tsx'
 import { ArchivedAssistantSession } from './ArchivedAssistantSession.tsx'
+import styles from './AssistantMainChat.module.css'
+import { CloudSubsessionBar } from './CloudSubsessionBar.tsx'
 import { emptyMainConversation } from './emptyMainConversation.ts'
 
 type ScreenProps = Pick<ComponentProps<typeof AgentChatScreen>, 'assistantHosts' | 'onSwitchHost' | 'paused'>
@@ -25,6 +28,8 @@ interface Props extends ScreenProps {
   onBack: () => void
   /** From any other conversation to the main one. */
   onBackToMain?: () => void
+  /** Leads to another conversation with the same assistant. */
+  onOpenSession: (id: string) => void
   /** The tab bar, under the composer of the main conversation. */
   bottom?: ReactNode
 }
@@ -37,11 +42,13 @@ export function AssistantMainChat(props: Props) {
     sessionId = mainWorkspaceSessionId,
     onBack,
     onBackToMain = onBack,
+    onOpenSession,
     bottom,
     ...screen
   } = props
   const tr = useTr()
   const [restarts, setRestarts] = useState(0)
+  const [elsewhere, setElsewhere] = useState<{ id: string; label?: string }>()
   const { device } = host
   const isMain = sessionId === mainWorkspaceSessionId
   // From the main conversation Back leads out of the app.
@@ -59,7 +66,26 @@ export function AssistantMainChat(props: Props) {
     emptyMainConversation(ctl, device, reopen).catch((error) => showToast(tr(errorMessage(error))))
   }
   const ofMain = { bottom, onBack, onNewChat: startAnew }
-  const Chat = isCloudHostId(device) ? CloudChat : AgentChatScreen
+  const isCloud = isCloudHostId(device)
+  const Chat = isCloud ? CloudChat : AgentChatScreen
+  const others = isCloud && (
+    <div className={styles.others}>
+      {!isMain && (
+        <CloudSubsessionBar
+          label={elsewhere?.id === sessionId ? elsewhere.label : undefined}
+          onBack={onBackToMain}
+        />
+      )}
+      <ElsewhereAttentionBanner
+        host={device}
+        sessionId={sessionId}
+        onOpenSession={(session) => {
+          setElsewhere(session)
+          onOpenSession(session.id)
+        }}
+      />
+    </div>
+  )
   return (
     <Chat
       key={`ws-${device}-${sessionId}-${restarts}`}
@@ -67,6 +93,7 @@ export function AssistantMainChat(props: Props) {
       host={device}
       id={sessionId}
       world="workspace"
+      connectionNotice={others}
       {...screen}
       {...(isMain ? ofMain : { onBack: onBackToMain })}
     />
@@ -82,7 +109,12 @@ function CloudChat(screen: ComponentProps<typeof AgentChatScreen>) {
     <AgentChatScreen
       {...screen}
       restoring={restoring}
-      connectionNotice={<CloudNotice instance={cloud} />}
+      connectionNotice={
+        <>
+          <CloudNotice instance={cloud} />
+          {screen.connectionNotice}
+        </>
+      }
       cloud={{
         restart: () => void restartCloud(cloud, tr),
         unregister: () => void unregisterCloud(cloud, tr),

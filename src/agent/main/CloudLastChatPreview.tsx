@@ -38,7 +38,7 @@ export function CloudLastChatPreview({ ctl, identity, fallback }: Props) {
   if (lines.length === 0) return fallback
   return (
     <div className={styles.scroller}>
-      <div className={styles.thread}>
+      <div className={`chat-scale ${styles.thread}`}>
         {lines.map(({ key, role, text }) =>
           role === 'user' ? (
             <div key={key} className={message.mine}>

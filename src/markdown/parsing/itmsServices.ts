@@ -1,5 +1,6 @@
 import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
 import { parseUrl } from '#shared/text/links.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** A piece of a text that may hold links by which an iPhone installs an app. */
 interface ItmsPiece {
@@ -38,7 +39,7 @@ export function splitItmsServices(text: string): ItmsPiece[] {
   const pieces: ItmsPiece[] = []
   let end = 0
   for (const { 0: match, index } of text.matchAll(candidates)) {
-    const link = match.replace(/[.,!?;:)]+$/, '')
+    const link = withoutEnding(match, '.,!?;:)')
     if (index > end) pieces.push({ text: text.slice(end, index) })
     pieces.push(itmsServicesUrl(link) ? { text: link, href: link } : { text: link, protected: true })
     end = index + link.length

@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { SheetBackdrop } from '#ui/sheets/SheetBackdrop.tsx'
+import { navigationOf } from '../screen/Navigation.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import { AssistantComposer } from './AssistantComposer.tsx'
@@ -9,6 +10,7 @@ import styles from './AssistantSheet.module.css'
 import type { AssistantThread } from './AssistantThread.ts'
 import type { AssistantQuestion } from './askAssistant.ts'
 import { Conversation } from './Conversation.tsx'
+import type { AssistantMessage } from './messages.ts'
 import { popoverPlace } from './orbPlace.ts'
 import type { StagedImages } from './StagedImages.ts'
 import type { OrbPlace } from './useOrbPlace.ts'
@@ -27,8 +29,16 @@ interface Props {
 /** The conversation with the assistant: from the bottom edge, or beside the orb where there is room. */
 export function AssistantSheet(props: Props) {
   const { images, isBouncing, isWide, onAnswered, onClose, place, thread, workbench } = props
-  const ask = async (question: AssistantQuestion, options?: { keepsDraft: boolean }) => {
-    if (await thread.ask(question, options)) onAnswered()
+  const ask = async (question: AssistantQuestion) => {
+    if (await thread.ask(question)) onAnswered()
+  }
+  const retry = async (failure: AssistantMessage) => {
+    if (await thread.retry(failure)) onAnswered()
+  }
+  const showTasks = (failure: AssistantMessage) => {
+    thread.sawTasks(failure)
+    onClose()
+    navigationOf(workbench).showTasks()
   }
   const clear = () => {
     images.clear()
@@ -43,7 +53,13 @@ export function AssistantSheet(props: Props) {
         onClear={clear}
         onClose={onClose}
       />
-      <Conversation files={workbench.files} thread={thread} onAsk={ask} />
+      <Conversation
+        files={workbench.files}
+        thread={thread}
+        onAsk={ask}
+        onRetry={(failure) => void retry(failure)}
+        onTasks={showTasks}
+      />
       <AssistantComposer workbench={workbench} thread={thread} images={images} onAsk={ask} />
     </>
   )

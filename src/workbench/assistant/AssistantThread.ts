@@ -1,5 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { definedFields } from '#shared/definedFields.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import type { AssistantAsk, AssistantReply } from '../records/assistant.ts'
 import type { WorkbenchTranslate } from '../texts/workbenchTr.ts'
@@ -30,7 +31,7 @@ interface Parts {
   watch: (onChange: (key: string | undefined, value: string | undefined) => void) => () => void
   onHidden: (action: () => void) => () => void
   ask: (ask: AssistantAsk, options: { signal: AbortSignal }) => Promise<AssistantReply | undefined>
-  /** The assistant has changed something in the workbench. */
+  /** The assistant has changed something in the workbench, or may have. */
   onActions: () => void
   locale: () => string
   tr: WorkbenchTranslate
@@ -92,8 +93,25 @@ export class AssistantThread extends Store<View> {
     }
   }
 
-  /** Whether an answer came. A question that is sent again leaves alone what is being typed. */
-  ask = async (asked: AssistantQuestion, { keepsDraft = false } = {}): Promise<boolean> => {
+  /** Whoever has seen the tasks knows whether it was done, and may ask for it again. */
+  sawTasks = (failure: AssistantMessage) => {
+    const { mayBeDone: _, ...known } = failure
+    this.#replace(failure, known)
+    this.#write()
+  }
+
+  /** Sends once more what has failed, and leaves alone what is being typed. */
+  retry = async (failure: AssistantMessage): Promise<boolean> => {
+    const { retryImages, retryQuestion = '', ...settled } = failure
+    if (this.#asking || failure.mayBeDone) return false
+    this.#replace(failure, settled)
+    return this.#ask({ text: retryQuestion, ...(retryImages && { images: retryImages }) })
+  }
+
+  /** Whether an answer came. */
+  ask = (asked: AssistantQuestion): Promise<boolean> => this.#ask(asked, { draft: '' })
+
+  async #ask(asked: AssistantQuestion, changes: Partial<View> = {}): Promise<boolean> {
     const question = cleanQuestion(asked)
     if (!question || this.#asking) return false
     const asking = new AbortController()
@@ -110,7 +128,7 @@ export class AssistantThread extends Store<View> {
         at: startedAt,
         ...(images.length > 0 && { images }),
       },
-      { startedAt, unreadError: false, ...(!keepsDraft && { draft: '' }) },
+      { startedAt, unreadError: false, ...changes },
     )
     try {
       const ask = assistantAsk(question, before, { locale: locale(), workbenchId })
@@ -163,6 +181,7 @@ export class AssistantThread extends Store<View> {
   #failed({ images, text }: Required<AssistantQuestion>, error: unknown) {
     this.#asking = undefined
     const at = this.parts.clock.now()
+    const isOpen = isUncertain(error as { status?: number })
     const message: AssistantMessage = {
       id: messageId('e', at),
       role: 'assistant',
@@ -171,8 +190,16 @@ export class AssistantThread extends Store<View> {
       error: true,
       retryQuestion: text,
       ...(images.length > 0 && { retryImages: images }),
+      ...(isOpen && { mayBeDone: true }),
     }
     this.#add(message, { startedAt: undefined, unreadError: this.#visibleCount === 0 })
+    if (isOpen) this.parts.onActions()
+  }
+
+  #replace(message: AssistantMessage, by: AssistantMessage) {
+    this.#updatedAt = this.parts.clock.now()
+    const { messages } = this.snapshot()
+    this.change({ messages: messages.map((known) => (known.id === message.id ? by : known)) })
   }
 
   #add(message: AssistantMessage, changes: Partial<View>) {

@@ -10,11 +10,15 @@ import type { AssistantThread } from './AssistantThread.ts'
 import type { AssistantQuestion } from './askAssistant.ts'
 import styles from './Conversation.module.css'
 import { MessageRow } from './MessageRow.tsx'
+import type { AssistantMessage } from './messages.ts'
 
 interface Props {
   files: FileClient
   thread: AssistantThread
-  onAsk: (question: AssistantQuestion, options?: { keepsDraft: boolean }) => void
+  onAsk: (question: AssistantQuestion) => void
+  onRetry: (failure: AssistantMessage) => void
+  /** Leads to the tasks, since a failure may have changed them. */
+  onTasks: (failure: AssistantMessage) => void
 }
 
 const suggestions = [
@@ -27,7 +31,7 @@ const suggestions = [
 const answerGap = 8
 
 /** All that was asked and answered. */
-export function Conversation({ files, thread, onAsk }: Props) {
+export function Conversation({ files, thread, onAsk, onRetry, onTasks }: Props) {
   const { messages, startedAt } = useStore(thread)
   const body = useRef<HTMLDivElement>(null)
   useBottomKept(body)
@@ -51,7 +55,8 @@ export function Conversation({ files, thread, onAsk }: Props) {
           message={message}
           files={files}
           isBusy={startedAt !== undefined}
-          onRetry={(question) => onAsk(question, { keepsDraft: true })}
+          onRetry={onRetry}
+          onTasks={onTasks}
         />
       ))}
       {startedAt !== undefined && <Thinking since={startedAt} />}

@@ -7,7 +7,6 @@ import { GroupMarkdown } from '../texts/GroupMarkdown.tsx'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { AssistantMascot } from './AssistantMascot.tsx'
 import { AssistantMessageImage } from './AssistantMessageImage.tsx'
-import type { AssistantQuestion } from './askAssistant.ts'
 import styles from './Conversation.module.css'
 import type { AssistantMessage } from './messages.ts'
 
@@ -15,7 +14,8 @@ interface Props {
   message: AssistantMessage
   files: FileClient
   isBusy: boolean
-  onRetry: (question: AssistantQuestion) => void
+  onRetry: (failure: AssistantMessage) => void
+  onTasks: (failure: AssistantMessage) => void
 }
 
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
@@ -25,7 +25,7 @@ function assistantTimeText(at: number) {
   return Number.isNaN(time.getTime()) ? '' : time.toLocaleTimeString(undefined, clock)
 }
 
-export function MessageRow({ message, files, isBusy, onRetry }: Props) {
+export function MessageRow({ message, files, ...failure }: Props) {
   const { actions, at, error, images = [], role, text } = message
   const time = <time className={styles.time}>{assistantTimeText(at)}</time>
   if (role === 'user')
@@ -49,7 +49,7 @@ export function MessageRow({ message, files, isBusy, onRetry }: Props) {
       <AssistantMascot mood={error ? 'idle' : 'happy'} size={24} />
       <div>
         {error ? (
-          <Failure message={message} isBusy={isBusy} onRetry={onRetry} />
+          <Failure message={message} {...failure} />
         ) : (
           <>
             {actions && <Actions actions={actions} />}
@@ -62,20 +62,25 @@ export function MessageRow({ message, files, isBusy, onRetry }: Props) {
   )
 }
 
-function Failure({ message, isBusy, onRetry }: Omit<Props, 'files'>) {
+function Failure({ message, isBusy, onRetry, onTasks }: Omit<Props, 'files'>) {
   const tr = useWorkbenchTr()
-  const { retryImages, retryQuestion = '', text } = message
+  const { mayBeDone, retryImages, retryQuestion, text } = message
   return (
     <>
       <p className={styles.failure}>{text}</p>
-      {(retryQuestion || retryImages) && (
-        <Button
-          size="small"
-          disabled={isBusy}
-          onClick={() => onRetry({ text: retryQuestion, ...(retryImages && { images: retryImages }) })}
-        >
-          {tr('重试')}
-        </Button>
+      {mayBeDone ? (
+        <>
+          <p className={styles.failure}>{tr('你要办的事可能已经办了，请先看看任务。')}</p>
+          <Button size="small" onClick={() => onTasks(message)}>
+            {tr('查看任务')}
+          </Button>
+        </>
+      ) : (
+        (retryQuestion || retryImages) && (
+          <Button size="small" disabled={isBusy} onClick={() => onRetry(message)}>
+            {tr('重试')}
+          </Button>
+        )
       )}
     </>
   )

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../people/People.ts'
-import { spacesOf } from '../spaces/Spaces.ts'
+import { openSpace, spacesOf } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
 import { AssistantOrb } from './AssistantOrb.tsx'
 import { AssistantSheet } from './AssistantSheet.tsx'
@@ -16,8 +16,7 @@ const bounceMs = 680
 /** The assistant that floats over a group's workbench, and the conversation with it. */
 export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
   const isWide = useWideLayout()
-  const space = useStore(spacesOf(workbench), ({ activeId, isUsable }) => (isUsable ? activeId : ''))
-  const thread = assistantThreadsOf(workbench).of(space)
+  const thread = assistantThreadsOf(workbench).of(useStore(spacesOf(workbench), openSpace))
   const [images] = useState(() => new StagedImages())
   const [isOpen, setIsOpen] = useState(false)
   const [isBouncing, bounce] = useBriefly(bounceMs)

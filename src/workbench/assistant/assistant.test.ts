@@ -103,11 +103,31 @@ describe('a question', () => {
 
   it('that is sent again leaves alone what is being typed', async () => {
     const thread = threadOf()
+    answer = async () => Promise.reject(Object.assign(new Error('没有权限'), { status: 403 }))
+    await thread.ask({ text: 'old' })
     thread.setDraft('typed')
-    await thread.ask({ text: 'old' }, { keepsDraft: true })
+    answer = async () => reply('好的')
+    const failure = thread.snapshot().messages.at(-1)!
+    expect(await thread.retry(failure)).toBe(true)
     expect(thread.snapshot().draft).toBe('typed')
+    // Nobody sends it a second time by the same button.
+    expect(thread.snapshot().messages[1]).not.toHaveProperty('retryQuestion')
     await thread.ask({ text: 'suggested' })
     expect(thread.snapshot().draft).toBe('')
+  })
+
+  it('whose answer was lost is sent again only after a look at the tasks, also by another window', async () => {
+    answer = async () => Promise.reject(new Error('网络错误'))
+    await threadOf().ask({ text: '新建任务：核对库存' })
+    expect(onActions).toHaveBeenCalledOnce()
+    const thread = threadOf()
+    const last = () => thread.snapshot().messages.at(-1)!
+    expect(last()).toMatchObject({ text: '网络错误', mayBeDone: true })
+    expect([await thread.retry(last()), asked.length]).toEqual([false, 1])
+    thread.sawTasks(last())
+    expect(threadOf().snapshot().messages.at(-1)).not.toHaveProperty('mayBeDone')
+    await thread.retry(last())
+    expect(asked.map(({ body }) => body.question)).toEqual(['新建任务：核对库存', '新建任务：核对库存'])
   })
 
   it('without an answer text has failed', async () => {

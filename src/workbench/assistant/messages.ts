@@ -32,6 +32,8 @@ export interface AssistantMessage {
   error?: true
   retryQuestion?: string
   retryImages?: readonly AssistantImageRef[]
+  /** It may have been done all the same, and nobody has looked at the tasks since. */
+  mayBeDone?: true
 }
 
 export const assistantMessagesKept = 30
@@ -100,5 +102,6 @@ export function sanitizeAssistantMessage(value: unknown): AssistantMessage | und
     error: value.error === true ? (true as const) : undefined,
     retryQuestion,
     retryImages: filledImages(value.retryImages),
+    mayBeDone: value.mayBeDone === true ? (true as const) : undefined,
   })
 }

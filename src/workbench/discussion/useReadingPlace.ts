@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
+import { keepInSight } from './keepInSight.ts'
 
 /** An entry of a discussion that somebody is led to. */
 export interface DiscussionMark {
@@ -69,16 +70,6 @@ export function useReadingPlace(
   useEffect(() => {
     const element = area.current
     const row = mark?.scrolls && element?.querySelector(`[data-comment-id="${CSS.escape(mark.id)}"]`)
-    if (!element || !row) return
-    const ended = new AbortController()
-    const sizes = new ResizeObserver(() => bringIntoSight(row, mark))
-    for (const part of element.children) sizes.observe(part)
-    const stop = () => {
-      sizes.disconnect()
-      ended.abort()
-    }
-    for (const start of ['pointerdown', 'wheel', 'keydown'])
-      element.addEventListener(start, stop, { passive: true, signal: ended.signal })
-    return stop
+    if (element && row) return keepInSight(element, () => bringIntoSight(row, mark))
   }, [area, mark])
 }

@@ -44,8 +44,12 @@ async function upload(
   throw new Error(result.error || tr('上传失败'))
 }
 
-const kindOf = (mime: string) =>
-  mime.startsWith('image/') ? 'image' : mime.startsWith('video/') ? 'video' : 'file'
+/** Not every browser knows the photos of phones, and file managers may call everything a stream of bytes. */
+function kindOf({ name, type }: File) {
+  const isMedia = /^(?:image|video|audio)\//i
+  const mime = (isMedia.test(type) ? type : mimeForSave(name)).toLowerCase()
+  return mime.startsWith('image/') ? 'image' : mime.startsWith('video/') ? 'video' : 'file'
+}
 
 /** An address for the file itself, and what gives it back. */
 function picture(file: File | undefined) {
@@ -54,8 +58,7 @@ function picture(file: File | undefined) {
 }
 
 export function fileAttachment(ctl: Auth, file: File): DraftAttachment {
-  // Not every browser knows the photos of phones.
-  const kind = kindOf(file.type || mimeForSave(file.name))
+  const kind = kindOf(file)
   const { url, free } = picture(kind === 'image' ? file : undefined)
   return definedFields({
     name: file.name,

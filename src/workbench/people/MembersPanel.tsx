@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -44,6 +44,8 @@ function Drawer({ workbench, list }: { workbench: Workbench; list: RefObject<HTM
   const navigation = navigationOf(workbench)
   const isOpen = useStore(navigation, (view) => view.isMembersOpen)
   const close = () => navigation.showMembers(false)
+  // On a wide screen a column takes its place, which Back doesn't close.
+  useEffect(() => () => navigation.showMembers(false), [navigation])
   return (
     <div className={styles.drawer} data-open={isOpen || undefined} inert={!isOpen}>
       <button type="button" className={styles.backdrop} aria-hidden="true" tabIndex={-1} onClick={close} />

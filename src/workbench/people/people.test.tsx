@@ -46,6 +46,14 @@ test('the drawer tells who does what, and can’t be reached while it is closed'
   await expect.element(drawer).not.toBeInTheDocument()
 })
 
+test('no drawer is left for Back when a column takes its place', async () => {
+  const { workbench } = testPeople()
+  const screen = await render(<MembersPanel workbench={workbench} isWide={false} />)
+  navigationOf(workbench).showMembers(true)
+  await screen.rerender(<MembersPanel workbench={workbench} isWide />)
+  expect(navigationOf(workbench).goBack()).toBe(false)
+})
+
 test('a beam joins a member at work to the card, and follows it', async () => {
   const { clock, workbench } = testPeople(atWork)
   const screen = await render(

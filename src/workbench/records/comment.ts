@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import {
   countOf,
   cursorOf,
@@ -78,7 +79,7 @@ export function readCommentFile(value: unknown): CommentFile | undefined {
   const { name, size, kind, expired } = value
   return {
     fileId,
-    name: filledText(name) ?? fileId,
+    name: givenName(name) ?? fileId,
     size: countOf(size),
     kind: fileKinds.find((known) => known === kind) ?? 'file',
     ...(expired === true && { expired }),
@@ -112,7 +113,7 @@ export function readResultComment(value: unknown): ResultComment | undefined {
     author: {
       kind: participantKinds.find((kind) => kind === author.kind) ?? 'human',
       id: textOf(author.id),
-      name: textOf(author.name),
+      name: givenName(author.name) ?? '',
     },
     text: textOf(value.text),
     createdAt: timeOf(value.createdAt),

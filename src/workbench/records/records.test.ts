@@ -37,6 +37,13 @@ test('one row that can’t be read costs only itself; tags and blocks that would
   expect([broken.results.length, broken.tags, broken.prefix?.blocks]).toEqual([1, undefined, undefined])
 })
 
+test('no name turns its letters around, as that of a program would', () => {
+  const row = { id: 'r1', title: '\u202efdp.exe', attachment: { fileId: 'f', name: '\u202efdp.exe' } }
+  expect(readResultPage({ results: [row] }).results).toMatchObject([
+    { title: 'fdp.exe', attachment: { name: 'fdp.exe' } },
+  ])
+})
+
 test('comments and tasks keep what can be read of them', () => {
   const approval = { colleagueId: 'mia', taskId: 't', status: 'awaiting', canDecide: 1 }
   const { approvalUpdates, comments } = readCommentsPage({

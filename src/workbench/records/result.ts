@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName, withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { countOf, cursorOf, revisionOf, type SaverKey, timeOf } from './fields.ts'
 
 export const resultKinds = ['text', 'link', 'file', 'image', 'video'] as const
@@ -73,7 +74,7 @@ function readAttachment(value: unknown): ResultAttachment | undefined {
   const { name, size, thumb, durationMs } = value
   return definedFields({
     fileId,
-    name: filledText(name) ?? fileId,
+    name: givenName(name) ?? fileId,
     size: countOf(size),
     thumb: filledText(thumb),
     durationMs: finiteNumber(durationMs),
@@ -84,13 +85,13 @@ export function readResult(value: unknown): WorkbenchResult | undefined {
   const id = isRecord(value) && filledText(value.id)
   if (!id) return undefined
   const createdBy = textOf(value.createdBy)
-  const createdName = textOf(value.createdName)
+  const createdName = givenName(value.createdName) ?? ''
   return definedFields({
     id,
     conv: textOf(value.conv),
     revision: revisionOf(value.revision),
     kind: resultKinds.find((kind) => kind === value.kind) ?? 'text',
-    title: textOf(value.title),
+    title: withoutDirectionMarks(textOf(value.title)),
     text: textOf(value.text),
     url: filledText(value.url),
     attachment: readAttachment(value.attachment),
@@ -106,7 +107,7 @@ export function readResult(value: unknown): WorkbenchResult | undefined {
 
 export function readResultVersion(value: unknown): ResultVersion | undefined {
   const result = readResult(value)
-  const editedName = isRecord(value) && filledText(value.editedName)
+  const editedName = isRecord(value) && givenName(value.editedName)
   return result && { ...result, ...(editedName && { editedName }) }
 }
 

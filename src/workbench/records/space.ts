@@ -1,4 +1,5 @@
 import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { countOf, timeOf } from './fields.ts'
 
 /** A part of a group's workbench with results and tasks of its own. */
@@ -28,7 +29,7 @@ export function readSpace(value: unknown): WorkbenchSpace | undefined {
   return {
     id: value.id,
     conv: textOf(value.conv),
-    name: textOf(value.name),
+    name: givenName(value.name) ?? '',
     icon: textOf(value.icon),
     isDefault: value.isDefault === true || value.id === '',
     position: countOf(value.position),

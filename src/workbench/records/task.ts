@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { type CommentFile, readCommentFile } from './comment.ts'
 import { countOf, type ParticipantRef, readParticipantRef, revisionOf, timeOf } from './fields.ts'
 import { type ResultKind, resultKinds } from './result.ts'
@@ -61,8 +62,8 @@ export interface WorkbenchTask {
   completionId?: string
   work?: TaskWork
   assignments: readonly TaskLeg[]
-  /** Work that came of its discussion and still goes on. */
-  activeFollowups: number
+  /** How much work that came of its discussion still goes on; absent when the relay doesn't say. */
+  activeFollowups?: number
   attachments: readonly CommentFile[]
   expectedDeliverable?: 'result'
   deliverables: readonly TaskDeliverable[]
@@ -154,7 +155,7 @@ function readDeliverable(value: unknown): TaskDeliverable | undefined {
   const resultId = isRecord(value) && filledText(value.resultId)
   if (!resultId) return undefined
   const kind = resultKinds.find((known) => known === value.kind)
-  return { resultId, title: textOf(value.title), ...(kind && { kind }) }
+  return { resultId, title: withoutDirectionMarks(textOf(value.title)), ...(kind && { kind }) }
 }
 
 export function readTask(value: unknown): WorkbenchTask | undefined {
@@ -172,7 +173,7 @@ export function readTask(value: unknown): WorkbenchTask | undefined {
     completionId: filledText(value.completionId),
     work: readTaskWork(value.work),
     assignments: readRows(value.assignments, readLeg),
-    activeFollowups: countOf(value.activeFollowups),
+    activeFollowups: typeof value.activeFollowups === 'number' ? countOf(value.activeFollowups) : undefined,
     attachments: readRows(value.attachments, readCommentFile),
     expectedDeliverable: value.expectedDeliverable === 'result' ? ('result' as const) : undefined,
     deliverables: readRows(value.deliverables, readDeliverable),

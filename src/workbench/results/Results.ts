@@ -12,8 +12,10 @@ import { writeResult } from './writeResult.ts'
 
 const longestSearch = 512
 const pauseMs = 200
+const noSearch = { isSearching: false, search: '', query: '' }
 
 interface ResultsView extends ResultListView {
+  isSearching: boolean
   /** As it is typed. */
   search: string
   /** What the results on screen were searched for; empty for all of them. */
@@ -33,7 +35,7 @@ export class Results extends Store<ResultsView> {
     private readonly spaces: Pick<Spaces, 'snapshot' | 'subscribe'>,
     private readonly keys?: RequestKeys,
   ) {
-    super({ results: [], hasMore: false, status: 'initial', search: '', query: '' })
+    super({ results: [], hasMore: false, status: 'initial', ...noSearch })
     this.#space = spaces.snapshot()
     this.#list = this.#listFrom()
   }
@@ -64,9 +66,11 @@ export class Results extends Store<ResultsView> {
     this.#cancelSearch = this.workbench.surroundings.clock.after(pauseMs, () => this.#apply(search.trim()))
   }
 
+  toggleSearch = () => (this.snapshot().isSearching ? this.clearSearch() : this.change({ isSearching: true }))
+
   clearSearch = () => {
     this.#cancelSearch()
-    this.change({ search: '' })
+    this.change({ isSearching: false, search: '' })
     this.#apply('')
   }
 
@@ -114,7 +118,7 @@ export class Results extends Store<ResultsView> {
     // That the relay knows spaces makes no other list of the default one's.
     if (activeId === before.activeId) return this.#begin(this.#list.state)
     this.#cancelSearch()
-    this.change({ search: '', query: '' })
+    this.change(noSearch)
     this.#begin()
   }
 

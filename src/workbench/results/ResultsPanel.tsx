@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
@@ -14,29 +15,38 @@ import styles from './ResultsPanel.module.css'
 
 interface Props {
   workbench: Workbench
-  isSearching: boolean
 }
 
 /** All results of a space, and the search among them. */
-export function ResultsPanel({ workbench, isSearching }: Props) {
-  const tr = useWorkbenchTr()
-  const results = resultsOf(workbench)
-  const search = useStore(results, (view) => view.search)
+export function ResultsPanel({ workbench }: Props) {
+  const isSearching = useStore(resultsOf(workbench), (view) => view.isSearching)
   return (
     <div className={styles.panel} {...resultsArea}>
-      {isSearching && (
-        <div className={styles.search}>
-          <SearchField value={search} placeholder={tr('搜索成果')} onChange={results.search} />
-        </div>
-      )}
+      {isSearching && <Search workbench={workbench} />}
       <ResultCards workbench={workbench} />
       <Below workbench={workbench} />
     </div>
   )
 }
 
+function Search({ workbench }: Props) {
+  const tr = useWorkbenchTr()
+  const results = resultsOf(workbench)
+  const search = useStore(results, (view) => view.search)
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // Whoever comes back to what they have found reads first.
+    if (!results.snapshot().search) box.current?.querySelector('input')?.focus()
+  }, [results])
+  return (
+    <div ref={box} className={styles.search}>
+      <SearchField value={search} placeholder={tr('搜索成果')} onChange={results.search} />
+    </div>
+  )
+}
+
 /** What follows the cards: nothing more, more, or why there are none. */
-function Below({ workbench }: Pick<Props, 'workbench'>) {
+function Below({ workbench }: Props) {
   const tr = useWorkbenchTr()
   const results = resultsOf(workbench)
   const { hasMore, query, results: rows, status } = useStore(results)

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { useDialog } from '#ui/layers/useDialog.ts'
@@ -45,15 +45,11 @@ function OpenDrawer({
 }) {
   const tr = useWorkbenchTr()
   const panel = useRef<HTMLDivElement>(null)
-  const [isSearching, setIsSearching] = useState(false)
   const navigation = navigationOf(workbench)
   const tasks = useStore(liveTasksOf(workbench), (view) => view.openCount)
   const results = useStore(resultsOf(workbench), (view) => view.results.length)
+  const isSearching = useStore(resultsOf(workbench), (view) => view.isSearching)
   useDialog(panel, close, { kind: 'sheet', leavesBack: true, onEscape: dispatchBack })
-  const toggleSearch = () => {
-    if (isSearching) resultsOf(workbench).clearSearch()
-    setIsSearching(!isSearching)
-  }
   const tab = (name: DrawerName, label: string, count: number) => (
     <button
       type="button"
@@ -80,7 +76,7 @@ function OpenDrawer({
               icon="search"
               label={tr('搜索成果')}
               aria-pressed={isSearching}
-              onClick={toggleSearch}
+              onClick={resultsOf(workbench).toggleSearch}
             />
             <IconButton icon="plus" label={tr('新建成果')} onClick={resultEditingOf(workbench).create} />
           </>
@@ -88,11 +84,7 @@ function OpenDrawer({
         <IconButton icon="close" label={tr('关闭')} onClick={close} />
       </header>
       <div className={styles.body}>
-        {drawer === 'results' ? (
-          <ResultsPanel workbench={workbench} isSearching={isSearching} />
-        ) : (
-          <TaskPanel workbench={workbench} />
-        )}
+        {drawer === 'results' ? <ResultsPanel workbench={workbench} /> : <TaskPanel workbench={workbench} />}
       </div>
     </div>
   )

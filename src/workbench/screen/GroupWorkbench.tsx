@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
-import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { useBackQuestion } from '#ui/layers/leaving.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import type { RoomPlace } from '#ui/rooms.ts'
 import { SelectionToolbar } from '#ui/selection/SelectionToolbar.tsx'
@@ -29,6 +29,7 @@ import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { type Workbench, workbenchFor } from '../Workbench.ts'
 import { Drawer } from './Drawer.tsx'
 import styles from './GroupWorkbench.module.css'
+import { leaveWorkbench } from './leaveWorkbench.ts'
 import { navigationOf } from './Navigation.ts'
 
 interface Props {
@@ -51,8 +52,9 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
     if (place.space !== undefined) spacesOf(workbench).choose(place.space)
     if (place.result) void navigation.openResultById(place.result, { findsSpace: true })
   }, [workbench, navigation, place])
+  useEffect(() => () => leaveWorkbench(workbench), [workbench])
   // Back closes what is open here first.
-  useLeaveQuestion(true, () => !navigation.goBack())
+  useBackQuestion(true, () => !navigation.goBack())
   const isDetailOpen = result !== undefined || task !== undefined
   const workers = useStore(peopleOf(workbench), ({ focus }) => result && focus.activeResultMap.get(result.id))
   const savers = workers?.map(saverOfWorker)

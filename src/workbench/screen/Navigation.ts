@@ -6,6 +6,7 @@ import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 
 export type DrawerName = 'tasks' | 'results'
+export type TaskTab = 'running' | 'todo' | 'done'
 
 interface NavigationView {
   /** The result that is open. */
@@ -16,6 +17,8 @@ interface NavigationView {
   source?: WorkbenchResult
   /** What lies over the stage. */
   drawer?: DrawerName
+  /** Which tasks are listed there. */
+  tab: TaskTab
   isMembersOpen: boolean
   /** A card that somebody was led to. */
   highlighted?: string
@@ -24,6 +27,16 @@ interface NavigationView {
 }
 
 const highlightedMs = 1600
+const start: NavigationView = {
+  result: undefined,
+  task: undefined,
+  source: undefined,
+  drawer: undefined,
+  highlighted: undefined,
+  tab: 'todo',
+  isMembersOpen: false,
+  error: '',
+}
 
 /** Where somebody is in a group's workbench, and the way back. */
 export class Navigation extends Store<NavigationView> {
@@ -34,7 +47,7 @@ export class Navigation extends Store<NavigationView> {
   readonly newTaskAsked = new Counter()
 
   constructor(private readonly workbench: Workbench) {
-    super({ isMembersOpen: false, error: '' })
+    super(start)
   }
 
   protected override whileHeard() {
@@ -56,6 +69,12 @@ export class Navigation extends Store<NavigationView> {
     return () => {
       for (const stop of stops) stop()
     }
+  }
+
+  /** Whoever leaves the workbench begins anew the next time. */
+  leave = () => {
+    this.#unlight()
+    this.#go(start)
   }
 
   openResult = (result: WorkbenchResult) =>
@@ -88,10 +107,14 @@ export class Navigation extends Store<NavigationView> {
   toggleDrawer = (drawer: DrawerName) =>
     this.#go({ drawer: this.snapshot().drawer === drawer ? undefined : drawer })
 
+  showTasks = () => this.#go({ drawer: 'tasks' })
+
   newTask = () => {
-    this.#go({ drawer: 'tasks' })
+    this.showTasks()
     this.newTaskAsked.count()
   }
+
+  showTab = (tab: TaskTab) => this.change({ tab })
 
   showMembers = (isMembersOpen: boolean) => this.change({ isMembersOpen })
 

@@ -2,8 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { readResult, type WorkbenchResult } from '../records/result.ts'
+import { resultsOf } from '../results/Results.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
+import { leaveWorkbench } from './leaveWorkbench.ts'
 import { navigationOf } from './Navigation.ts'
 
 const result = (id: string, more = {}) => readResult({ id, ...more })!
@@ -35,6 +37,20 @@ test('Back closes members, drawer and result one by one, and then leaves it to t
   expect([navigation.goBack(), left()]).toEqual([true, [false, undefined, 'r1']])
   expect([navigation.goBack(), left()]).toEqual([true, [false, undefined, undefined]])
   expect(navigation.goBack()).toBe(false)
+})
+
+test('nothing of a visit waits for the next one', async () => {
+  const navigation = navigationOf(workbench)
+  const results = resultsOf(workbench)
+  results.toggleSearch()
+  results.search('周报')
+  await clock.advance(200)
+  navigation.openResult(result('r1'))
+  expect(results.snapshot()).toMatchObject({ isSearching: true, query: '周报' })
+  navigation.toggleDrawer('results')
+  leaveWorkbench(workbench)
+  expect(navigation.snapshot()).toMatchObject({ result: undefined, drawer: undefined })
+  expect(results.snapshot()).toMatchObject({ isSearching: false, search: '', query: '' })
 })
 
 test('from a result to its task, and back to the same result', () => {

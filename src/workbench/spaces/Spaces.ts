@@ -99,6 +99,10 @@ export class Spaces extends Store<SpacesView> {
 
 export const spacesOf = perWorkbench((workbench) => new Spaces(workbench))
 
+/** The space that is open; the default one, which has an empty id, also where there are no spaces. */
+export const openSpace = ({ activeId, isUsable }: Pick<SpacesView, 'activeId' | 'isUsable'>) =>
+  isUsable ? activeId : ''
+
 /** What a request about the open space adds: its id, also the empty one; nothing where there are no spaces. */
 export function spaceScope(workbench: Workbench): { workbenchId?: string } {
   const { activeId, isUsable } = spacesOf(workbench).snapshot()

@@ -4,7 +4,7 @@ import { taskLegs } from '../tasks/taskLegs.ts'
 
 /** Whether those who have stopped are done with a task. They may also wait for an answer, or have failed. */
 export function hasWorkEndedWell(task: WorkbenchTask, savers: readonly SaverKey[]): boolean {
-  if (task.activeFollowups > 0) return false
+  if ((task.activeFollowups ?? 0) > 0) return false
   return taskLegs(task).every(({ assignee, done, work }) => {
     if (task.done || done || !savers.includes(saverKeyOf(assignee))) return true
     // Bots tell nothing but that they work.

@@ -142,9 +142,14 @@ export class BatchHandOver extends Store<View> {
         throw error
       }
     })
+    if (isDone) this.#done()
+    else this.#look()
+  }
+
+  /** Ends the choice, unless somebody has begun another one meanwhile. */
+  #done() {
     const { isChoosing, selected } = this.snapshot()
-    // Somebody may have begun another choice meanwhile.
-    if (isDone && (isChoosing || selected.length === 0)) this.end()
+    if (isChoosing || selected.length === 0) this.end()
     else this.#look()
   }
 
@@ -165,9 +170,11 @@ export class BatchHandOver extends Store<View> {
   /** What somebody has begun meanwhile can't be handed over any more. */
   #look = () => {
     const unsure = this.#unsure
-    // The relay takes it as the same, and says that it is done.
-    if (unsure && this.#batchesOf(unsure.order).some((id) => !unsure.before.has(id)))
-      return void this.#send(unsure.order)
+    if (unsure && this.#batchesOf(unsure.order).some((id) => !unsure.before.has(id))) {
+      this.#unsure = undefined
+      tasksOf(this.workbench).settle(unsure.order)
+      return this.#done()
+    }
     const { isChoosing, isOn, selected } = this.snapshot()
     const { error, isLoaded, rows } = tasksOf(this.workbench).open.snapshot()
     if (!isOn || !isLoaded || error) return

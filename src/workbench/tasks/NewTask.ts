@@ -5,6 +5,7 @@ import { isBlank } from '#shared/text/whitespace.ts'
 import { peopleOf } from '../people/People.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import { navigationOf } from '../screen/Navigation.ts'
+import { openSpace, spacesOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
@@ -27,15 +28,19 @@ interface View {
   canRetry: boolean
 }
 
-/** The task that somebody is writing down. It outlives its panel, and its words the page. */
+/** The task that somebody is writing down for a space. It outlives its panel, and its words the page. */
 export class NewTask extends Store<View> {
   readonly files: StagedAttachments
   readonly #kept: KeptForm
   #last: NewTaskChoice = { needsResult: false, assignees: [] }
 
-  constructor(private readonly workbench: Workbench) {
+  constructor(
+    private readonly workbench: Workbench,
+    /** Empty for the default one. */
+    private readonly space = '',
+  ) {
     const { conv, signIn, surroundings } = workbench
-    const kept = new KeptForm(surroundings.keyValue, signIn.me, `task ${conv}`)
+    const kept = new KeptForm(surroundings.keyValue, signIn.me, `task ${conv} ${space}`.trim())
     const { text } = kept.read()
     super({
       text: typeof text === 'string' ? text : '',
@@ -108,6 +113,7 @@ export class NewTask extends Store<View> {
         text,
         ...(fileIds.length > 0 && { fileIds }),
         ...(needsResult && { expectedDeliverable: 'result' }),
+        ...(this.space && { workbenchId: this.space }),
       })
       isMade = true
       this.files.clear()
@@ -116,10 +122,18 @@ export class NewTask extends Store<View> {
       if (!task || !assignee) return
       const { id, revision } = task
       await tasks.write({ op: 'assign', id, revision, assignee, ...(assignees.length > 1 && { assignees }) })
-      navigationOf(this.workbench).openTask(id)
+      if (openSpace(spacesOf(this.workbench).snapshot()) === this.space)
+        navigationOf(this.workbench).openTask(id)
     })
     return isMade
   }
 }
 
-export const newTaskOf = perWorkbench((workbench) => new NewTask(workbench))
+const newTasksOf = perWorkbench(() => new Map<string, NewTask>())
+
+export function newTaskOf(workbench: Workbench, space: string): NewTask {
+  const tasks = newTasksOf(workbench)
+  const newTask = tasks.get(space) ?? new NewTask(workbench, space)
+  tasks.set(space, newTask)
+  return newTask
+}

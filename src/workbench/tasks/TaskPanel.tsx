@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { Pulse } from '../people/Pulse.tsx'
+import { navigationOf, type TaskTab } from '../screen/Navigation.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
-import { perWorkbench, type Workbench } from '../Workbench.ts'
+import type { Workbench } from '../Workbench.ts'
 import { batchHandOverOf } from './BatchHandOver.ts'
 import { BatchDelegateDialog } from './dialogs/BatchDelegateDialog.tsx'
 import { CreateTaskDialog } from './dialogs/CreateTaskDialog.tsx'
@@ -16,15 +16,11 @@ import { taskArea } from './list/useNearEnd.ts'
 import styles from './TaskPanel.module.css'
 import { tasksOf } from './Tasks.ts'
 
-type Tab = 'running' | 'todo' | 'done'
-
-/** Where somebody was in the list, for when they come back to it. */
-const lastTabOf = perWorkbench((): { tab: Tab } => ({ tab: 'todo' }))
-
 /** The tasks of a space: to write them down, to hand them over, to open them. */
 export function TaskPanel({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
-  const [tab, setTab] = useState(lastTabOf(workbench).tab)
+  const navigation = navigationOf(workbench)
+  const tab = useStore(navigation, (view) => view.tab)
   const tasks = tasksOf(workbench)
   const batch = batchHandOverOf(workbench)
   const error = useStore(tasks, (view) => view.error)
@@ -36,9 +32,8 @@ export function TaskPanel({ workbench }: { workbench: Workbench }) {
   const running = new Set(live.map(({ task }) => task.id))
   const todo = open.filter(({ id }) => !running.has(id)).length
 
-  const show = (next: Tab) => {
-    lastTabOf(workbench).tab = next
-    setTab(next)
+  const show = (next: TaskTab) => {
+    navigation.showTab(next)
     if (next !== 'todo') batch.end()
     if (next === 'done') tasks.done.open()
   }

@@ -37,6 +37,14 @@ export class TaskTalk extends Store<View> {
     this.#expect(task, isOver ? [] : pending.ids.filter((id) => !digest.activeIds.includes(id)), pending.at)
   }
 
+  /** Nobody reads the discussion any more: what was at work there may have ended. */
+  endFollowups = (task: string) => {
+    const { replyDigests } = this.snapshot()
+    const digest = replyDigests.get(task)
+    if (digest && digest.activeIds.length > 0)
+      this.change({ replyDigests: new Map(replyDigests).set(task, { ...digest, activeIds: [] }) })
+  }
+
   /** A note goes out; the answer takes its mentions back, for it may be refused. */
   mention = (task: string, mentions: readonly ParticipantRef[]) => {
     const named = mentions.filter(({ kind }) => kind === 'ai').map(({ id }) => id)

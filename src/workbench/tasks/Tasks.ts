@@ -1,4 +1,4 @@
-import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import { isUncertain, type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Pages } from '#shared/sync/Pages.ts'
@@ -18,6 +18,7 @@ import { DoneTasks } from './DoneTasks.ts'
 import { OtherTasks } from './OtherTasks.ts'
 import { replyActivityDigest } from './replyActivityDigest.ts'
 import { TaskTalk } from './TaskTalk.ts'
+import { taskLegs } from './taskLegs.ts'
 import { type TaskActivity, taskSavers, worksNow } from './taskSavers.ts'
 import { taskWriteError } from './taskTexts.ts'
 
@@ -27,10 +28,10 @@ interface View {
   error: string
 }
 
-/** An op without what the store adds itself. */
+/** An op without the name that the store gives it. */
 export type TaskOrder = WorkbenchTaskOp extends infer Op
   ? Op extends { requestId: string }
-    ? Omit<Op, 'requestId' | 'workbenchId'>
+    ? Omit<Op, 'requestId'>
     : never
   : never
 
@@ -149,22 +150,15 @@ export class Tasks extends Store<View> {
   write = async (order: TaskOrder): Promise<WorkbenchTask | undefined> => {
     const takeBack = order.op === 'annotate' ? this.talk.mention(order.id, order.mentions) : () => {}
     if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
-    const { conv, signIn } = this.workbench
-    const { workbenchId } = spaceScope(this.workbench)
-    const op = {
-      ...order,
-      ...(order.op === 'create' && workbenchId && { workbenchId }),
-      ...(await this.#afterOwnChange(order)),
-    }
-    const about = 'id' in order ? order.id : ''
-    const request = await this.keys.begin([signIn.me, 'task', conv, order.op, about], contentOf(op))
+    const op = { ...order, ...(await this.#afterOwnChange(order)) }
+    const request = await this.keys.begin(this.#whatIs(order), contentOf(op))
     try {
       const task = await this.workbench.api.workbench.write({
         ...op,
         requestId: request.key,
       } as WorkbenchTaskOp)
       request.settle()
-      for (const { id, revision } of seenIn(op)) this.#changed.set(id, revision)
+      this.#noteChange(op)
       this.workbench.news.tell({ records: true, people: false })
       return task
     } catch (error) {
@@ -173,6 +167,22 @@ export class Tasks extends Store<View> {
       if (!isUncertain({ ...(status !== undefined && { status }) })) request.settle()
       throw error
     }
+  }
+
+  /** An order whose answer was lost has turned up as done. The same once more would be another wish. */
+  settle = (order: TaskOrder) => {
+    void this.keys.forget(this.#whatIs(order))
+    this.#noteChange(order)
+    this.change({ error: '' })
+  }
+
+  #whatIs(order: TaskOrder): OnceOnly {
+    const { conv, signIn } = this.workbench
+    return [signIn.me, 'task', conv, order.op, 'id' in order ? order.id : '']
+  }
+
+  #noteChange(order: TaskOrder) {
+    for (const { id, revision } of seenIn(order)) this.#changed.set(id, revision)
   }
 
   /** What the user has done just now is no conflict with what they do next. */
@@ -185,10 +195,23 @@ export class Tasks extends Store<View> {
   /** Lets a colleague begin, or not; `batch` decides all that was handed over with it. */
   decide = (task: string, work: string, approve: boolean, { batch = false } = {}) =>
     this.run(async () => {
-      const { unavailable } = await this.workbench.api.workbench.decide(task, work, approve, { batch })
-      if (unavailable) throw new Error(workbenchTr('审批已失效'))
+      const problem = await this.workbench.api.workbench.decide(task, work, approve, { batch }).then(
+        ({ unavailable }) => unavailable && new Error(workbenchTr('审批已失效')),
+        (error: unknown) => error,
+      )
+      // It may have been done though the answer got lost, or by somebody else.
+      if (problem && !(await this.#isDecided(task, work, approve).catch(() => false))) throw problem
       this.workbench.news.tell({ records: true, people: false })
     })
+
+  async #isDecided(id: string, work: string, approve: boolean) {
+    const task = await this.read(id)
+    const state = task && [task, ...taskLegs(task)].find((leg) => leg.work?.id === work)?.work?.state
+    if (state) return (approve ? ['pending', 'running', 'done'] : ['denied']).includes(state)
+    const { comments } = await this.workbench.api.workbench.replies(id)
+    const approval = comments.flatMap(({ approvals }) => approvals).find(({ taskId }) => taskId === work)
+    return approval?.status === (approve ? 'approved' : 'denied')
+  }
 
   #ask = async (question: TasksQuestion) => {
     const scope = spaceScope(this.workbench)
@@ -227,8 +250,11 @@ export class Tasks extends Store<View> {
   #readFollowups = () => {
     // The discussion that is open reads itself.
     const { task: opened } = navigationOf(this.workbench).snapshot()
-    for (const { activeFollowups, id } of this.#all())
-      if (activeFollowups > 0 && id !== opened && !this.#asked.has(id)) void this.#readFollowup(id)
+    for (const { activeFollowups = 0, id } of this.#all()) {
+      if (id === opened) continue
+      if (activeFollowups === 0) this.talk.endFollowups(id)
+      else if (!this.#asked.has(id)) void this.#readFollowup(id)
+    }
   }
 
   async #readFollowup(id: string) {
@@ -274,7 +300,7 @@ export class Tasks extends Store<View> {
       if (liveSavers.length === 0) return []
       const own = legs.filter((leg) => worksNow(task, leg) || isOpenBot(leg)).map(saverOfLeg)
       const fromComment =
-        task.done || task.activeFollowups > 0 || liveSavers.some((saver) => !own.includes(saver))
+        task.done || (task.activeFollowups ?? 0) > 0 || liveSavers.some((saver) => !own.includes(saver))
       return [{ task, liveSavers, fromComment }]
     })
     const next = { openCount: this.open.snapshot().rows.length, liveTasks }

@@ -6,7 +6,7 @@ import { navigationOf } from '../screen/Navigation.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { batchHandOverOf } from './BatchHandOver.ts'
-import { NewTask } from './NewTask.ts'
+import { NewTask, newTaskOf } from './NewTask.ts'
 import { Tasks, tasksOf } from './Tasks.ts'
 
 type Fields = Record<string, unknown>
@@ -199,6 +199,44 @@ test('an approval pressed while something else runs waits for it', async () => {
   expect(store.snapshot()).toEqual({ isBusy: false, error: '审批已失效' })
 })
 
+test.each([
+  ['a part of the task', { work: { id: 'w', state: 'running' } }, [], true],
+  ['a part that nobody has allowed', { work: { id: 'w', state: 'awaiting' } }, [], false],
+  ['work of its discussion', {}, ['approved'], true],
+  ['such work that was denied', {}, ['denied'], false],
+])('leave whose answer got lost is told by %s', async (_, fields, statuses, isDone) => {
+  tasks = [{ id: 'wb-1', assignee: mia, ...fields }]
+  const store = await open()
+  const approvals = statuses.map((status) => ({ colleagueId: 'mia', taskId: 'w', status }))
+  relay.answers.replies = () => ({ comments: [{ id: 'c', author: mia, approvals }] })
+  relay.answers.approve = () => refuse()
+  expect(await store.decide('wb-1', 'w', true)).toBe(isDone)
+  relay.answers.approve = () => ({ unavailable: true })
+  expect(await store.decide('wb-1', 'w', true)).toBe(isDone)
+  expect(store.snapshot().error).toBe(isDone ? '' : '审批已失效')
+})
+
+test('a task lands in the space in which it was written, whatever is on screen when its files have arrived', async () => {
+  relay.workbench.surroundings.keyValue.set('pemberlo:wb-spaces-supported', '1')
+  const spaces = spacesOf(relay.workbench)
+  spaces.choose('trip')
+  const newTask = newTaskOf(relay.workbench, 'trip')
+  let arrive = (_: string) => {}
+  const upload = () => new Promise<string>((resolve) => (arrive = resolve))
+  const photo = { name: 'a', kind: 'image' as const, release: vi.fn(), upload }
+  vi.spyOn(relay.workbench.files, 'gallery').mockResolvedValue([photo])
+  await newTask.files.pick()
+  newTask.type('订票')
+  relay.answers.createWithImages = () => ({ task: { id: 'wb-5', revision: 1 } })
+  const made = newTask.create({ needsResult: false, assignees: [{ kind: 'ai', id: 'mia' }] })
+  spaces.choose('home')
+  expect(newTaskOf(relay.workbench, 'home').snapshot().text).toBe('')
+  arrive('f1')
+  await made
+  expect(relay.askedFor('createWithImages')).toMatchObject([{ text: '订票', workbenchId: 'trip' }])
+  expect(navigationOf(relay.workbench).snapshot().task).toBeUndefined()
+})
+
 test('a task whose second photo doesn’t arrive is tried again with that one only, and made once', async () => {
   const newTask = new NewTask(relay.workbench)
   const uploaded: string[] = []
@@ -276,8 +314,7 @@ test('a hand-over whose answer got lost ends the choice once the tasks tell of i
   const work = { id: 'w', state: 'running', batch: { id: 'b', total: 2, index: 1 } }
   await change({ id: 'wb-1', revision: 2, assignee: mia, work }, { id: 'wb-2', revision: 2 })
   await vi.waitFor(() => expect(batch.snapshot().isOn).toBe(false))
-  const [lost, again] = relay.askedFor('batch_assign')
-  expect(again).toEqual(lost)
+  expect(relay.askedFor('batch_assign')).toHaveLength(1)
 })
 
 test('a hand-over ends the choice also when all its tasks have begun before the answer', async () => {

@@ -87,7 +87,7 @@ export function taskDisplay(
     return counted('assigned', '{n} 人协同', '{n} assignees')
   }
   const statusOf = (): TaskState => {
-    const { activeFollowups, assignee, done, work } = task
+    const { activeFollowups = 0, assignee, done, work } = task
     if (done) return state('done', '已完成', 'Completed')
     if (isMulti) return statusOfSeveral()
     if (work?.waitingForReply) return state('awaiting', '待回复', 'Awaiting reply')

@@ -16,7 +16,7 @@ export const isBatchable = (task: WorkbenchTask) =>
 
 /** Whether work ends with the task, be it anybody's part or what came of its discussion. */
 export const hasPendingWork = (task: WorkbenchTask) =>
-  task.activeFollowups > 0 ||
+  (task.activeFollowups ?? 0) > 0 ||
   (!task.done &&
     [task, ...taskLegs(task).filter(({ done }) => !done)].some(
       ({ work }) => work && ['awaiting', 'pending', 'running'].includes(work.state),

@@ -36,7 +36,8 @@ export const worksNow = (task: WorkbenchTask, { assignee, done, work }: TaskLeg)
 export function taskSavers(task: WorkbenchTask, activity: TaskActivity = {}): TaskSavers {
   const { digest, pending = [], stage = [] } = activity
   const legs = taskLegs(task)
-  const active = task.activeFollowups > 0 ? (digest?.activeIds ?? []) : []
+  const { activeFollowups } = task
+  const active = activeFollowups === 0 ? [] : (digest?.activeIds ?? [])
   const named = [...(digest?.mentionedIds ?? []), ...pending, ...active, ...stage]
   const allSavers = new Set([
     ...legs.map(({ assignee }) => saverKeyOf(assignee)),
@@ -50,7 +51,7 @@ export function taskSavers(task: WorkbenchTask, activity: TaskActivity = {}): Ta
   }
   const isLive = (worker: string) => {
     const isBot = worker.startsWith('bot:')
-    if (isBot ? stage.includes(worker) : task.activeFollowups > 0 || active.includes(worker)) return true
+    if (isBot ? stage.includes(worker) : (activeFollowups ?? 0) > 0 || active.includes(worker)) return true
     const leg = legOf(worker)
     const hasStopped = leg?.work && (leg.work.state !== 'running' || leg.work.waitingForReply)
     return !task.done && !leg?.done && !hasStopped

@@ -68,7 +68,8 @@ test.each<[string, object, TaskActivity, string[]]>([
     { digest },
     ['agent:kim'],
   ],
-  ['without such work the discussion counts for nothing', {}, { digest }, []],
+  ['without such work the discussion counts for nothing', { activeFollowups: 0 }, { digest }, []],
+  ['a relay that doesn’t tell of such work says nothing against it', {}, { digest }, ['agent:kim']],
   [
     'whose part is done has stopped',
     { assignments: [leg('mia', 'done', true), leg('b')] },

@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest'
 import { toResultShare } from '#shared/results/resultShare.ts'
-import { redactResult, redactUrls, restoreUrls } from './redactUrls.ts'
+import { redactResult, redactUrls } from './redactUrls.ts'
+import { restoreUrls } from './restoreUrls.ts'
 
 test.each([
   ['a signature', 'https://s3.cn/f?X-Amz-Signature=ab&x=1 好', 's3.cn 好'],
   ['an access token, without its port', '见 HTTPS://A.cn:8443/f?access_token=ab', '见 a.cn'],
   ['a short name for one', 'https://a.cn/f?v=1&sig=ab', 'a.cn'],
   ['an encoded name of one', 'https://a.cn/f?%74oken=ab', 'a.cn'],
+  ['a key of a network that delivers files', 'https://a.cn/f?auth_key=17-0-ab', 'a.cn'],
+  ['a plain "sign"', 'https://a.cn/f?id=1&Sign=ab', 'a.cn'],
+  ['a token behind "#"', 'https://a.cn/#access_token=ab&x=1 好', 'a.cn 好'],
+  ['one of a page behind "#"', 'https://a.cn/?v=1#/share?sign=ab', 'a.cn'],
   ['a login', 'https://ann:secret@a.cn/f', 'a.cn'],
   ['a login before Chinese words', 'https://ann:secret@a.cn:80，密码见公告', 'a.cn，密码见公告'],
   ['Chinese that goes on right after it', 'https://a.cn/f?token=x，密码见群公告', 'a.cn，密码见群公告'],
@@ -17,6 +22,7 @@ test.each([
   ['an address as its secret', 'https://a.cn/?token=https://b.cn/?sig=y', 'a.cn'],
   ['one that leads elsewhere', 'https://a.cn/r?to=https://b.cn&token=y', 'a.cn'],
   ['nothing of a harmless name', 'https://a.cn/f?design=1', 'https://a.cn/f?design=1'],
+  ['nothing of a heading', 'https://a.cn/f#sign', 'https://a.cn/f#sign'],
   ['nothing of a plain address', 'https://a.cn:81/token "x"', 'https://a.cn:81/token "x"'],
   ['nothing of what is no address', 'https://:?token=x', 'https://:?token=x'],
 ])('hides %s', (_, text, shown) => {
@@ -43,6 +49,18 @@ test.each([
   ['the host stands elsewhere too', `a.cn 的 ${a} 好`, 'a.cn 的 a.cn 很好', `a.cn 的 ${a} 很好`],
   ['another address is typed in its place', `见 ${a} 吧`, '见 https://a.cn/new 吧', '见 https://a.cn/new 吧'],
   ['all is removed', `见 ${a}`, '', ''],
+  ['its line stays and another goes', `报价：${a}\n合同：${b}\n谢`, '合同：a.cn\n谢谢', `合同：${b}\n谢谢`],
+  ['the link stands first in that line', `见下\n${a} 报价\n${b} 合同`, '见下\na.cn 合同', `见下\n${b} 合同`],
+  ['that line gets a new name too', `报价：${a}\n合同：${b}`, '合同书：a.cn', `合同书：${b}`],
+  ['the names stand above', `报价\n${a}\n合同\n${b}\n完`, '报价\na.cn\n完', `报价\n${a}\n完`],
+  ['two lines change places', `报价：${a}\n合同：${b}`, '合同：a.cn\n报价：a.cn', `合同：${b}\n报价：${a}`],
+  [
+    'all lines are alike',
+    `- ${a}\n- ${b}\n- ${a}3`,
+    '一\n- a.cn\n- a.cn\n- a.cn',
+    `一\n- ${a}\n- ${b}\n- ${a}3`,
+  ],
+  ['a colon precedes it', `下载:${a} 或 ${b}`, '请下载:a.cn 或 a.cn！', `请下载:${a} 或 ${b}！`],
 ])('an address stays whole where its host stands when %s', (_, original, edited, saved) =>
   expect(restoreUrls(edited, original)).toBe(saved),
 )

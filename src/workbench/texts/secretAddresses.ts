@@ -3,7 +3,7 @@ import { parseUrl } from '#shared/text/links.ts'
 const stretches = /https?:\/\/[^\s<>"']+/gi
 const starts = /https?:\/\//gi
 const chinese = /[\u4e00-\u9fff（）【】《》「」『』，。；：！？、]/g
-const secretNames = /signature|credential|token|^(?:sig|ossaccesskeyid|awsaccesskeyid)$/i
+const secretNames = /signature|credential|token|^(?:sign?|auth_?key|ossaccesskeyid|awsaccesskeyid)$/i
 
 /** Nobody writes more addresses without a space between them; together they are hidden as one. */
 const mostInOne = 30
@@ -25,12 +25,15 @@ function chineseFrom(text: string, from: number) {
 function lastSecretIn(address: string, { password, username }: URL) {
   const [beforeHash = ''] = address.split('#', 1)
   const hasLogin = username !== '' || password !== ''
-  let last = hasLogin ? /^[^/\\]*[/\\]*[^/\\?]*@/.exec(beforeHash)?.[0].length : undefined
-  let start = beforeHash.indexOf('?') + 1
+  let last = hasLogin ? /^[^/\\]*[/\\]+[^/\\?]*@/.exec(beforeHash)?.[0].length : undefined
+  let start = address.search(/[?#]/) + 1
   if (start === 0) return last
-  for (const pair of beforeHash.slice(start).split('&')) {
+  // A site's own script reads what stands behind "#", where a question may begin anew.
+  for (const pair of address.slice(start).split(/[?#&]/)) {
     const [name = ''] = new URLSearchParams(pair).keys()
-    if (secretNames.test(name)) last = start + (pair.includes('=') ? pair.indexOf('=') + 1 : pair.length)
+    const value = pair.indexOf('=') + 1
+    const isHeading = value === 0 && start > beforeHash.length
+    if (secretNames.test(name) && !isHeading) last = start + (value || pair.length)
     start += pair.length + 1
   }
   return last

@@ -26,7 +26,7 @@ const awaits = ({ approvals }: ResultComment) => approvals.some(({ status }) => 
 export function Discussion({ ref, open, onReply, onVersion }: Props) {
   const tr = useWorkbenchTr()
   const { hits } = useStore(open.search)
-  const { comments, isLoading, more } = useStore(hits ?? open.discussion)
+  const { comments, error, isLoading, more } = useStore(hits ?? open.discussion)
   const { mark, onlyAwaiting } = useStore(open)
   const isBusy = useStore(open.acts, (view) => view.isBusy)
   const members = useStore(peopleOf(open.workbench), (view) => view.members)
@@ -89,7 +89,7 @@ export function Discussion({ ref, open, onReply, onVersion }: Props) {
           </div>
         )}
       </header>
-      {comments.length === 0 && (
+      {comments.length === 0 && !error && (
         <p className={styles.nothing}>
           {isLoading ? tr('读取讨论中…') : hits ? tr('没有匹配的评论') : tr('暂无评论')}
         </p>

@@ -1,5 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { entryFinder } from '../../discussion/entryFinder.ts'
 import type { DiscussionMark } from '../../discussion/useReadingPlace.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import type { ResultComment, WorkApproval } from '../../records/comment.ts'
@@ -19,7 +20,6 @@ const calmMs = 12_000
 const busyMs = 3000
 const freshMs = 1600
 const hitMs = 2200
-const mostPagesTried = 12
 
 interface View extends ResultCapabilities {
   /** Why the relay didn't say what it offers. */
@@ -41,6 +41,7 @@ export class OpenResult extends Store<View> {
   readonly writing: CommentWriting
   readonly #mentioned: RecentlyMentioned
   readonly #polling: VisiblePolling
+  readonly #find: (comment: string) => Promise<boolean>
   #unmark = () => {}
   /** An older relay has no discussions; nobody asks it all the time. */
   #hasNoDiscussion = false
@@ -64,6 +65,10 @@ export class OpenResult extends Store<View> {
     this.version = new ShownVersion(api.results, result)
     const { comments } = api.results
     this.discussion = new DiscussionSync({ comments, id, isHidden, sawRevision: this.version.sawRevision })
+    this.#find = entryFinder({
+      readOlder: this.discussion.readOlder,
+      snapshot: () => ({ ...this.discussion.snapshot(), rows: this.discussion.snapshot().comments }),
+    })
     this.search = new CommentSearch(clock, (q) => new DiscussionSync({ comments, id, isHidden, q }))
     this.writing = new CommentWriting({
       workbench,
@@ -154,10 +159,7 @@ export class OpenResult extends Store<View> {
   locate = async ({ id }: Pick<ResultComment, 'id'>) => {
     this.search.close()
     this.change({ onlyAwaiting: false })
-    const isThere = () => this.discussion.snapshot().comments.some((comment) => comment.id === id)
-    for (let tried = 0; !isThere() && this.discussion.snapshot().more && tried < mostPagesTried; tried++)
-      await this.discussion.readOlder()
-    if (isThere()) this.#show({ id, kind: 'hit', scrolls: true })
+    if (await this.#find(id)) this.#show({ id, kind: 'hit', scrolls: true })
   }
 
   async #hasDiscussion() {

@@ -41,6 +41,17 @@ test('what is being written outlives a failed read, a new version and a result t
   expect(relay.askedFor('comment')).toMatchObject([{ text: '十点半', targetId: 'a', viewedRevision: 2 }])
 })
 
+test('a search that fails says so, and not that there is nothing', async () => {
+  const relay = testRelay()
+  relay.answers.comments = ({ q }) => (q ? refuse(503) : page([comment('a')]))
+  const screen = await render(drawn(relay))
+  await screen.getByRole('button', { name: '搜索评论' }).click()
+  await userEvent.keyboard('灯')
+  await relay.clock.advance(180)
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('不行')
+  expect(screen.getByText('没有匹配的评论').elements()).toEqual([])
+})
+
 test('new comments don’t move what is being read', async () => {
   const relay = testRelay()
   const old = Array.from({ length: 20 }, (_, at) => comment(`第 ${at} 条`, { createdAt: 9000 - at }))

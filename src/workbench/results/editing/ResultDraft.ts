@@ -3,8 +3,10 @@ import { resultTextMaxChars, resultTitleMaxChars } from '#shared/results/limits.
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
-import { redactUrls, restoreUrls } from '../../texts/redactUrls.ts'
+import { redactUrls } from '../../texts/redactUrls.ts'
+import { restoreUrls } from '../../texts/restoreUrls.ts'
 
 /** What is done in the dialog. */
 export type ResultSelection =
@@ -17,6 +19,9 @@ interface Typed {
 }
 
 interface View extends Typed {
+  selection: ResultSelection
+  /** The version over which the user has begun to write. */
+  begun: string
   isBusy: boolean
   /** The relay hasn't taken it. */
   hasFailed: boolean
@@ -27,6 +32,8 @@ interface Parts {
   /** Keeps what is typed while the dialog is closed. */
   kept: KeptForm
   write: (order: ResultOrder) => Promise<unknown>
+  /** A result as it is now. */
+  readNewest: (id: string) => Promise<WorkbenchResult | undefined>
   close: () => void
 }
 
@@ -35,7 +42,6 @@ const shownIn = (selection: ResultSelection): Typed =>
     ? { title: '', text: '' }
     : { title: redactUrls(selection.result.title), text: redactUrls(selection.result.text) }
 
-/** What was typed over an older version isn't shown over a newer one. */
 const versionOf = (selection: ResultSelection) =>
   selection.mode === 'create' ? '' : String(selection.result.revision)
 
@@ -62,50 +68,63 @@ export function canSave(selection: ResultSelection, typed: Typed) {
   return hasText && hasTitle && !isTooLong(typed)
 }
 
+/** Whether something in it exists nowhere else. */
+export function isTouched({ selection, text, title }: View) {
+  const shown = shownIn(selection)
+  return text !== shown.text || title !== shown.title
+}
+
+/** What stands there now, if that has changed since the user began to write something else. */
+export function newerWords(view: View): Typed | undefined {
+  const { begun, selection } = view
+  const isNewer = selection.mode === 'edit' && versionOf(selection) !== begun
+  return isNewer && isTouched(view) ? shownIn(selection) : undefined
+}
+
 /** A result that is being written, corrected or deleted. */
 export class ResultDraft extends Store<View> {
-  readonly selection: ResultSelection
-  readonly #shown: Typed
-
   constructor(private readonly parts: Parts) {
     const { kept, selection } = parts
     const shown = shownIn(selection)
     const { text, title, version } = selection.mode === 'delete' ? {} : kept.read()
-    const isSame = version === versionOf(selection)
     super({
-      title: isSame && typeof title === 'string' ? title : shown.title,
-      text: isSame && typeof text === 'string' ? text : shown.text,
+      selection,
+      begun: typeof version === 'string' ? version : versionOf(selection),
+      title: typeof title === 'string' ? title : shown.title,
+      text: typeof text === 'string' ? text : shown.text,
       isBusy: false,
       hasFailed: false,
     })
-    this.selection = selection
-    this.#shown = shown
-  }
-
-  /** Something in it exists nowhere else. */
-  get isTouched() {
-    const { text, title } = this.snapshot()
-    return text !== this.#shown.text || title !== this.#shown.title
   }
 
   type = (typed: Partial<Typed>) => {
     this.change(typed)
-    const { text, title } = this.snapshot()
-    this.parts.kept.write(this.isTouched ? { text, title, version: versionOf(this.selection) } : {})
+    const { begun: version, text, title } = this.snapshot()
+    this.parts.kept.write(isTouched(this.snapshot()) ? { text, title, version } : {})
   }
 
   submit = async () => {
-    const typed = this.snapshot()
-    if (typed.isBusy || !canSave(this.selection, typed)) return
+    const { selection, ...typed } = this.snapshot()
+    if (typed.isBusy || !canSave(selection, typed)) return
     this.change({ isBusy: true, hasFailed: false })
     try {
-      await this.parts.write(orderFor(this.selection, typed))
+      await this.parts.write(orderFor(selection, typed))
       this.parts.kept.write({})
       this.parts.close()
-    } catch {
-      this.change({ hasFailed: true })
+    } catch (error) {
+      const isOutdated = error instanceof WorkbenchError && error.status === 409
+      this.change({ hasFailed: !(isOutdated && (await this.#showNewest())) })
     }
     this.change({ isBusy: false })
+  }
+
+  /** Whoever has seen what others have made of it may save over that. */
+  async #showNewest() {
+    const { selection } = this.snapshot()
+    if (selection.mode === 'create') return false
+    const result = await this.parts.readNewest(selection.result.id).catch(() => undefined)
+    if (result) this.change({ selection: { ...selection, result } })
+    return result !== undefined && newerWords(this.snapshot()) !== undefined
   }
 
   /** Closes the dialog, but not while the relay is being told. */

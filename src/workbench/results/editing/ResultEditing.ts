@@ -4,7 +4,7 @@ import type { WorkbenchResult } from '../../records/result.ts'
 import { spaceScope } from '../../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { resultsOf } from '../Results.ts'
-import { ResultDraft, type ResultSelection } from './ResultDraft.ts'
+import { isTouched, ResultDraft, type ResultSelection } from './ResultDraft.ts'
 
 /** The dialog in which results are made, corrected and deleted; `ResultEditor` draws it. */
 export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
@@ -21,17 +21,20 @@ export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
   /** The result is gone. Words that exist nowhere else stay, to be taken elsewhere. */
   closeFor = (id: string) => {
     const { draft } = this.snapshot()
-    if (draft && draft.selection.mode !== 'create' && draft.selection.result.id === id && !draft.isTouched)
-      draft.leave()
+    const view = draft?.snapshot()
+    if (!view || view.selection.mode === 'create' || view.selection.result.id !== id) return
+    if (!isTouched(view)) draft?.leave()
   }
 
   #open(selection: ResultSelection) {
     const { conv, signIn, surroundings } = this.workbench
+    const { readNewest, write } = resultsOf(this.workbench)
     const what = selection.mode === 'create' ? selection.workbenchId : selection.result.id
     const draft: ResultDraft = new ResultDraft({
       selection,
       kept: new KeptForm(surroundings.keyValue, signIn.me, `result ${conv} ${what ?? ''}`),
-      write: resultsOf(this.workbench).write,
+      write,
+      readNewest,
       close: () => {
         if (this.snapshot().draft === draft) this.change({ draft: undefined })
       },

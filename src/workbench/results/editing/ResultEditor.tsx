@@ -11,7 +11,7 @@ import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { ResultTitle } from '../ResultTitle.tsx'
 import { resultKindIcons, resultKindNames } from '../resultContent.ts'
-import { canSave, isTooLong, type ResultDraft } from './ResultDraft.ts'
+import { canSave, isTooLong, newerWords, type ResultDraft } from './ResultDraft.ts'
 import { resultEditingOf } from './ResultEditing.ts'
 import styles from './ResultEditor.module.css'
 
@@ -27,8 +27,7 @@ function Editor({ draft }: { draft: ResultDraft }) {
   const tr = useWorkbenchTr()
   const form = useId()
   const view = useStore(draft)
-  const { selection } = draft
-  const { hasFailed, isBusy } = view
+  const { hasFailed, isBusy, selection } = view
   const isDeletion = selection.mode === 'delete'
   const doing = isDeletion ? '删除中…' : '正在保存…'
   return (
@@ -79,14 +78,25 @@ function Editor({ draft }: { draft: ResultDraft }) {
   )
 }
 
+const reveal = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+
 function Fields({ draft, hasFile }: { draft: ResultDraft; hasFile: boolean }) {
   const tr = useWorkbenchTr()
   const view = useStore(draft)
+  const newer = newerWords(view)
   const limits = `${tr('标题')} ≤ ${resultTitleMaxChars} · ${tr('正文')} ≤ ${resultTextMaxChars}`
   return (
     <>
+      {newer && (
+        <section ref={reveal} className={styles.newer}>
+          <p role="alert">{tr('这项成果已被修改，现在的内容是：')}</p>
+          <b>{newer.title}</b>
+          <p className={styles.words}>{newer.text}</p>
+          <p>{tr('你写的内容还在下面，保存后会替换它。')}</p>
+        </section>
+      )}
       <TextField
-        label={tr(draft.selection.mode === 'create' ? '标题（可选）' : '标题')}
+        label={tr(view.selection.mode === 'create' ? '标题（可选）' : '标题')}
         value={view.title}
         disabled={view.isBusy}
         onChange={(title) => draft.type({ title })}

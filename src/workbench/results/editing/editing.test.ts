@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { KeptForm } from '#im/data/KeptForm.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
-import { canSave, orderFor, ResultDraft, type ResultSelection } from './ResultDraft.ts'
+import { canSave, newerWords, orderFor, ResultDraft, type ResultSelection } from './ResultDraft.ts'
 
 const signed = '照片在 https://files.example.cn/a.zip?sign=1&token=9f2c，密码见公告。'
 const shown = '照片在 files.example.cn，密码见公告。'
@@ -66,8 +67,10 @@ test.each<[string, ResultSelection, { title: string; text: string }, boolean]>([
 function open(selection: ResultSelection, store = memoryKeyValue()) {
   const write = vi.fn(async (_: ResultOrder) => {})
   const close = vi.fn()
+  const readNewest = vi.fn(async (_: string): Promise<WorkbenchResult | undefined> => undefined)
   const kept = new KeptForm(store, 'demo', 'result')
-  return { store, write, close, draft: new ResultDraft({ selection, kept, write, close }) }
+  const draft = new ResultDraft({ selection, kept, write, readNewest, close })
+  return { store, write, readNewest, close, draft }
 }
 
 test('what is typed outlives a refusal, a closed dialog and the app', async () => {
@@ -79,13 +82,33 @@ test('what is typed outlives a refusal, a closed dialog and the app', async () =
   expect(draft.snapshot()).toMatchObject({ hasFailed: true, isBusy: false, text: `${shown}！` })
   draft.leave()
   expect(close).toHaveBeenCalledOnce()
-  const newer = open({ mode: 'edit', result: { ...stored, revision: 4, text: '新的' } }, store)
-  expect(newer.draft.snapshot().text).toBe('新的')
   const again = open(editing, store)
   expect(again.draft.snapshot().text).toBe(`${shown}！`)
   await again.draft.submit()
   expect(again.close).toHaveBeenCalledOnce()
   expect(open(editing, store).draft.snapshot().text).toBe(shown)
+})
+
+test('of two people who correct one result the second has their own words beside the new ones', async () => {
+  const theirs = { ...stored, revision: 4, text: '新的' }
+  const { draft, readNewest, store, write } = open(editing)
+  draft.type({ text: '我的' })
+  expect(newerWords(draft.snapshot())).toBeUndefined()
+  write.mockRejectedValueOnce(new WorkbenchError('内容已被其他人修改', 409))
+  readNewest.mockResolvedValueOnce(theirs)
+  await draft.submit()
+  expect([draft.snapshot().text, newerWords(draft.snapshot())?.text]).toEqual(['我的', '新的'])
+
+  expect(draft.snapshot().hasFailed).toBe(false)
+  write.mockRejectedValueOnce(new WorkbenchError('网络错误'))
+  await draft.submit()
+  expect(draft.snapshot().hasFailed).toBe(true)
+
+  const again = open({ mode: 'edit', result: theirs }, store)
+  expect([again.draft.snapshot().text, newerWords(again.draft.snapshot())?.text]).toEqual(['我的', '新的'])
+  await again.draft.submit()
+  expect(again.write).toHaveBeenCalledWith(expect.objectContaining({ revision: 4, text: '我的' }))
+  expect(open({ mode: 'edit', result: theirs }, store).draft.snapshot().text).toBe('新的')
 })
 
 test('a dialog stays open while the relay is told, and tells it once', async () => {

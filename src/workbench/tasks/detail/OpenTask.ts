@@ -1,5 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { entryFinder } from '../../discussion/entryFinder.ts'
 import type { DiscussionMark } from '../../discussion/useReadingPlace.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { replyActivityDigest } from '../replyActivityDigest.ts'
@@ -10,7 +11,6 @@ import { TaskSearch } from './TaskSearch.ts'
 
 const beatMs = 3000
 const markedMs = 2200
-const mostPagesTried = 12
 
 /** A task that somebody looks at, with what is said about it. */
 export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
@@ -18,8 +18,7 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
   readonly search: TaskSearch
   readonly note: TaskNote
   readonly #polling: VisiblePolling
-  /** Only the last entry that somebody wants to see is looked for. */
-  #jumps = 0
+  readonly #find: (entry: string) => Promise<boolean>
   #unmark = () => {}
 
   constructor(
@@ -30,6 +29,8 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
     const { api, surroundings } = workbench
     const { replies } = api.workbench
     this.discussion = new TaskDiscussion({ replies, id, task: () => tasksOf(workbench).find(id) })
+    const { list, readOlder } = this.discussion
+    this.#find = entryFinder({ readOlder, snapshot: list.snapshot })
     this.search = new TaskSearch(surroundings.clock, async (q) => (await replies(id, { q })).comments)
     this.note = taskNote(workbench, id)
     this.#polling = new VisiblePolling(this.#beat, beatMs, surroundings)
@@ -62,15 +63,8 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
 
   /** Leads to an entry, however far back it stands. */
   locate = async (id: string) => {
-    const jump = ++this.#jumps
-    const { list, readOlder } = this.discussion
     this.search.choose(id)
-    const isThere = () => list.snapshot().rows.some((reply) => reply.id === id)
-    for (let tried = 0; !isThere() && list.snapshot().more && tried < mostPagesTried; tried++) {
-      await readOlder()
-      if (jump !== this.#jumps) return
-    }
-    if (!isThere()) return
+    if (!(await this.#find(id))) return
     this.#unmark()
     this.change({ mark: { id, kind: 'hit', scrolls: true } })
     const { clock } = this.workbench.surroundings

@@ -1,8 +1,10 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
+import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { CommentTime } from '../../discussion/CommentTime.tsx'
 import { peopleOf } from '../../people/People.ts'
@@ -16,11 +18,16 @@ import { nextMatch } from './TaskSearch.ts'
 export function SearchBox({ open }: { open: OpenTask }) {
   const tr = useWorkbenchTr()
   const { search, workbench } = open
-  const { active, found, isListOpen, isSearching, query, text } = useStore(search)
+  const { active, found, hasFailed, isListOpen, isSearching, query, text } = useStore(search)
   const loaded = useStore(open.discussion.list, ({ rows }) => rows)
   const members = useStore(peopleOf(workbench), (view) => view.members)
   const box = useRef<HTMLElement>(null)
   useEffect(() => box.current?.querySelector('input')?.focus(), [])
+
+  useBackHandler(() => {
+    search.close()
+    return true
+  })
 
   const matches = searchMatches(query, loaded, found, (author) => authorName(members, author, tr))
   const place = matches.findIndex(({ id }) => id === active) + 1
@@ -79,6 +86,14 @@ export function SearchBox({ open }: { open: OpenTask }) {
           </>
         )}
       </div>
+      {isListOpen && hasFailed && (
+        <p role="alert" className={styles.nothing}>
+          {tr('读取失败')}
+          <Button kind="text" size="small" busy={isSearching} onClick={() => void search.read()}>
+            {tr('重试')}
+          </Button>
+        </p>
+      )}
       {isListOpen && query && (
         <ul className={styles.matches} aria-label={tr('匹配的讨论')}>
           {matches.map((match) => (
@@ -92,7 +107,7 @@ export function SearchBox({ open }: { open: OpenTask }) {
               </button>
             </li>
           ))}
-          {matches.length === 0 && (
+          {matches.length === 0 && !hasFailed && (
             <li className={styles.nothing}>{isSearching ? tr('搜索中…') : tr('没有匹配的讨论与进度')}</li>
           )}
         </ul>

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
 import { tasksOf } from '../Tasks.ts'
@@ -77,6 +78,36 @@ test('a note that is being written outlives what happens to its task', async () 
   await screen.getByRole('button', { name: '收起' }).click()
   await expect.element(browser.getByText('要蓝色的')).toBeVisible()
   await expect.element(screen.getByRole('button', { name: '继续编辑' })).toBeVisible()
+})
+
+test('a question stays in sight while somebody answers it and the keyboard comes', async () => {
+  const asked = { id: 'q', createdAt: 9, author: mia, text: '用中文还是英文写？' }
+  const others = Array.from({ length: 9 }, (_, at) => ({
+    ...asked,
+    id: `o${at}`,
+    author: lin,
+    createdAt: at,
+  }))
+  relay.answers.replies = () => ({ comments: [asked, ...others] })
+  const screen = await open({ assignee: mia, work: { id: 'w', state: 'running', waitingForReply: true } })
+  await screen.getByText('回复', { exact: true }).last().click()
+  await expect.element(screen.getByRole('textbox', { name: '任务批注' })).toBeVisible()
+  const { style } = document.documentElement
+  style.setProperty('--kb', '300px')
+  onTestFinished(() => void style.removeProperty('--kb'))
+  const field = screen.getByRole('textbox', { name: '任务批注' }).element()
+  const question = screen.container.querySelector('[data-comment-id="q"]')!
+  const gap = () => field.getBoundingClientRect().top - question.getBoundingClientRect().bottom
+  await expect.poll(gap).toBeGreaterThan(0)
+})
+
+test('the first Back closes the search in a discussion, not the task', async () => {
+  const screen = await open()
+  await screen.getByRole('button', { name: '搜索讨论' }).click()
+  await expect.element(screen.getByRole('searchbox')).toHaveFocus()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(screen.getByRole('searchbox')).not.toBeInTheDocument()
+  expect(dispatchBack()).toBe(false)
 })
 
 test('whoever has a part in it completes that', async () => {

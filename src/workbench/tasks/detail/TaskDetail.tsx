@@ -13,12 +13,13 @@ import { useTask, useTaskDisplay } from '../parts/useTask.ts'
 import { tasksOf } from '../Tasks.ts'
 import { countSaid, historyBlocks } from './historyBlocks.ts'
 import { MissingTask } from './MissingTask.tsx'
-import { takesNotes } from './noteMode.ts'
+import { questionIn, takesNotes } from './noteMode.ts'
 import { OpenTask } from './OpenTask.ts'
 import { TaskDocument } from './TaskDocument.tsx'
 import { TaskHeader } from './TaskHeader.tsx'
 import { TaskHistory } from './TaskHistory.tsx'
 import { TaskNoteComposer } from './TaskNoteComposer.tsx'
+import { useQuestionInSight } from './useQuestionInSight.ts'
 
 interface Props {
   workbench: Workbench
@@ -56,10 +57,12 @@ function KnownTask({ workbench, task, error, onBack }: KnownProps) {
   const { mark } = useStore(open)
   const replies = useStore(open.discussion.list, ({ rows }) => rows)
   const isSearching = useStore(open.search, ({ isOpen }) => isOpen)
+  const isAnswering = useStore(open.note, ({ isOpen }) => isOpen)
   const display = useTaskDisplay(workbench, task)
   useEffect(open.follow, [open])
   const { docPassed, scrolled } = useStickyContext(area, body, `${id}:${isSearching ? 1 : 0}`)
   useReadingPlace(area, open.discussion.list, mark)
+  useQuestionInSight(area, isAnswering ? questionIn(task, replies)?.id : undefined)
 
   const blocks = historyBlocks(task, replies)
   const count = countSaid(blocks)

@@ -12,7 +12,7 @@ import type { WorkbenchTask } from '../../records/task.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { StagedAttachments } from '../parts/StagedAttachments.ts'
-import { tasksOf } from '../Tasks.ts'
+import { type TaskOrder, tasksOf } from '../Tasks.ts'
 
 interface View {
   /** The form is open; else one line stands for it. */
@@ -23,6 +23,14 @@ interface View {
   problem: string
 }
 
+/** Nobody knows whether it has arrived. */
+interface OpenNote {
+  order: Extract<TaskOrder, { op: 'annotate' }>
+  reply: ReplyTarget | undefined
+  /** What had been said before. */
+  before: readonly ResultComment[]
+}
+
 const defaultTarget = ({ assignmentId, completionId, done }: WorkbenchTask) =>
   assignmentId ?? (done ? completionId : undefined)
 
@@ -31,8 +39,7 @@ export class TaskNote extends Store<View> {
   readonly draft: MentionDraft
   readonly files: StagedAttachments
   #seen: readonly ResultComment[] = []
-  /** Nobody knows whether this has arrived. */
-  #unsure: { text: string; before: readonly ResultComment[] } | undefined
+  #unsure: OpenNote | undefined
 
   constructor(
     private readonly workbench: Workbench,
@@ -75,20 +82,24 @@ export class TaskNote extends Store<View> {
       })
     if (isSent) this.#clear()
     this.change({ isSending: false })
+    if (!isSent) this.look(this.#seen)
     return isSent
   }
 
-  /** A note whose answer was lost may turn up in the discussion: the relay then takes it as the same. */
+  /** A note whose answer was lost may turn up in the discussion. */
   look = (replies: readonly ResultComment[]) => {
     this.#seen = replies
-    const unsure = this.#unsure
     const me = this.#people().find(({ self }) => self)
-    if (!unsure || !me || this.#text() !== unsure.text) return
-    const before = new Set(unsure.before.map(({ id }) => id))
-    const hasArrived = replies.some(
-      ({ author, id, text }) => text === unsure.text && isSame(author, me) && !before.has(id),
-    )
-    if (hasArrived) void this.send()
+    if (!this.#unsure || !me || this.snapshot().isSending) return
+    const { before, order } = this.#unsure
+    const known = new Set(before.map(({ id }) => id))
+    const isIt = ({ author, id, text }: ResultComment) =>
+      text === order.text && isSame(author, me) && !known.has(id)
+    if (!replies.some(isIt)) return
+    this.#unsure = undefined
+    tasksOf(this.workbench).settle(order)
+    // Somebody who has gone on writing keeps that.
+    if (this.#text() === order.text) this.#clear()
   }
 
   #text = () => withQuote(this.draft.snapshot().draft, this.snapshot().reply)
@@ -103,21 +114,26 @@ export class TaskNote extends Store<View> {
       const known = mayHaveChanged ? await tasks.read(this.id) : undefined
       const task = known ?? tasks.find(this.id)
       if (!task) throw new Error(workbenchTr('暂时无法查看原任务。'))
-      const targetId = reply?.id ?? defaultTarget(task)
-      const [text, before] = [this.#text(), this.#seen]
+      const text = this.#text()
+      // Whoever has the task by now, the same words are still the same note.
+      const last =
+        this.#unsure?.order.text === text && this.#unsure.reply === reply ? this.#unsure : undefined
+      const targetId = last ? last.order.targetId : (reply?.id ?? defaultTarget(task))
+      const order = {
+        op: 'annotate',
+        id: this.id,
+        revision: task.revision,
+        text,
+        mentions: withAuthor(this.draft.recipients(), reply, this.#people()),
+        ...(fileIds.length > 0 && { fileIds }),
+        ...(targetId && { targetId }),
+      } as const
+      const before = last?.before ?? this.#seen
       this.#unsure = undefined
       try {
-        await tasks.write({
-          op: 'annotate',
-          id: this.id,
-          revision: task.revision,
-          text,
-          mentions: withAuthor(this.draft.recipients(), reply, this.#people()),
-          ...(fileIds.length > 0 && { fileIds }),
-          ...(targetId && { targetId }),
-        })
+        await tasks.write(order)
       } catch (error) {
-        if (isUncertain(error as { status?: number })) this.#unsure = { text, before }
+        if (isUncertain(error as { status?: number })) this.#unsure = { order, reply, before }
         throw error
       }
     })

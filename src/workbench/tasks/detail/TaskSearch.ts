@@ -13,6 +13,8 @@ interface View {
   /** What the relay has found. */
   found: readonly ResultComment[]
   isSearching: boolean
+  /** The relay couldn't be asked. */
+  hasFailed: boolean
   isListOpen: boolean
   /** The entry that somebody was led to last. */
   active: string | undefined
@@ -20,7 +22,7 @@ interface View {
 
 const longestSearch = 200
 const pauseMs = 150
-const nothing = { query: '', found: [], isSearching: false, active: undefined }
+const nothing = { query: '', found: [], isSearching: false, hasFailed: false, active: undefined }
 const closed: View = { ...nothing, isOpen: false, text: '', isListOpen: false }
 
 /** The search in a task's discussion, which itself stays as it is meanwhile. */
@@ -68,13 +70,15 @@ export class TaskSearch extends Store<View> {
     if (!query) return
     const number = ++this.#asked
     this.change({ isSearching: true })
-    const found = await this.ask(query).catch(() => [])
-    if (number === this.#asked) this.change({ found, isSearching: false })
+    const found = await this.ask(query).catch(() => undefined)
+    if (number !== this.#asked) return
+    // What was found before is still there.
+    this.change({ ...(found && { found }), hasFailed: !found, isSearching: false })
   }
 
   #apply(query: string) {
     if (query === this.snapshot().query) return
-    this.change({ query, found: [] })
+    this.change({ query, found: [], hasFailed: false })
     void this.read()
   }
 }

@@ -228,6 +228,36 @@ test('what a refused note said stays, and waits for whoever comes back', async (
   expect(relay.askedFor('annotate')).toMatchObject([{ targetId: 'as' }])
 })
 
+test('an entry that can’t be read up to is asked for once', async () => {
+  relay.answers.replies = ({ cursor }) => (cursor ? refuse() : { comments: [reply('a', 9)], nextCursor: '2' })
+  await open.read()
+  await open.locate('c')
+  expect(relay.askedFor('replies').filter(({ cursor }) => cursor)).toHaveLength(1)
+})
+
+test('a search that fails says so, and not that there is nothing', async () => {
+  relay.answers.replies = () => refuse()
+  open.search.type('灯')
+  await relay.clock.advance(150)
+  expect(open.search.snapshot()).toMatchObject({ hasFailed: true, isSearching: false })
+  relay.answers.replies = () => ({ comments: [reply('n', 9)] })
+  await open.search.read()
+  expect(open.search.snapshot()).toMatchObject({ hasFailed: false, found: [{ id: 'n' }] })
+})
+
+test('a note whose answer was lost goes out once, though somebody else has the task by the next try', async () => {
+  relay.answers.annotate = () => refuse()
+  open.note.draft.editDraft('到了吗', 3)
+  expect(await open.note.send()).toBe(false)
+  current.assignmentId = 'another'
+  await tasksOf(relay.workbench).reload()
+  relay.answers.annotate = () => ({})
+  expect(await open.note.send()).toBe(true)
+  const [first, second] = relay.askedFor('annotate')
+  expect(second).toMatchObject({ requestId: first?.requestId, targetId: 'as' })
+  current.assignmentId = 'as'
+})
+
 test('a note whose answer was lost is gone from the field once it stands in the discussion', async () => {
   relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
   await peopleOf(relay.workbench).retry()
@@ -239,7 +269,12 @@ test('a note whose answer was lost is gone from the field once it stands in the 
   relay.answers.replies = () => ({ comments: [reply('n', 9, { text: '到了吗' })] })
   await open.read()
   await vi.waitFor(() => expect(open.note.draft.snapshot().draft).toBe(''))
+  expect(tasksOf(relay.workbench).snapshot().error).toBe('')
+  // The same words once more are another note.
+  open.note.draft.editDraft('到了吗', 3)
+  expect(await open.note.send()).toBe(true)
   const [first, second, ...more] = relay.askedFor('annotate')
-  expect([second?.requestId, more]).toEqual([first?.requestId, []])
+  expect(second?.requestId).not.toBe(first?.requestId)
+  expect(more).toEqual([])
   leave()
 })

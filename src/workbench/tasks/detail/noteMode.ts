@@ -1,7 +1,9 @@
 import { fillPlaceholders } from '#i18n/locale.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
+import { isSame } from '../../discussion/replyTarget.ts'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { findRosterMember } from '../../people/mentionIdentity.ts'
+import type { ResultComment } from '../../records/comment.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
 import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 import { taskLegs } from '../taskLegs.ts'
@@ -22,6 +24,12 @@ export function taskNoteMode(task: WorkbenchTask): TaskNoteMode {
   if (takesNotes || work?.canAnswer) return 'ai-running'
   const isBots = assignee?.kind === 'bot' || open.some((leg) => leg.assignee.kind === 'bot')
   return isBots ? 'bot-running' : 'human-open'
+}
+
+/** The last words of whoever waits for an answer. */
+export function questionIn(task: WorkbenchTask, newestFirst: readonly ResultComment[]) {
+  const asking = taskLegs(task).filter(({ done, work }) => !done && work?.waitingForReply)
+  return newestFirst.find(({ author }) => asking.some(({ assignee }) => isSame(assignee, author)))
 }
 
 /** Nobody reads notes to an open task that nobody has. */

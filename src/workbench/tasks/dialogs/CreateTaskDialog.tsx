@@ -6,15 +6,16 @@ import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../../people/People.ts'
 import { useWorkbenchTr, type WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import { type NewTaskChoice, newTaskOf } from '../NewTask.ts'
+import type { NewTaskChoice } from '../NewTask.ts'
 import { attachmentCount, taskText } from '../parts/taskText.ts'
 import { tasksOf } from '../Tasks.ts'
+import { useNewTask } from '../useNewTask.ts'
 import styles from './dialogs.module.css'
 import { includesMember, MemberChips, toggleMember } from './MemberChips.tsx'
 
-/** Asks how a new task is to be done, and by whom; as long as `newTaskOf` has the question. */
+/** Asks how a new task is to be done, and by whom; as long as the new task has the question. */
 export function CreateTaskDialog({ workbench }: { workbench: Workbench }) {
-  const choice = useStore(newTaskOf(workbench), (view) => view.choice)
+  const choice = useStore(useNewTask(workbench), (view) => view.choice)
   return choice && <Dialog workbench={workbench} choice={choice} />
 }
 
@@ -25,7 +26,7 @@ function confirmLabel(count: number, tr: WorkbenchTranslate) {
 
 function Dialog({ workbench, choice }: { workbench: Workbench; choice: NewTaskChoice }) {
   const tr = useWorkbenchTr()
-  const newTask = newTaskOf(workbench)
+  const newTask = useNewTask(workbench)
   const text = useStore(newTask, (view) => view.text)
   const { staged } = useStore(newTask.files)
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)

@@ -8,10 +8,10 @@ import { useStore } from '#ui/useStore.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import { newTaskOf } from '../NewTask.ts'
 import { AttachmentTools, fileTarget } from '../parts/AttachmentTools.tsx'
 import { stagedTiles } from '../parts/StagedAttachments.ts'
 import { tasksOf } from '../Tasks.ts'
+import { useNewTask } from '../useNewTask.ts'
 import styles from './NewTaskBox.module.css'
 
 /** Which wish for a new task has had the field already. */
@@ -21,7 +21,7 @@ const answered = new WeakMap<Workbench, number>()
 export function NewTaskBox({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
   const wide = useWideLayout()
-  const newTask = newTaskOf(workbench)
+  const newTask = useNewTask(workbench)
   const { canRetry, isSending, text } = useStore(newTask)
   const view = useStore(newTask.files)
   const isBusy = useStore(tasksOf(workbench), (tasks) => tasks.isBusy) || isSending

@@ -25,7 +25,7 @@ const stateIcons: Partial<Record<TaskDisplay['status']['key'], IconName>> = { aw
 export function TaskFacts({ workbench, task, display }: Props) {
   const tr = useWorkbenchTr()
   const queued = useStore(peopleOf(workbench), (view) => view.focus.queuedCounts.get(task.id) ?? 0)
-  const { activeFollowups, assignee, attachments, createdAt, done } = task
+  const { activeFollowups = 0, assignee, attachments, createdAt, done } = task
   const { isMulti, legs, liveAiSavers, member, status } = display
   const openLegs = legs.filter((leg) => !leg.done)
   const batch = task.work?.batch ?? openLegs.find(({ work }) => work?.batch)?.work?.batch

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { refuse, testRelay, weekly } from '../detail/testRelay.ts'
+import { resultEditingOf } from './ResultEditing.ts'
+import { ResultEditor } from './ResultEditor.tsx'
+
+setLocale('zh')
+
+test('whoever saves after somebody else reads what it says now, beside their own words', async () => {
+  const { answers, askedFor, workbench } = testRelay()
+  await render(<ResultEditor workbench={workbench} />)
+  resultEditingOf(workbench).edit(weekly)
+  const field = page.getByRole('textbox', { name: '正文' })
+  await field.fill('周六')
+  answers.edit = () => refuse(409)
+  answers.versions = () => ({ versions: [{ ...weekly, revision: 2, text: '周日' }] })
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect.element(page.getByText('周日')).toBeVisible()
+  await expect.element(field).toHaveValue('周六')
+  answers.edit = () => ({})
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect.element(field).not.toBeInTheDocument()
+  expect(askedFor('edit').map(({ revision }) => revision)).toEqual([1, 2])
+})
