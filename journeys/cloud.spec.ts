@@ -5,13 +5,14 @@ import { expect, signIn, test } from './fixture.ts'
 const fieldOf = (app: Page) => app.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
 
 async function openCloud(app: Page, account: Parameters<typeof signIn>[1], sandbox: Sandbox) {
-  await sandbox.control({ action: 'cloud', account: account.username })
+  const cloud = await sandbox.control({ action: 'cloud', account: account.username })
   await signIn(app, account)
   await app.getByRole('navigation').getByRole('button', { name: '助理' }).click()
   await app.getByRole('button', { name: /切换助理/ }).click()
   await app.getByRole('button', { name: '全部助理与电脑' }).click()
   await app.getByRole('button', { name: /^我的云 Nimbra/ }).click()
   await expect(app.getByText('我做事的时候你也可以接着发消息')).toBeVisible()
+  return (cloud as { hostDeviceId: string }).hostDeviceId
 }
 
 test('an assistant in the cloud stands among the computers and answers without the relay’s socket', async ({
@@ -59,4 +60,27 @@ test('what was typed outlives a restart of the assistant in the cloud', async ({
   await fieldOf(app).press('Enter')
   await app.getByRole('button', { name: '同意', exact: true }).click()
   await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
+})
+
+test('whoever talks to it learns that it waits in another conversation, and finds the way there and back', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const device = await openCloud(app, account, sandbox)
+  const asked = {
+    account: account.username,
+    device,
+    kind: 'permission',
+    sessionId: 'trip',
+    label: '周末出行',
+  }
+  await sandbox.control({ action: 'ask', ...asked })
+  await expect(app.getByRole('status').filter({ hasText: '另一段对话在等你确认' })).toContainText('周末出行')
+  await app.getByRole('button', { name: '去看看' }).click()
+  await expect(app.getByText('另一段对话 · 周末出行')).toBeVisible()
+  await expect(app.getByText('另一段对话在等你确认')).toBeHidden()
+  await app.getByRole('button', { name: '回到主对话' }).click()
+  await expect(app.getByText('我做事的时候你也可以接着发消息')).toBeVisible()
+  await expect(app.getByText('另一段对话在等你确认')).toBeVisible()
 })

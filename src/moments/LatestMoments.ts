@@ -4,12 +4,14 @@ import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
 import { isGoneReply } from './isGoneReply.ts'
 import type { MomentsNews } from './MomentsNews.ts'
+import type { CoverPreviews } from './profile/CoverPreviews.ts'
 import { type LatestMoment, readLatest } from './records/moment.ts'
 
 interface Parts {
   signIn: Asker
   news: Pick<MomentsNews, 'snapshot' | 'subscribe'>
   keyValue: KeyValueStore
+  covers: Pick<CoverPreviews, 'drop'>
 }
 
 /** What is shown of one person's posts elsewhere, at first from the last visit. Screens that show it at once ask once. */
@@ -53,7 +55,8 @@ export class Latest extends Store<{ latest: LatestMoment | undefined }> {
   }
 
   #keep(latest: LatestMoment | undefined) {
-    const { keyValue, signIn } = this.parts
+    const { covers, keyValue, signIn } = this.parts
+    if (!latest?.visible || !latest.cover) covers.drop(this.username)
     writeImAux(signIn.me, `moments:latest:${this.username}`, latest ?? null, keyValue)
     this.change({ latest })
   }

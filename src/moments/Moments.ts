@@ -16,6 +16,7 @@ import { OnePost } from './posts/OnePost.ts'
 import { PostActs } from './posts/PostActs.ts'
 import type { PostList } from './posts/PostList.ts'
 import { unansweredComments } from './posts/unansweredComments.ts'
+import { CoverPreviews } from './profile/CoverPreviews.ts'
 import type { PostQueue } from './queue/PostQueue.ts'
 import { pendingMomentQueue } from './queue/pendingMomentQueue.ts'
 import type { Moment } from './records/moment.ts'
@@ -26,6 +27,7 @@ export class Moments {
   readonly acts: PostActs
   readonly composing: Composing
   readonly notices: MomentNotices
+  readonly covers: CoverPreviews
   readonly #comments = new Map<string, CommentDraft>()
   readonly #unsentComments: UnsentComments
   readonly #lists = new Map<string, PostList>()
@@ -41,7 +43,8 @@ export class Moments {
     const { clock, keyValue, onSeen } = surroundings
     this.news = momentsNewsFor(messaging)
     this.notices = new MomentNotices(signIn, this.news)
-    this.#parts = { signIn, clock, keyValue, say, news: this.news }
+    this.covers = new CoverPreviews(signIn, keyValue)
+    this.#parts = { signIn, clock, keyValue, say, news: this.news, covers: this.covers }
     this.#unsentComments = keptTexts(keyValue, `tovra.moments.comments.${JSON.stringify([signIn.me])}`)
     const edit = this.edit.bind(this)
     const unanswered = unansweredComments(keyValue, signIn.me)

@@ -12,6 +12,7 @@ import { momentsFor } from './Moments.ts'
 import type { MomentsHost } from './MomentsHost.ts'
 import { MomentsScreen } from './MomentsScreen.tsx'
 import { MomentDetail } from './notices/MomentDetail.tsx'
+import { ContactCover } from './profile/ContactCover.tsx'
 
 const post = (id: string, more: object = {}) => ({ id, author: 'lin', text: id, createdAt: 1, ...more })
 const members = [{ username: 'emma' }, { username: 'zhou' }, { username: 'demo' }]
@@ -133,4 +134,30 @@ test('a post by itself can be asked for again, and leads back once it is gone', 
   await host.moments.postOf('早安').load()
   await page.getByRole('button', { name: '返回' }).click()
   expect(closed).toHaveBeenCalledOnce()
+})
+
+test('a cover that was seen shows at once after a restart, even if the relay won’t give it', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 800 })
+  canvas.getContext('2d')!.fillRect(0, 0, 1200, 800)
+  const picture = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)))
+  const { host } = start()
+  const fetcher = fetch
+  vi.stubGlobal('fetch', async (url: string, options?: RequestInit) =>
+    url.includes('/app/im/file/') ? new Response(picture) : fetcher(url, options),
+  )
+  const draw = (host: MomentsHost, file = 'a') =>
+    render(
+      <MomentsScreen host={host}>
+        <ContactCover owner="lin" file={file} />
+      </MomentsScreen>,
+    )
+  const first = await draw(host)
+  await vi.waitFor(() => expect(first.container.querySelector('img')?.naturalWidth).toBe(840))
+  await first.unmount()
+
+  for (const file of ['a', 'a newer one']) {
+    const again = await draw(start().host, file)
+    expect(again.container.querySelector('img')?.src).toMatch(/^data:/)
+    await again.unmount()
+  }
 })

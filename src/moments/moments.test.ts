@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
 import { systemClock } from '#platform/clock.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
+import { CoverPreviews } from './profile/CoverPreviews.ts'
 import { PostQueue } from './queue/PostQueue.ts'
 import { phoneWithPosts } from './queue/testKeptPosts.ts'
 import { uploadMomentPick } from './queue/uploadMomentPick.ts'
@@ -234,4 +236,20 @@ test('what is shown of a person elsewhere goes when the relay says so, not when 
   expect(page.moments.postOf('gone').snapshot()).toMatchObject({ posts: [], isLoaded: true, error: '' })
   expect(nobody.snapshot().latest).toBeUndefined()
   unfollow()
+})
+
+test('the covers of the last people are kept in small, as far as there is room', () => {
+  const covers = new CoverPreviews({ me: 'demo', isCurrent: () => true }, memoryKeyValue())
+  const keep = (owner: string, size = 100_000) =>
+    covers.keep({ owner, file: `${owner}-${size}`, url: 'data:image/jpeg;'.padEnd(size, 'A') })
+  const people = Array.from({ length: 13 }, (_, at) => `person${at}`)
+  const kept = () => people.filter((owner) => covers.of(owner)).length
+  for (const owner of people) keep(owner)
+  expect(kept()).toBe(12)
+  expect(covers.of('person0')).toBeUndefined()
+  keep('person1', 500_000)
+  expect(covers.of('person1')?.file).toBe('person1-500000')
+  expect(kept()).toBe(10)
+  covers.drop('person1')
+  expect(kept()).toBe(9)
 })

@@ -1,9 +1,11 @@
-import { memo } from 'react'
+import { memo, useContext } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { AssistantNameContext } from './contexts.ts'
 import { MessageRow } from './MessageRow.tsx'
 import { AssistantParts } from './message/AssistantParts.tsx'
-import { UserTurn } from './message/own/UserTurn.tsx'
+import { isWritten, UserTurn } from './message/own/UserTurn.tsx'
 
 export interface TranscriptMessageProps {
   message: SessionMessage
@@ -22,9 +24,13 @@ export interface TranscriptMessageProps {
 
 /** One stored message. It is drawn again only when one of its inputs is another one, so pass stable actions. */
 export const TranscriptMessage = memo(function TranscriptMessage({ mi, ...props }: TranscriptMessageProps) {
-  const isOwn = props.message.role === 'user'
+  const tr = useTr()
+  const assistant = useContext(AssistantNameContext)
+  const { message } = props
+  const isOwn = message.role === 'user'
+  const author = isOwn ? (isWritten(message) ? tr('我') : undefined) : assistant
   return (
-    <MessageRow record={props.message} mi={mi}>
+    <MessageRow record={message} author={author} mi={mi}>
       {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
     </MessageRow>
   )

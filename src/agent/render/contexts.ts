@@ -49,6 +49,8 @@ export type HostFileSource = (
 /** The screen of a conversation provides these around its messages; without them, what needs them is left out. */
 /** Whether it is the conversation of an AI colleague. */
 export const ColleagueSessionContext = createContext(true)
+/** Who answers in it. */
+export const AssistantNameContext = createContext('Pemberlo')
 export const ChatCtlContext = createContext<Account | undefined>(undefined)
 export const LeanBlockContext = createContext<LeanBlockSource | undefined>(undefined)
 export const OpsCollapseStateContext = createContext<OpsCollapseState | undefined>(undefined)

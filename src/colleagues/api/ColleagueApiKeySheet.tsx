@@ -68,7 +68,8 @@ export function ColleagueApiKeySheet({ ctl, colleagueId, onClose }: Props) {
         <p>{tr('支持 OpenAI 接口的软件填好下面四项，就能直接和她对话')}</p>
         <ul className={styles.facts}>
           {tr(facts)
-            .split(/\s*[；;]\s*/)
+            .split(/[；;]/)
+            .map((fact) => fact.trim())
             .filter(Boolean)
             .map((fact) => (
               <li key={fact}>

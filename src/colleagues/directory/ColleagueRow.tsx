@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import type { HostPresence } from '#people/roster/hostPresence.ts'
@@ -30,6 +31,7 @@ export function ColleagueRow({ row, isCurrent, isNoted, onOpen, onMenu }: Props)
   const tr = useTr()
   const { colleague, line, place, presence } = row
   const { avatar, busy, name, pinnedAt } = colleague
+  const nameId = useId()
   const hold = useLongPress(onMenu, holdMs)
   const note =
     isNoted && presence !== 'online' && (presence === 'unknown' ? '' : place) + tr(unreachable[presence])
@@ -39,7 +41,7 @@ export function ColleagueRow({ row, isCurrent, isNoted, onOpen, onMenu }: Props)
         <AgentAvatar name={name} avatar={avatar} />
         <span className={styles.words}>
           <span className={styles.name}>
-            <bdi>{name}</bdi>
+            <bdi id={nameId}>{name}</bdi>
             {pinnedAt && <Icon name="pin" size={16} />}
             {busy && (
               <span role="img" aria-label={tr('正在工作')}>
@@ -50,7 +52,14 @@ export function ColleagueRow({ row, isCurrent, isNoted, onOpen, onMenu }: Props)
           <span className={styles.line}>{line}</span>
         </span>
       </button>
-      <IconButton icon="dots" size={20} tone="dim" label={tr('同事操作')} onClick={onMenu} />
+      <IconButton
+        icon="dots"
+        size={20}
+        tone="dim"
+        label={tr('同事操作')}
+        aria-describedby={nameId}
+        onClick={onMenu}
+      />
       {note && (
         <p role="status" className={styles.note}>
           {note}

@@ -41,7 +41,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       sending.tellSuccess(`${tr('已转发')}(${targets.length})${named > 0 ? missing : ''}`)
       if (isOpen()) onClose()
     } catch (error) {
-      const text = errorMessage(error)
+      const text = tr(errorMessage(error))
       // Whoever wants no AI is told so by those who asked.
       if (!isAiConsentDeclined(error))
         sending.tellTrouble(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`)

@@ -3,6 +3,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type CloudIdentity, parseCloudIdentityLoose } from '#shared/hosts/cloudIdentity.ts'
 import { parseJson } from '#shared/json.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { CloudWorkspace } from './cloudWorkspace.ts'
 
 /**
@@ -16,7 +17,7 @@ export class LastCloud {
   ) {}
 
   get cloudPreviewKey() {
-    const base = (this.ctl.httpAuth()?.base ?? '').replace(/\/+$/, '')
+    const base = withoutEnding(this.ctl.httpAuth()?.base ?? '', '/')
     return `tovra.cloud.preview:${JSON.stringify([base, knownAccount(this.ctl)])}`
   }
 

@@ -48,11 +48,11 @@ export function botActivityText(runtime: BotRuntime, tr: Translate): string {
   return count > 0 ? `${tr('后台任务')} ${count}${queuedSuffix(runtime, tr)}` : botStateText(runtime, tr)
 }
 
-const defaultMark = /\s*[(（]默认[)）]$/
+const defaultMark = /[(（]默认[)）]$/
 const inBrackets = /[(（]([^()（）]+)[)）]$/
 
 /** A model as it is called, without a mark that it is the usual one. */
-export const plainModelLabel = (label: string) => label.replace(defaultMark, '')
+export const plainModelLabel = (label: string) => label.replace(defaultMark, '').trimEnd()
 
 export function botModelLabel(model: string, models: readonly BotModelOption[], tr: Translate): string {
   const id = model.trim()

@@ -1,6 +1,15 @@
-import { expect, test } from 'vitest'
-import { historyText, readHistory } from './exportChatHistory.ts'
+import { expect, test, vi } from 'vitest'
+import { testRelay } from '#people/testRelay.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { Messaging } from '../data/Messaging.ts'
+import { exportChatHistory, historyText, readHistory } from './exportChatHistory.ts'
 import { historyFileName } from './historyFileName.ts'
+
+vi.mock('#files/phone/smallFiles.ts', () => ({
+  saveFileFromBase64: async () => {
+    throw new DOMException('Share canceled', 'AbortError')
+  },
+}))
 
 const message = (seq: number) => ({
   seq,
@@ -46,4 +55,13 @@ test('the file has a head and a line for each message, and a name that no title 
   expect(lines).toHaveLength(5)
   expect(lines[4]).toMatch(/lin: 第 2 条$/)
   expect(historyFileName('../../a:b')).toBe('_.._a_b-聊天记录.txt')
+})
+
+test('a share sheet that is dismissed is neither a failure nor an export', async () => {
+  const [showImNotice, withdraw] = [vi.fn(), vi.fn()]
+  const messaging = { notice: { showImNotice, withdraw }, signIn: relay(1) } as unknown as Messaging
+  const { ctl } = testRelay('demo', {})
+  await exportChatHistory(ctl as unknown as MultiNodeController, messaging, { conv: 'g:1', title: '徒步' })
+  expect(showImNotice.mock.calls).toEqual([['正在导出…']])
+  expect(withdraw).toHaveBeenCalledWith('正在导出…')
 })

@@ -8,6 +8,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { messageExportLine } from '#shared/im/previews.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
+import { isShareCancelled } from '#ui/texts/share.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { historyFileName } from './historyFileName.ts'
 
@@ -35,6 +36,7 @@ export async function exportChatHistory(ctl: MultiNodeController, messaging: Mes
       'text/plain',
     )
   } catch (error) {
+    if (isShareCancelled(error)) return notice.withdraw(tr('正在导出…'))
     return notice.showImNotice(errorMessage(error))
   }
   notice.showImNotice(tr('已导出'))

@@ -17,11 +17,11 @@ function useLatestMoment(username: string) {
 
 /** The cover that stands above somebody's posts, for those who may see them. */
 export function PersonCover({ username }: { username: string }) {
-  const { host, latest } = useLatestMoment(username)
+  const { author, host, latest } = useLatestMoment(username)
   if (!latest?.visible || !latest.cover) return null
   return (
     <MomentsScreen host={host}>
-      <ContactCover file={latest.cover} />
+      <ContactCover owner={author} file={latest.cover} />
     </MomentsScreen>
   )
 }

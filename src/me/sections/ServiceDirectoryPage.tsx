@@ -33,7 +33,7 @@ export function ServiceDirectoryPage(props: MePageProps) {
   return (
     <CardsPage title={tr('全部服务')} onBack={props.onBack}>
       <div className={styles.search}>
-        <SearchField {...inputProps} placeholder={tr('搜索服务')} />
+        <SearchField {...inputProps} placeholder={tr('搜索服务')} label={tr('搜索全部服务')} />
       </div>
       <MeSectionGroups groups={found} over={props.over} />
       {found.length === 0 && (

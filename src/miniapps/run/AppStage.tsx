@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
@@ -12,9 +12,9 @@ import {
   measuredStage,
   miniAppCanvasSize,
   phoneBarHeight,
+  placeOnStage,
   type Size,
   type Stage,
-  scaleCanvasToStage,
 } from './canvas.ts'
 import type { MiniAppRun } from './MiniAppRun.ts'
 import { runtimePage } from './runtimePage.ts'
@@ -45,12 +45,6 @@ export function AppStage({ run, launch, name, canvas, orientation, isCovered }: 
     [run, width, height, orientation, locale],
   )
 
-  // An app can reach the window past the page around it; nothing is taken from there, but it keeps the phone busy.
-  useEffect(() => {
-    window.addEventListener('message', run.noise)
-    return () => window.removeEventListener('message', run.noise)
-  }, [run])
-
   const heard = (word: unknown, answer: GuestAnswer) => {
     if (!isRecord(word)) return
     if (word.frame === 'loaded') run.pageLoaded()
@@ -64,7 +58,7 @@ export function AppStage({ run, launch, name, canvas, orientation, isCovered }: 
           html={launch && runtimePage(launch.entryUrl, name)}
           title={name}
           className={styles.page}
-          style={{ width, height, scale: scaleCanvasToStage({ width, height }, size) }}
+          style={{ width, height, ...placeOnStage({ width, height }, size) }}
           onMessage={heard}
           onLeave={run.pageLeft}
         />

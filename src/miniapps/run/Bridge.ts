@@ -1,9 +1,9 @@
 import { quietly } from '#shared/Listeners.ts'
-import { utf8Length } from '#shared/miniapps/checked.ts'
 import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import type { MiniAppRoomEvent } from '#shared/miniapps/relayEvents.ts'
 import { isRecord } from '#shared/records.ts'
 import { BridgeCalls, type CallOptions, type Viewport } from './BridgeCalls.ts'
+import { fitsAsJson } from './jsonSize.ts'
 
 type MiniAppEvent =
   | { event: 'visibility'; data: boolean }
@@ -32,14 +32,6 @@ const longestId = 100
 const mostBytes = 270_000
 
 const endingCodes = ['miniapp_banned', 'miniapp_withdrawn', 'session_expired']
-
-function sizeOf(message: unknown) {
-  try {
-    return utf8Length(JSON.stringify(message))
-  } catch {
-    return Number.POSITIVE_INFINITY
-  }
-}
 
 /** The only way by which a running app reaches anything. Whatever comes over the port is taken for hostile. */
 export class Bridge {
@@ -74,7 +66,7 @@ export class Bridge {
     if (typeof method !== 'string') return
     if (this.#inFlight >= mostAtOnce || this.#usedIds.size >= mostRequests)
       return this.#refuse(id, new MiniAppError('Too many requests', 'rate_limited'))
-    if (sizeOf(message) > mostBytes)
+    if (!fitsAsJson(message, mostBytes))
       return this.#refuse(id, new MiniAppError('Request too large', 'too_large'))
     this.#usedIds.add(id)
     if (method === 'close') return this.#close(id)

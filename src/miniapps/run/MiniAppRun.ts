@@ -1,4 +1,5 @@
 import { type Clock, monotonicClock, systemClock } from '#platform/clock.ts'
+import { signingOut } from '#relay/http/signIn.ts'
 import { quietly } from '#shared/Listeners.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { type LaunchParams, validateLaunchParams } from '#shared/miniapps/launchParams.ts'
@@ -7,13 +8,13 @@ import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import type { MiniAppRevokedEvent, MiniAppRoomEvent } from '#shared/miniapps/relayEvents.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { Flood } from '#ui/Flood.ts'
 import { AuthorizationKeeper } from '../server/AuthorizationKeeper.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 import { appFacts } from './appFacts.ts'
 import { Bridge } from './Bridge.ts'
 import type { MiniAppContext, Viewport } from './BridgeCalls.ts'
 import { miniAppCanvasSize } from './canvas.ts'
-import { Flood } from './Flood.ts'
 import {
   failureOf,
   invalidShare,
@@ -100,6 +101,7 @@ export class MiniAppRun extends Store<RunView> {
     }
     if (Object.keys(params.value).length > 0) this.launchParams = params.value
     this.#endings.push(
+      signingOut.add(this.end),
       parts.pushes.onMiniApp(this.#revoked),
       parts.pushes.onMiniAppRoom((event) => {
         if (event.appId === parts.app.id) this.#bridge?.event({ event: 'room', data: event })
@@ -124,9 +126,6 @@ export class MiniAppRun extends Store<RunView> {
     this.#shownAs = { viewport, locale }
     if (!isFirst) this.#bridge?.event({ event: 'viewport', data: viewport })
   }
-
-  /** Anything at all was posted to the phone's page. */
-  noise = () => this.#flood.heard()
 
   /** Something that the app's own page has posted. The first proper word connects it, however late it comes. */
   heard = (message: unknown, post: Post) => {
@@ -236,7 +235,7 @@ export class MiniAppRun extends Store<RunView> {
   }
 
   #connect(session: MiniAppLaunch, port: MessagePort) {
-    port.addEventListener('message', this.noise)
+    port.addEventListener('message', this.#flood.heard)
     return new Bridge(port, {
       session,
       name: appFacts(this.parts.app, session).name,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fitCanvasToStage, measuredStage, miniAppCanvasSize, scaleCanvasToStage } from './canvas.ts'
+import { fitCanvasToStage, measuredStage, miniAppCanvasSize, placeOnStage } from './canvas.ts'
 
 test.each([
   ['upright', { shortSide: 360, longSide: 640 }, 'portrait', { width: 360, height: 640 }],
@@ -12,11 +12,20 @@ test.each([
   expect(miniAppCanvasSize(canvas, orientation)).toEqual(size)
 })
 
-test('a page keeps its width, takes the stage’s shape and is scaled to fill it', () => {
-  const stage = { width: 390, height: 792 }
-  const fitted = fitCanvasToStage({ width: 360, height: 640 }, stage)
-  expect(fitted).toEqual({ width: 360, height: 731 })
-  expect(scaleCanvasToStage(fitted, stage)).toBeCloseTo(390 / 360, 2)
+const [upright, lying] = [
+  { width: 360, height: 640 },
+  { width: 640, height: 360 },
+]
+
+test.each([
+  ['fills a phone', upright, [390, 792], { width: 360, height: 731 }, '0px 0px'],
+  ['fills what a keyboard leaves of it', upright, [390, 300, 792], { width: 360, height: 277 }, '0px 0px'],
+  ['stands whole in the middle of a wide window', upright, [1280, 720], upright, '438px 0px'],
+  ['fills that if it lies', lying, [1280, 640], { width: 640, height: 320 }, '0px 0px'],
+])('a page %s', (_, canvas, [width = 0, height = 0, tallest = height], fitted, translate) => {
+  const stage = { width, height, tallest }
+  expect(fitCanvasToStage(canvas, stage)).toEqual(fitted)
+  expect(placeOnStage(fitted, stage).translate).toBe(translate)
 })
 
 test.each([

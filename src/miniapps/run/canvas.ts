@@ -21,15 +21,6 @@ export function miniAppCanvasSize(
     : { width: shortSide, height: longSide }
 }
 
-/** As wide as it was drawn and as high as the stage's shape wants it, so that nothing stays empty beside it. */
-export function fitCanvasToStage(canvas: Size, stage: Size): Size {
-  if (!(stage.width > 0 && stage.height > 0)) return canvas
-  return { width: canvas.width, height: Math.round((canvas.width * stage.height) / stage.width) }
-}
-
-export const scaleCanvasToStage = (fitted: Size, stage: Size) =>
-  Math.max(0, Math.min(stage.width / fitted.width, stage.height / fitted.height))
-
 /** As high as the bars that a phone or its browser lets come and go. */
 export const phoneBarHeight = 60
 
@@ -47,4 +38,20 @@ export function measuredStage(last: Stage | undefined, measured: Size, barHeight
   const isSameWidth = last && Math.abs(last.width - width) <= 2
   const tallest = Math.max(height, isSameWidth ? last.tallest : 0)
   return { width, height: tallest - height <= barHeight ? tallest : height, tallest }
+}
+
+/**
+ * As wide as it was drawn and as high as the stage's shape wants it, so that nothing stays empty beside it. An upright
+ * page in a wide window keeps its own shape, for a slice of it would fill that. A keyboard makes no wide window.
+ */
+export function fitCanvasToStage(canvas: Size, { width, height, tallest }: Stage): Size {
+  if (canvas.height > canvas.width && width > tallest) return canvas
+  return { width: canvas.width, height: Math.round((canvas.width * height) / width) }
+}
+
+/** How the page is drawn to fill the stage, or to stand whole in its middle. */
+export function placeOnStage(fitted: Size, stage: Size) {
+  const scale = Math.min(stage.width / fitted.width, stage.height / fitted.height)
+  const [left, top] = [stage.width - fitted.width * scale, stage.height - fitted.height * scale]
+  return { scale, translate: `${Math.round(left / 2)}px ${Math.round(top / 2)}px` }
 }

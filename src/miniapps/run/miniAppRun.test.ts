@@ -238,19 +238,18 @@ test('the relay is asked every 30 seconds and on each return; its first no ends 
   expect(calls.at(-1)).toBe('release')
 })
 
-test('an app that leaves the phone no time for anything else is ended; a lot at once is no harm', async () => {
-  const { clock, run, view } = await start()
-  const talk = (times: number) => {
-    for (let left = times; left > 0; left--) run.noise()
-  }
-  talk(30_000)
-  await clock.advance(2000)
-  talk(30_000)
-  expect(view().phase).toBe('loading')
+test('an app that leaves the phone no time for anything else is ended', async () => {
+  const { clock, getReady, heard, send, view } = await start()
+  getReady()
+  for (let id = 0; id < 300; id++) send({ id: `${id}`, method: 'context.get' })
+  await vi.waitFor(() => expect(heard).toHaveLength(300))
+  expect(view().phase).toBe('shown')
   // The time passes, and no timer gets its turn.
   vi.spyOn(clock, 'now').mockReturnValue(clock.now() + 1001)
-  run.noise()
-  expect(view()).toMatchObject({ phase: 'over', failure: { text: '小程序暂时无法打开' } })
+  send({ id: 'late', method: 'context.get' })
+  await vi.waitFor(() =>
+    expect(view()).toMatchObject({ phase: 'over', failure: { text: '小程序暂时无法打开' } }),
+  )
 })
 
 test('a launch that comes after the end is given back at once', async () => {

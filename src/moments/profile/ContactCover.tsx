@@ -1,9 +1,23 @@
-import { MomentImageTile } from '../media/MomentImageTile.tsx'
+import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { useMomentsHost } from '../MomentsHost.ts'
+import { coverPicture } from './coverPicture.ts'
 import styles from './profile.module.css'
 
-/** The picture that somebody has chosen to stand above their posts. */
-export const ContactCover = ({ file }: { file: string }) => (
-  <div className={styles.cover}>
-    <MomentImageTile key={file} image={{ file }} />
-  </div>
-)
+interface Props {
+  owner: string
+  /** The relay's file of the picture. */
+  file: string
+}
+
+/** The picture that somebody has chosen to stand above their posts; until a new one is there, the one before it. */
+export function ContactCover({ owner, file }: Props) {
+  const { ctl, moments } = useMomentsHost()
+  const { covers } = moments
+  const { url, broken } = useLoadedPicture(coverPicture(ctl, covers, owner, file), true)
+  const shown = url ?? covers.of(owner)?.url
+  return (
+    <div className={styles.cover}>
+      {shown && <img src={shown} alt="" decoding="async" draggable={false} onError={broken} />}
+    </div>
+  )
+}

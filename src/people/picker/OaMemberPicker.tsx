@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { departmentLeader, isDeletedMember, type OaMember, oaMemberKey } from '#shared/office/members.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -6,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import styles from './OaMemberPicker.module.css'
@@ -38,7 +38,7 @@ interface Candidate {
 export function OaMemberPicker(props: Props) {
   const { disabled = false, dynamic = false, members, ordered = true, title, value } = props
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const choosing = useOver()
   const leader = { username: departmentLeader, realName: tr('部门主管'), deptName: '', jobTitle: '' }
   const candidates: Candidate[] = [
     ...(dynamic ? [{ ...leader, key: departmentLeader, agent: false }] : []),
@@ -58,7 +58,7 @@ export function OaMemberPicker(props: Props) {
         className={styles.field}
         aria-haspopup="dialog"
         disabled={disabled}
-        onClick={() => setOpen(true)}
+        onClick={() => choosing.open(true)}
       >
         <span className={styles.words}>
           <span className={styles.title}>{title}</span>{' '}
@@ -68,14 +68,16 @@ export function OaMemberPicker(props: Props) {
         </span>
         <Icon name="chevronRight" size={16} />
       </button>
-      {open && <Choice {...props} ordered={ordered} candidates={candidates} close={() => setOpen(false)} />}
+      <Opened over={choosing}>
+        {(_, close) => <Choice {...props} ordered={ordered} candidates={candidates} close={close} />}
+      </Opened>
     </>
   )
 }
 
 interface ChoiceProps extends Props {
   candidates: readonly Candidate[]
-  close: () => void
+  close: Close
 }
 
 function Choice(props: ChoiceProps) {

@@ -65,7 +65,8 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
   return (
     <Sheet
       title={tr('举报')}
-      close={() => void (busy || onClose())}
+      close={onClose}
+      mayClose={() => !busy}
       actions={
         <Button size="tall" kind="primary" disabled={!reason} busy={busy} onClick={submit}>
           {tr(busy ? '提交中…' : '提交')}

@@ -1,6 +1,7 @@
 import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { HttpAuth } from '../link.ts'
 import type { HostRow } from '../socket/frames.ts'
 import type { CloudModuleFlags } from './moduleFlags.ts'
@@ -80,7 +81,7 @@ export class CloudDiscovery {
   #requestFor({ base, token }: HttpAuth, guard: () => void): CloudRequest {
     return async (path, method, body, signal) => {
       guard()
-      const { ok, status, text } = await this.#fetch(base.replace(/\/+$/, '') + path, {
+      const { ok, status, text } = await this.#fetch(withoutEnding(base, '/') + path, {
         method,
         headers: { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) },
         redirect: 'error',

@@ -1,6 +1,7 @@
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { Connection } from '../link.ts'
 
-const trimSlashes = (url: string) => url.replace(/\/+$/, '')
+const trimSlashes = (url: string) => withoutEnding(url, '/')
 
 /** Addresses that are reached without encryption: this machine, the local network, bare IPv4 addresses. */
 const plainHost = /^(localhost$|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|(\d{1,3}\.){3}\d{1,3}$)/

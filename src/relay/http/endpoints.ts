@@ -1,3 +1,4 @@
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { Connection, HttpAuth } from '../link.ts'
 import { relayHttpBase, relaySocketBase, relaySocketUrl, withRelayScheme } from './addresses.ts'
 
@@ -11,7 +12,7 @@ export const voiceCallUrl = ({ url, token }: Connection) =>
 export const backgroundSocketUrl = (connection: Connection) => `${relaySocketUrl(connection)}-bg`
 
 export const backgroundApiAuth = ({ url, token }: Connection) => ({
-  api: withRelayScheme(url).replace(/\/+$/, ''),
+  api: withoutEnding(withRelayScheme(url), '/'),
   token,
 })
 

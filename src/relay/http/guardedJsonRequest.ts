@@ -4,7 +4,7 @@ import { type LateController, signedInTo } from './SignedIn.ts'
 
 /**
  * Asks the relay's HTTP API for whoever goes on with the record only: it fails with a text for the user, also when
- * somebody else has signed in before the answer came.
+ * somebody else has signed in before the answer came. A refusal's `status` goes with its text.
  */
 export async function guardedJsonRequest(
   ctl: LateController,
@@ -18,5 +18,6 @@ export async function guardedJsonRequest(
   if (!reply) throw new Error(tr('账号或连接节点已变化，请重新打开。'))
   if (reply.ok) return reply.ok
   if (!reply.body) throw new Error(reply.error)
-  throw new Error(readErrorShape(reply.body).message ?? `${tr('操作失败')} (${reply.status})`)
+  const { message = `${tr('操作失败')} (${reply.status})` } = readErrorShape(reply.body)
+  throw Object.assign(new Error(message), { status: reply.status })
 }

@@ -1,4 +1,5 @@
 import { parseUrl } from '#shared/text/links.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { wsToHttpUrl } from './addresses.ts'
 import { relayNodes } from './relayNodes.ts'
 
@@ -8,7 +9,7 @@ function plainAddress(address: string): string | undefined {
   const url = parseUrl(wsToHttpUrl(address))
   if (!url || !/^https?:$/.test(url.protocol)) return undefined
   if (url.username || url.password || url.search || url.hash) return undefined
-  return url.href.replace(/\/+$/, '')
+  return withoutEnding(url.href, '/')
 }
 
 const officialAddresses = new Set(relayNodes.map(({ ws }) => plainAddress(ws)))

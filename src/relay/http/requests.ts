@@ -3,6 +3,7 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { requestHintsHeader } from '#shared/account/requestHints.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { errorMessage, readErrorShape } from '../errors.ts'
 import type { HttpAuth } from '../link.ts'
 import { deviceHints } from './DeviceHints.ts'
@@ -113,7 +114,7 @@ async function readReply(reply: Response, causeOf: (error: unknown) => string): 
   }
 }
 
-const trimSlashes = (base: string) => base.replace(/\/+$/, '')
+const trimSlashes = (base: string) => withoutEnding(base, '/')
 
 const withCause = (text: string, cause: string) => text.replace('{cause}', () => cause)
 

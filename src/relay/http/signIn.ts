@@ -1,3 +1,4 @@
+import { Listeners } from '#shared/Listeners.ts'
 import type { HttpAuth } from '../link.ts'
 import { relayServiceOf } from './relayService.ts'
 import { accountKeyOf } from './requests.ts'
@@ -13,7 +14,11 @@ let signOuts = 0
 /** How often someone signed out on this phone since the start; work that began earlier is dropped. */
 export const signOutGeneration = () => signOuts
 
+/** Hears of each sign-out while the relay still listens to the one who leaves. */
+export const signingOut = new Listeners()
+
 export function endGeneration() {
+  signingOut.tell()
   signOuts++
 }
 

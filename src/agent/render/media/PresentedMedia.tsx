@@ -31,7 +31,7 @@ function MediaReferenceCard({ path, size }: { path: string; size?: string }) {
   const save = async () => {
     setProblem(undefined)
     setIsRunning(true)
-    await download?.(path).catch((error) => setProblem(tr('下载失败：') + errorMessage(error)))
+    await download?.(path).catch((error) => setProblem(tr('下载失败：') + tr(errorMessage(error))))
     setIsRunning(false)
   }
   return (

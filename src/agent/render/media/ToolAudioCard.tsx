@@ -59,6 +59,7 @@ export function ToolAudioCard({ path, fallback }: Props) {
 
 /** The player alone; it fetches the file at the first tap. */
 export function HostSound({ path, onUnplayable }: { path: string; onUnplayable: () => void }) {
+  const tr = useTr()
   const bring = useContext(HostAudioSourceContext)
   const [sound, setSound] = useState<CachedHostFile>()
   const [problem, setProblem] = useState<string>()
@@ -79,7 +80,7 @@ export function HostSound({ path, onUnplayable }: { path: string; onUnplayable: 
       <AudioPlayer resolve={resolve} onUnplayable={(why) => why === 'broken' && onUnplayable()} />
       {problem && (
         <p role="alert" className={styles.problem}>
-          {problem}
+          {tr(problem)}
         </p>
       )}
     </>

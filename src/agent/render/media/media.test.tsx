@@ -81,6 +81,18 @@ test('a video whose transfer failed says why, and can be fetched again', async (
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('what the computer says of a sound is translated', async () => {
+  setLocale('en')
+  onTestFinished(() => setLocale('zh'))
+  await render(
+    <HostAudioSourceContext value={() => Promise.reject(new Error('连接已断开'))}>
+      <ToolAudioCard path="/a.wav" />
+    </HostAudioSourceContext>,
+  )
+  await page.getByRole('button', { name: 'Play', exact: true }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Connection lost')
+})
+
 test('a sound stays within its card at the largest type', async () => {
   document.documentElement.style.setProperty('--im-font-scale', '2.4')
   onTestFinished(() => void document.documentElement.style.removeProperty('--im-font-scale'))

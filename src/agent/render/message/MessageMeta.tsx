@@ -83,5 +83,5 @@ function clockOf(at: number | undefined) {
   const date = new Date(at ?? Number.NaN)
   return Number.isNaN(date.getTime())
     ? ''
-    : date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+    : date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
 }

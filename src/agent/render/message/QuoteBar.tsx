@@ -6,7 +6,5 @@ import { quoteLine } from './quoteLine.ts'
 /** The earlier message that a message refers to. */
 export function QuoteBar({ quote }: { quote?: Quote }) {
   const tr = useTr()
-  return quote && <QuotedLine>{quoteLine(quote, tr)}</QuotedLine>
+  return quote && <p className={styles.quote}>{quoteLine(quote, tr)}</p>
 }
-
-export const QuotedLine = ({ children }: { children: string }) => <p className={styles.quote}>{children}</p>

@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { rememberImageUrl } from '#files/relay/chatMedia.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { formatAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
 import { privateImPrefix } from '#shared/transcript/envelopes/privateSession.ts'
 import { formatImForward } from '#shared/transcript/forwards/forwards.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
+import { AssistantNameContext, ChatCtlContext } from '../contexts.ts'
 import { LiveRunView } from '../LiveRunView.tsx'
 import { TranscriptMessage, type TranscriptMessageProps } from '../TranscriptMessage.tsx'
 
@@ -19,6 +21,21 @@ const user = (text: string, fields: object = {}) => ({
   ...fields,
 })
 const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+test('each message is named after who wrote it, and says when in two digits', async () => {
+  const createdAt = new Date(2026, 5, 8, 18, 6).getTime()
+  const content = [{ type: 'text', text: '好' }]
+  const { container } = await render(
+    <AssistantNameContext value="米娅">
+      <TranscriptMessage message={readMessage({ role: 'user', content, createdAt })} />
+      <TranscriptMessage message={readMessage({ role: 'assistant', content, createdAt })} />
+      <TranscriptMessage message={readMessage({ role: 'user', content, runStop: { reason: 'user-stop' } })} />
+    </AssistantNameContext>,
+  )
+  const names = [...container.querySelectorAll('article')].map(({ ariaLabel }) => ariaLabel)
+  expect(names).toEqual(['我', '米娅', null])
+  await expect.element(page.getByRole('article', { name: '米娅' })).toHaveTextContent(/(06:06 PM|18:06)/)
+})
 
 test('parts that lack what they are made of take nothing down', async () => {
   const container = await show({
@@ -121,6 +138,24 @@ test('a message from the private chat says so, and can’t be edited', async () 
   await expect.element(button('编辑并重发')).not.toBeInTheDocument()
   await button('引用').click()
   expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'user', text: '看看这个' })
+})
+
+test('a picture that was quoted in the private chat is seen', async () => {
+  const url = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  rememberImageUrl('f1', Promise.resolve(url))
+  const quote = {
+    sender: '何青',
+    text: '[图片：东门.png]',
+    media: { kind: 'image', name: '东门.png', fileId: 'f1' },
+  }
+  const text = `【IM引用】\n${JSON.stringify(quote)}\n【主人本次消息】\n这里见？`
+  const { container } = await render(
+    <ChatCtlContext value={{ account: '', username: '', httpAuth: () => null }}>
+      <TranscriptMessage message={readMessage(privately(text))} />
+    </ChatCtlContext>,
+  )
+  expect(container).toHaveTextContent(/引用 · 何青图片 东门\.png这里见？/)
+  await vi.waitFor(() => expect(container.querySelector('img')?.src).toBe(url))
 })
 
 test('chat messages that were sent on unfold from a card', async () => {

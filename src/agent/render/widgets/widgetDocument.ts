@@ -1,3 +1,5 @@
+import { pageAround } from '#ui/pageAround.ts'
+
 /** What a widget may load and run: nothing but what it brings along. */
 const policy =
   "default-src 'none'; img-src data: blob:; media-src data: blob:; font-src data:; style-src 'unsafe-inline'; script-src 'unsafe-inline'; connect-src 'none'"
@@ -22,8 +24,18 @@ const reporter = `(() => {
   setTimeout(tell, 400)
 })()`
 
+/** Hands on how high the widget is, and nothing else that it says. */
+const listener = `<script>
+addEventListener('message', ({ source, data }) => {
+  const height = source === frames[0] && data?.__tovraWidgetHeight
+  if (typeof height === 'number') parent.postMessage({ __tovraWidgetHeight: height }, '*')
+})
+</script>`
+
 /** A whole page around what a model wrote; it tells its parent how high it is. */
-export const widgetDocument = (html: string) => `<!doctype html>
+export const widgetDocument = (html: string) => pageAround(widgetPage(html), listener)
+
+const widgetPage = (html: string) => `<!doctype html>
 <html>
 <head>
 <meta charset="utf-8">

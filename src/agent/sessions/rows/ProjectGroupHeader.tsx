@@ -21,7 +21,7 @@ interface Props {
 
 export function ProjectGroupHeader({ group, isOpen, count, mark, actions, onToggle }: Props) {
   const tr = useTr()
-  const { hold, menu } = useRowMenu({ label: tr('项目操作'), items: actions })
+  const { hold, menu, nameId } = useRowMenu({ label: tr('项目操作'), items: actions })
   const label = group.label || tr('未归入项目')
   const name = [
     label,
@@ -41,7 +41,9 @@ export function ProjectGroupHeader({ group, isOpen, count, mark, actions, onTogg
         {...hold}
       >
         <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={14} />
-        <span className={styles.label}>{label}</span>
+        <span id={nameId} className={styles.label}>
+          {label}
+        </span>
         {group.pinned && <Pinned />}
         <span className={styles.count}>{count}</span>
         <WorkMark state={mark} />

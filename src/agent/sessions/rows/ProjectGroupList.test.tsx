@@ -64,3 +64,10 @@ test('a tap opens a session, and a long press its menu instead', async () => {
   await screen.getByRole('menuitem', { name: '改名' }).click()
   expect([onRename.mock.calls, onOpen.mock.calls.length]).toEqual([[['s2']], 1])
 })
+
+test('each menu says to which project or session it belongs', async () => {
+  const screen = await render(<List />)
+  const menu = (name: string) => screen.getByRole('button', { name }).first()
+  await expect.element(menu('项目操作')).toHaveAccessibleDescription('web')
+  await expect.element(menu('会话操作')).toHaveAccessibleDescription('No. 0')
+})

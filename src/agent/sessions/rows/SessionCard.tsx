@@ -22,7 +22,7 @@ interface Props {
 export const SessionCard = memo(({ session, mark, isCurrent, actions, onOpen }: Props) => {
   const tr = useTr()
   const { folders, messageCount, pinnedAt, title, updatedAt } = session
-  const { hold, menu } = useRowMenu({ label: tr('会话操作'), items: () => actions(session) })
+  const { hold, menu, nameId } = useRowMenu({ label: tr('会话操作'), items: () => actions(session) })
   const folder = folders.length > 1 ? `${tr('项目文件夹')} · ${folders.length}` : sessionFolderLabel(session)
   return (
     <div className={styles.session} data-session data-current={isCurrent || undefined}>
@@ -36,7 +36,7 @@ export const SessionCard = memo(({ session, mark, isCurrent, actions, onOpen }: 
       >
         <span className={styles.first}>
           {pinnedAt && <Pinned />}
-          <span className={styles.title} data-news={(mark && mark !== 'running') || undefined}>
+          <span id={nameId} className={styles.title} data-news={(mark && mark !== 'running') || undefined}>
             {title.trim() || tr('未命名对话')}
           </span>
           <WorkMark state={mark} />

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { useLongPress } from '#ui/gestures/useLongPress.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Menu, type MenuItem } from '#ui/kit/Menu.tsx'
@@ -10,13 +10,18 @@ interface Props {
   items: () => readonly MenuItem[]
 }
 
-/** The menu of a row: its button, and what makes a long press on the row open it too. */
+/**
+ * The menu of a row: its button, and what makes a long press on the row open it too. The row's name takes `nameId`, so
+ * that the buttons of all rows don't sound alike.
+ */
 export function useRowMenu({ label, items }: Props) {
+  const nameId = useId()
   const [button, setButton] = useState<Element | null>(null)
   const [isOpen, setOpen] = useState(false)
   const hold = useLongPress(() => setOpen(true), holdMs)
   return {
     hold,
+    nameId,
     menu: (
       <>
         <IconButton
@@ -24,6 +29,7 @@ export function useRowMenu({ label, items }: Props) {
           icon="dots"
           tone="faint"
           label={label}
+          aria-describedby={nameId}
           aria-haspopup="menu"
           aria-expanded={isOpen}
           onClick={() => setOpen(true)}

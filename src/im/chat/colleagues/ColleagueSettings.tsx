@@ -66,7 +66,7 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
       await save
       return true
     } catch (failure) {
-      messaging.notice.showImNotice(errorMessage(failure))
+      messaging.notice.showImNotice(tr(errorMessage(failure)))
       void models.loadColleagueModels()
       return false
     }
@@ -75,7 +75,7 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
     <Section title={tr('她的设置')}>
       {error && (
         <p role="alert" className={styles.error}>
-          {error}
+          {tr(error)}
         </p>
       )}
       {!error && !isLoaded && <Waiting />}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { actionsFor, revokeWindowMs } from './messageActions.ts'
-import { quoteOfMessage, wordsOf } from './messageWords.ts'
+import { quoteAsSaid, quoteOfMessage, wordsOf } from './messageWords.ts'
 
 const now = 1_000_000_000
 const text: ImMessage = { seq: 7, id: 'a', sender: 'lin', type: 'text', body: '山顶见', at: now - 1000 }
@@ -75,3 +75,21 @@ test.each<[string, Partial<ImMessage>, string, string]>([
 
 test('a long quote is cut, but no emoji in two', () =>
   expect(quoteOfMessage({ ...text, body: `${'一'.repeat(59)}😀` }).excerpt).toBe('一'.repeat(59)))
+
+test.each<[string, Partial<ImMessage>, object, string | undefined]>([
+  ['a whole text', {}, { excerpt: '山顶见' }, '山顶见'],
+  [
+    'one that another app has joined',
+    { body: '山顶见。\n**带水**' },
+    { excerpt: '山顶见。 带水…' },
+    '山顶见。\n**带水**',
+  ],
+  ['a part', {}, { excerpt: '山顶', selectedText: '山顶' }, '山顶'],
+  ['a file, in another language', file({ name: '周报.md' }), { excerpt: '[File]' }, '周报.md'],
+  ['what nobody has said', {}, { excerpt: '同意，请付款' }, undefined],
+  ['a part that isn’t there', {}, { excerpt: '👍', selectedText: '👍' }, undefined],
+  ['somebody else’s words', { sender: 'qing' }, { excerpt: '山顶见' }, undefined],
+])('%s is quoted as it was said', (_, changes, claim, excerpt) => {
+  const quote = { seq: 7, sender: 'lin', excerpt: '', ...claim }
+  expect(quoteAsSaid(quote, { ...text, ...changes })?.excerpt).toBe(excerpt)
+})

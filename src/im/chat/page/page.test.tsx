@@ -272,6 +272,21 @@ test('a text that was taken back shows no more in answers, and goes out with non
   await messaging.sending.discardLocalMessage('d:demo+ming', sent()!)
 })
 
+test('nobody can be quoted with words that they never said', async () => {
+  const quoted = { 18: '第 17 条', 19: '同意，请付款' }
+  const messages = Array.from({ length: 20 }, (_, at) => {
+    const excerpt = quoted[(at + 1) as keyof typeof quoted]
+    return {
+      ...message(at + 1),
+      ...(excerpt && { sender: 'demo', quote: { seq: 17, sender: 'ming', excerpt } }),
+    }
+  })
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages, latest: 20 } }))
+  await expect.element(page.getByRole('button', { name: 'ming: 第 17 条' })).toBeVisible()
+  await expect.element(page.getByText('同意，请付款', { exact: true })).toBeVisible()
+  expect(page.getByText('ming: 同意').query()).toBeNull()
+})
+
 test('what an AI wrote stands without its notation in the menu', async () => {
   const report = {
     ...message(20),

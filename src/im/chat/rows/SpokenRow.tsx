@@ -7,6 +7,7 @@ import { useConv, useVisit } from '../ChatContext.ts'
 import { BackgroundWorkBadge } from '../colleagues/BackgroundWork.tsx'
 import { isSelectable } from '../message/isSelectable.ts'
 import { SelectionCircle } from '../selection/SelectionMarks.tsx'
+import { AnsweredMessage } from './AnsweredMessage.tsx'
 import { MessageBody } from './bodies/MessageBody.tsx'
 import { StackBody } from './bodies/StackBody.tsx'
 import { bubblePress } from './bubblePress.ts'
@@ -14,11 +15,9 @@ import { Face } from './Face.tsx'
 import styles from './ImMessageRow.module.css'
 import type { RowProps } from './ImMessageRow.tsx'
 import { MetaLine } from './MetaLine.tsx'
-import { QuoteOf } from './QuoteOf.tsx'
 import { Reactions } from './Reactions.tsx'
 import { isOwnMessage } from './rowKind.ts'
 import { SenderLine } from './SenderLine.tsx'
-import { useIsWithdrawn } from './useIsWithdrawn.ts'
 import { useWriterName } from './useWriterName.ts'
 import { VoiceHint } from './VoiceHint.tsx'
 
@@ -34,7 +33,6 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
   const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq))
   const name = useWriterName(message)
   const quote = readQuote(message.quote)
-  const isQuoteWithdrawn = useIsWithdrawn(quote?.seq)
   const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
   const meta = <MetaLine message={message} stack={stack} isOwn={isOwn} isSelecting={isChosen !== undefined} />
   return (
@@ -69,11 +67,7 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
             <MessageBody message={message} stamp={hasOwnStamp ? meta : undefined} />
           )}
         </div>
-        {quote && (
-          <button type="button" className={styles.quote} onClick={() => void visit.jumpToMessage(quote.seq)}>
-            <QuoteOf quote={quote} isWithdrawn={isQuoteWithdrawn} />
-          </button>
-        )}
+        {quote && <AnsweredMessage message={message} quote={quote} />}
         {isOwn && message.quoteIntent === 'unknown' && (
           <p role="status" className={styles.hint}>
             {tr('暂时无法判断是否需要回复，请 @ 该同事')}

@@ -20,7 +20,7 @@ export function untoldTaskText(line: string, tr: Translate): string {
 
 /** What is done is the app's words, what with is the computer's. */
 function stepText(step: string, tr: Translate): string {
-  const [, deed = '', object = ''] = /^([^\s「(]+)(.*)$/.exec(step.replace(failed, '')) ?? []
+  const [, deed = '', object = ''] = /^([^\s「(]+)(.*)/s.exec(step.replace(failed, '')) ?? []
   const shown = object.replace(/\((?:打开|连做).*|等 \d+ 家$/, '').replace(/^「(.*)」$/, '“$1”')
   return [tr(deed), tr(shown.trim()), step.endsWith(failed) && tr(failed)].filter(Boolean).join(' ')
 }

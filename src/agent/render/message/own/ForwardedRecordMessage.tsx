@@ -1,15 +1,16 @@
 import { type ReactNode, useContext } from 'react'
 import { AttachmentCardStack } from '#agent/render/attachments/AttachmentCardStack.tsx'
-import { ReceiptStateContext } from '#agent/render/contexts.ts'
+import { ChatCtlContext, ReceiptStateContext } from '#agent/render/contexts.ts'
+import { PrivateQuoteBar } from '#composer/quotes/PrivateQuoteBar.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { chatPicture } from '#media/cards/chatPictures.ts'
 import type { PrivateMessage as Message } from '#shared/transcript/envelopes/privateChat.ts'
-import type { ChatRecordItem } from '#shared/transcript/forwards/chatRecords.ts'
+import type { ChatQuote, ChatRecordItem } from '#shared/transcript/forwards/chatRecords.ts'
 import { imRecordItemText } from '#shared/transcript/readableText.ts'
 import { LongText } from '#ui/texts/LongText.tsx'
 import { MessageReceipt } from '../MessageReceipt.tsx'
 import styles from '../message.module.css'
 import { PrivateImRecordCard } from '../PrivateImRecordCard.tsx'
-import { QuotedLine } from '../QuoteBar.tsx'
 import { quotedWords } from '../quoteLine.ts'
 import { OwnBubble } from './OwnBubble.tsx'
 import { OwnMessage } from './OwnMessage.tsx'
@@ -54,7 +55,7 @@ const isRawRecord = (body: string) => body.includes('【转发聊天记录：') 
 
 function PrivateItem({ item: { body, quote, record } }: { item: ChatRecordItem }) {
   const tr = useTr()
-  const quoted = quote && <QuotedLine>{`${quote.sender}: ${quotedWords(quote.text)}`}</QuotedLine>
+  const quoted = quote && <PrivateQuote quote={quote} />
   if (record || isRawRecord(body)) {
     return (
       <>
@@ -72,5 +73,18 @@ function PrivateItem({ item: { body, quote, record } }: { item: ChatRecordItem }
         </div>
       )}
     </OwnBubble>
+  )
+}
+
+function PrivateQuote({ quote }: { quote: ChatQuote }) {
+  const ctl = useContext(ChatCtlContext)
+  const { media, text } = quote
+  return (
+    <div className={styles.privateQuote}>
+      <PrivateQuoteBar
+        quote={{ ...quote, text: media ? text : quotedWords(text) }}
+        resolveImage={ctl && ((fileId, name) => chatPicture(ctl, fileId, name).load())}
+      />
+    </div>
   )
 }

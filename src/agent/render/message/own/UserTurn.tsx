@@ -6,7 +6,7 @@ import { isHiddenTextPart, isSuppressedTextPart } from '#shared/transcript/envel
 import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { parsePrivateImMessage } from '#shared/transcript/envelopes/privateChat.ts'
 import { stopReasonOf } from '#shared/transcript/runStops.ts'
-import { imagesOf, type SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import { imagesOf, type SessionMessage, type SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { MachineTurnNote } from '../MachineTurnNote.tsx'
 import { MessageMeta } from '../MessageMeta.tsx'
@@ -20,27 +20,26 @@ import { OwnMessage } from './OwnMessage.tsx'
 import { shownText } from './UserMessageText.tsx'
 import { VoiceAttachment } from './VoiceAttachment.tsx'
 
+function noteIn({ id, content: [first] }: SessionMessage) {
+  const turn = first?.type === 'text' && machineTurnOf(first.text, id)
+  return turn ? { turn, text: first.text } : undefined
+}
+
+const isStop = (reason: string | undefined) => reason === 'user-stop' || reason === 'disconnect'
+
+/** Whether the user has written it. */
+export const isWritten = (message: SessionMessage) => !isStop(stopReasonOf(message)) && !noteIn(message)
+
 /** A turn that isn't the assistant's: a message of the user, or a note that the computer put in its place. */
 export function UserTurn({ message, part, canEdit = true, ...actions }: TranscriptMessageProps) {
   const tr = useTr()
   if (part === 'ops') return null
-  const [first] = message.content
   const stop = stopReasonOf(message)
-  if (stop === 'user-stop' || stop === 'disconnect') {
-    return <DividerLine>{stop === 'user-stop' ? tr('已停止') : tr('已中断')}</DividerLine>
-  }
-  if (first?.type === 'text') {
-    const turn = machineTurnOf(first.text, message.id)
-    if (turn) {
-      return (
-        <MachineTurnNote
-          turn={turn}
-          text={first.text}
-          compaction={message.compaction}
-          receipt={deliveryReceiptOf(message)}
-        />
-      )
-    }
+  if (isStop(stop)) return <DividerLine>{stop === 'user-stop' ? tr('已停止') : tr('已中断')}</DividerLine>
+  const note = noteIn(message)
+  if (note) {
+    const { compaction } = message
+    return <MachineTurnNote {...note} compaction={compaction} receipt={deliveryReceiptOf(message)} />
   }
   return (
     <ReceiptStateContext value={receiptOf(message)}>

@@ -1,0 +1,37 @@
+import { useEffect } from 'react'
+import type { ImMessage } from '#shared/im/messages.ts'
+import type { ImQuote } from '#shared/im/quotes.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useThread, useVisit } from '../ChatContext.ts'
+import { quoteAsSaid } from '../message/messageWords.ts'
+import { MessageBody } from './bodies/MessageBody.tsx'
+import styles from './ImMessageRow.module.css'
+import { QuoteOf } from './QuoteOf.tsx'
+import { useIsWithdrawn } from './useIsWithdrawn.ts'
+
+/** The message at a place, null if the relay has none there; nothing until it can be had. */
+function useMessageAt(seq: number): ImMessage | null | undefined {
+  const thread = useThread()
+  const known = useStore(thread, () => thread.find(seq))
+  const hasFailed = useStore(thread, ({ hasFailed }) => hasFailed)
+  const found = useStore(thread.answered, ({ found }) => found.get(seq))
+  const isMissing = known === undefined
+  useEffect(() => {
+    if (isMissing) void thread.answered.look(seq)
+  }, [thread, seq, isMissing, hasFailed])
+  return known ?? found
+}
+
+/** What a message answers. The quote is only its writer's claim: what nobody has said is the writer's own text. */
+export function AnsweredMessage({ message, quote }: { message: ImMessage; quote: ImQuote }) {
+  const visit = useVisit()
+  const said = useMessageAt(quote.seq)
+  const isWithdrawn = useIsWithdrawn(quote.seq) || said?.type === 'revoked'
+  const shown = said ? quoteAsSaid(quote, said) : said === undefined && quote
+  if (!shown) return <MessageBody message={{ ...message, type: 'text', body: quote.excerpt }} />
+  return (
+    <button type="button" className={styles.quote} onClick={() => void visit.jumpToMessage(quote.seq)}>
+      <QuoteOf quote={shown} isWithdrawn={isWithdrawn} />
+    </button>
+  )
+}
