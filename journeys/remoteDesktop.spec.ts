@@ -34,6 +34,34 @@ test('a computer is worked on with fingers and by typing', async ({ signedIn: pa
   await desktop.expectScreen({ sessions: [] })
 })
 
+test('a keyboard alone is enough, and gets out again', async ({ signedIn: page, account, sandbox }) => {
+  const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
+  const { keyboard } = page
+  await desktop.button('收起工具栏').click()
+  await page.getByRole('application').focus()
+  await keyboard.press('Tab')
+  await keyboard.type('ab')
+  await desktop.expectScreen({ text: 'ab' })
+  await expect(page.getByRole('application')).toBeFocused()
+
+  await keyboard.press('Control+Alt+Home')
+  await expect(desktop.button('关闭远程桌面')).toBeFocused()
+  await desktop.expectScreen({ held: [] })
+  for (const name of ['收起工具栏', '切换控制模式', '键盘'])
+    await expect
+      .poll(async () => {
+        await keyboard.press('Tab')
+        return desktop.button(name).evaluate((button) => button === document.activeElement)
+      })
+      .toBe(true)
+  await keyboard.press('Enter')
+  await page.getByRole('tab', { name: '输入法' }).click()
+  await keyboard.press('Control+Alt+Home')
+  await keyboard.press('Enter')
+  await expect(page.getByRole('navigation')).toBeVisible()
+  await desktop.expectScreen({ text: 'ab', sessions: [] })
+})
+
 test('nothing stays held on the computer', async ({ signedIn: page, account, sandbox }) => {
   const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
   const isHeld = (...held: (string | number)[]) => desktop.expectScreen({ held })

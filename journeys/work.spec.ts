@@ -67,7 +67,9 @@ test('several models deliberate before one of them answers with a page', async (
   await deliberation.click()
   await expect(signedIn.getByRole('heading', { name: '最终共识' })).toBeVisible()
   await deliberation.click()
-  await expect(signedIn.frameLocator('iframe').last().getByText('预读 · 35 ms')).toBeVisible()
+  await expect(
+    signedIn.frameLocator('iframe').last().frameLocator('iframe').getByText('预读 · 35 ms'),
+  ).toBeVisible()
   await expect(chat.text('最大的一步是加索引。')).toBeVisible()
 })
 

@@ -70,7 +70,7 @@ const withoutEnglish = {
     'attention/takeover/browserName.ts',
     'im/bots/guides/agentGuide.ts',
     'im/bots/guides/connectionGuide.ts',
-    'mail/html/mailTexts.ts',
+    'mail/reader/mailTexts.ts',
     'shared/names/',
     'voice/speech/speakableText.ts',
   ],

@@ -47,7 +47,7 @@ export interface RemoteAssistanceSession {
 const isDirection = (value: unknown): value is AssistanceDirection => directions.some((one) => one === value)
 const isState = (value: unknown): value is AssistanceState =>
   typeof value === 'string' && Object.hasOwn(ranks, value)
-const idOf = (value: unknown) => filledText(value) ?? finiteNumber(value)
+const accountIdOf = (value: unknown) => filledText(value) ?? finiteNumber(value)
 
 function readAssistanceSession(value: unknown): RemoteAssistanceSession | undefined {
   if (!isRecord(value)) return
@@ -73,8 +73,8 @@ function readAssistanceSession(value: unknown): RemoteAssistanceSession | undefi
     hostName: filledText(value.hostName),
     code: filledText(value.code),
     updatedAt: finiteNumber(value.updatedAt),
-    ownerId: idOf(value.ownerId),
-    controllerId: idOf(value.controllerId),
+    ownerId: accountIdOf(value.ownerId),
+    controllerId: accountIdOf(value.controllerId),
   })
 }
 

@@ -213,6 +213,20 @@ test('a lost lease is renewed for whoever watches, not for whoever acts', async 
   expect(now()).toMatchObject({ error: 'viewer_closed', state: { phase: 'human' } })
 })
 
+test('what may still be held down in the page is let go of, as soon as the input under way has its answer', async () => {
+  const { viewer, next, sent, now } = look({ phase: 'human' })
+  await viewer.open()
+  let answer = (_: Params) => {}
+  next.input = [new Promise((resolve) => (answer = resolve))]
+  void viewer.send(tap('start'), 'f1')
+  const reanchored = viewer.reanchor()
+  await settled()
+  expect(sent('open')).toHaveLength(1)
+  answer({ ok: true })
+  await reanchored
+  expect(now().state?.leaseId).toBe('lease 2')
+})
+
 test('a hand-back that nobody confirms is asked for again, and ends with the lease', async () => {
   const { viewer, next, sent, now, host } = look({ phase: 'human' })
   await viewer.open()

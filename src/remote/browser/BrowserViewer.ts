@@ -211,11 +211,12 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
   }
 
   /** Something may still be held down in the page: a new lease lets go of it. */
-  reanchor = () => {
-    const { busy, completing, state } = this.snapshot()
-    if (this.#isClosed || busy || completing || state?.phase !== 'human') return
+  reanchor = async () => {
+    await this.#free()
+    const { completing, state } = this.snapshot()
+    if (this.#isClosed || completing || state?.phase !== 'human') return
     this.#renew()
-    void this.open(false)
+    await this.open(false)
   }
 
   #renew() {

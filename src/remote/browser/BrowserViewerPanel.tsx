@@ -161,7 +161,7 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
             video={video}
             page={viewer}
             refresh={viewer.refresh}
-            release={viewer.reanchor}
+            release={() => void viewer.reanchor()}
             onBusyChange={setTouched}
             enabled={knows('direct') && isOpen}
             supported={knows('direct')}

@@ -32,6 +32,8 @@ const inTurn = oneAfterAnother()
 export class WebPreview extends Store<WebPreviewView> {
   /** A newer one makes all starts before it obsolete. */
   #start = 0
+  /** What the address field names until somebody writes there: the label has neither scheme nor fragment. */
+  #named: PreviewTarget | undefined
 
   constructor(
     private readonly ctl: TunnelController,
@@ -56,8 +58,13 @@ export class WebPreview extends Store<WebPreviewView> {
 
   type = (address: string) => this.change({ address })
 
+  #target() {
+    const { address } = this.snapshot()
+    return address === this.#named?.label ? this.#named : parsePreviewTarget(address)
+  }
+
   submit = () => {
-    const target = parsePreviewTarget(this.snapshot().address)
+    const target = this.#target()
     if (target) return void this.open(target)
     this.change({
       stage: 'error',
@@ -67,11 +74,8 @@ export class WebPreview extends Store<WebPreviewView> {
 
   /** Shows the same page again, or the one that was typed. */
   go = () => {
-    const { address, handle, loads, stage } = this.snapshot()
-    const target = parsePreviewTarget(address)
-    const isSame =
-      handle?.target.httpOrigin === target?.httpOrigin && handle?.target.initialPath === target?.initialPath
-    if (handle && isSame && stage === 'live') this.change({ loads: loads + 1 })
+    const { handle, loads, stage } = this.snapshot()
+    if (handle && stage === 'live' && this.#target() === handle.target) this.change({ loads: loads + 1 })
     else this.submit()
   }
 
@@ -83,7 +87,8 @@ export class WebPreview extends Store<WebPreviewView> {
   open = (target: PreviewTarget) => {
     const start = ++this.#start
     const isWanted = () => start === this.#start
-    this.change({ address: target.label, stage: 'starting', error: undefined })
+    this.#name(target)
+    this.change({ stage: 'starting', error: undefined })
     return inTurn(async () => {
       if (isWanted()) await this.#end()
       if (!isWanted()) return
@@ -95,6 +100,11 @@ export class WebPreview extends Store<WebPreviewView> {
         if (isWanted()) this.change({ stage: 'error', error: errorMessage(error) })
       }
     })
+  }
+
+  #name(target: PreviewTarget) {
+    this.#named = target
+    this.change({ address: target.label })
   }
 
   close = () => inTurn(this.#end)
@@ -109,8 +119,8 @@ export class WebPreview extends Store<WebPreviewView> {
     if (this.mode === 'preview') return startPreviewProxy(this.ctl, this.host, target)
     return startPreviewBrowser(this.ctl, this.host, target, {
       onNav: (url) => {
-        const address = parsePreviewTarget(url)?.label
-        if (address) this.change({ address })
+        const target = parsePreviewTarget(url)
+        if (target) this.#name(target)
       },
       onClose: () => void this.close(),
     })

@@ -28,7 +28,7 @@ export function rewritePreviewRequestHeaders(
 
 export function storePreviewCookies(jar: Cookies, setCookieLines: readonly string[], now = Date.now()) {
   for (const line of setCookieLines) {
-    const [, name = '', value = ''] = /^\s*([^=;]+)=([^;]*)/.exec(line) ?? []
+    const [, name = '', value = ''] = /^([^=;]+)=([^;]*)/.exec(line) ?? []
     const key = name.trim()
     if (!key || key === previewGuardName) continue
     if (isDeletion(line, now)) jar.delete(key)

@@ -1,11 +1,12 @@
 import type { Computer } from '#relay/hosts/computerOf.ts'
 import { isRecord } from '#shared/records.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** A multiple of 3: the pieces' base64 texts join into one. */
 export const previewChunkBytes = 6 * 1024 * 1024
 export const previewRequestTimeoutMs = 35_000
 
-const byteCount = (base64: string) => Math.floor((base64.replace(/=+$/, '').length * 3) / 4)
+const byteCount = (base64: string) => Math.floor((withoutEnding(base64, '=').length * 3) / 4)
 
 /** A large body, piece by piece, as base64. One with a hole in it is none. */
 export async function readTransferChunks(computer: Pick<Computer, 'command'>, xferId: string, size: number) {

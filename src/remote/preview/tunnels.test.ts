@@ -153,6 +153,23 @@ test('only the page that was asked for last is shown, and leaving ends it', asyn
   expect(preview.snapshot().handle).toBeUndefined()
 })
 
+test('a secure page is reloaded as it is, and stays secure when its window went on', async () => {
+  const ctl = await phone.signIn()
+  const preview = new WebPreview(ctl, host, 'preview')
+  await preview.open(parsePreviewTarget('https://10.0.0.9/a#part')!)
+  preview.go()
+  expect(preview.snapshot()).toMatchObject({ address: '10.0.0.9/a', loads: 2 })
+  expect(told('start')).toHaveLength(1)
+  await preview.close()
+
+  const browser = new WebPreview(ctl, host, 'browser')
+  await browser.open(notes)
+  emit('browsernav', { url: 'https://10.0.0.9/b' })
+  browser.submit()
+  await expect.poll(() => told('openBrowser').at(-1)).toEqual({ url: 'https://10.0.0.9/b' })
+  await browser.close()
+})
+
 test('a new tunnel waits until the one that the user closed has ended', async () => {
   const preview = new WebPreview(await phone.signIn(), host, 'browser')
   await preview.open(notes)

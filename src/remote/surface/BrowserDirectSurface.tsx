@@ -6,6 +6,7 @@ import { randomId } from '#platform/randomId.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
 import { useStore } from '#ui/useStore.ts'
+import type { Point } from '../desktop/layout/scene.ts'
 import styles from './BrowserDirectSurface.module.css'
 import type { BrowserFrame } from './browserFrame.ts'
 import type { BrowserPage } from './browserInput.ts'
@@ -13,7 +14,7 @@ import { FramePoller } from './FramePoller.ts'
 import { InputQueue } from './InputQueue.ts'
 import { PageFields } from './PageFields.tsx'
 import { PagePointers } from './PagePointers.ts'
-import type { PictureView, Point } from './TwoFingers.ts'
+import type { PictureView } from './pictureView.ts'
 
 /** A video of the page that draws itself. */
 interface LivePicture {

@@ -1,5 +1,6 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { BrowserFrame } from './browserFrame.ts'
 import type { BrowserInputResult, BrowserPage, DirectInput, EditInput, WheelTurn } from './browserInput.ts'
 
@@ -30,6 +31,8 @@ interface Options {
 }
 
 const mostWaiting = 32
+/** From here on a key that is held down waits for the page to catch up. */
+const manyWaiting = 8
 const mostText = 4000
 const mostScroll = 2000
 /** How long the page may take to turn to the field that somebody types into. */
@@ -58,7 +61,9 @@ export class InputQueue extends Store<View> {
       if (input.phase === 'start') this.change({ notice: undefined })
     }
     const entry = { input, frameId }
-    const merged = mergeInputs(this.#waiting.at(-1), entry)
+    const last = this.#waiting.at(-1)
+    if (this.#waiting.length >= manyWaiting && isSameKey(last?.input, input)) return
+    const merged = mergeInputs(last, entry)
     if (merged) this.#waiting.splice(-1, 1, merged)
     else this.#waiting.push(entry)
     const text = this.#waiting.reduce((sum, entry) => sum + weightOf(entry), 0)
@@ -144,20 +149,22 @@ export class InputQueue extends Store<View> {
   }
 }
 
-/** The latest place of a finger is enough, turns of the wheel add up, and letters become words. */
+const isSameKey = (one: Input | undefined, other: Input) =>
+  one?.type === 'edit' && one.action === 'key' && sameJson(one, other)
+
+/** The latest place of a finger is enough, turns of the wheel add up wherever it is, and letters become words. */
 function mergeInputs(last: Entry | undefined, next: Entry): Entry | undefined {
+  const [one, other] = [last?.input, next.input]
+  if (one?.type === 'wheel' && other.type === 'wheel') {
+    const input = { ...other, dx: clampScroll(one.dx + other.dx), dy: clampScroll(one.dy + other.dy) }
+    return { ...next, input }
+  }
   if (last?.frameId !== next.frameId) return undefined
-  const [one, other] = [last.input, next.input]
-  if (one.type === 'direct' && other.type === 'direct') {
+  if (one?.type === 'direct' && other.type === 'direct') {
     const isSame = one.interactionId === other.interactionId && one.phase === 'move' && other.phase === 'move'
     return isSame ? next : undefined
   }
-  if (one.type === 'edit' && other.type === 'edit') {
-    const isOneText = one.action === 'insert' && other.action === 'insert' && one.targetId === other.targetId
-    return isOneText ? { ...next, input: { ...one, text: one.text + other.text } } : undefined
-  }
-  if (one.type !== 'wheel' || other.type !== 'wheel' || one.x !== other.x || one.y !== other.y)
-    return undefined
-  const input = { ...other, dx: clampScroll(one.dx + other.dx), dy: clampScroll(one.dy + other.dy) }
-  return { ...next, input }
+  if (one?.type !== 'edit' || other.type !== 'edit') return undefined
+  const isOneText = one.action === 'insert' && other.action === 'insert' && one.targetId === other.targetId
+  return isOneText ? { ...next, input: { ...one, text: one.text + other.text } } : undefined
 }

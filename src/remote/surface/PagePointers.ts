@@ -1,6 +1,8 @@
 import type { Clock } from '#platform/clock.ts'
+import type { Point } from '../desktop/layout/scene.ts'
+import { FingerPair } from '../FingerPair.ts'
 import type { DirectInput, WheelTurn } from './browserInput.ts'
-import { type PictureView, type Point, TwoFingers } from './TwoFingers.ts'
+import { type PictureView, pinchedPicture } from './pictureView.ts'
 
 interface Options {
   add: (input: DirectInput | WheelTurn, frameId: string) => void
@@ -20,6 +22,8 @@ const holdMs = 250
 /** So far a finger may move without beginning to drag. */
 const stillPixels = 10
 const betweenMovesMs = 16
+/** So far two fingers may go together before they scroll. */
+const slopPx = 10
 
 /** One finger or the mouse acts on the page, two fingers enlarge its picture or scroll it. */
 export class PagePointers {
@@ -28,18 +32,18 @@ export class PagePointers {
   /** The touch that waits, and where it is. */
   #held: { start: Point; send: () => void; cancel: () => void } | undefined
   #movedAt = 0
-  #two: TwoFingers | undefined
+  #pair: FingerPair | undefined
   /** A second finger came: the rest does nothing until all are up. */
   #isShared = false
 
   constructor(private readonly options: Options) {}
 
   down(id: number, point: Point, pointer: DirectInput['pointer']) {
-    const { frameId, place, randomId, view } = this.options
+    const { frameId, place, randomId } = this.options
     this.#points.set(id, point)
     if (this.#points.size > 1) {
       this.cancel()
-      this.#two = this.#isShared ? undefined : new TwoFingers(new Map(this.#points), view())
+      this.#pair = this.#isShared ? undefined : this.#join()
       this.#isShared = true
       return
     }
@@ -55,6 +59,21 @@ export class PagePointers {
     this.#gesture = { id, frameId: frame, input }
     if (pointer === 'touch' && this.options.holdsTouch()) this.#hold(point, input, frame)
     else this.options.add(input, frame)
+  }
+
+  #join() {
+    const { clock, view } = this.options
+    const before = view()
+    return new FingerPair(this.#points, { slopPx, clock, onMove: (pair) => this.#movePair(pair, before) })
+  }
+
+  #movePair(pair: FingerPair, before: PictureView) {
+    if (pair.mode === 'pinch') this.options.zoom(pinchedPicture(before, pair))
+    if (pair.mode !== 'scroll') return
+    const { x: dx, y: dy } = pair.scrolled()
+    const frame = this.options.frameId()
+    if (frame && (dx || dy))
+      this.options.add({ type: 'wheel', ...this.options.place(pair.centre), dx, dy }, frame)
   }
 
   #hold(start: Point, input: DirectInput, frameId: string) {
@@ -73,14 +92,8 @@ export class PagePointers {
   move(id: number, point: Point) {
     if (!this.#points.has(id)) return
     this.#points.set(id, point)
-    if (this.#gesture?.id === id) return this.#drag(point)
-    const effect = this.#two?.move(id, point, this.options.clock.now())
-    if (!effect) return
-    if ('zoom' in effect) return this.options.zoom(effect)
-    const frame = this.options.frameId()
-    const { scroll, at } = effect
-    if (frame)
-      this.options.add({ type: 'wheel', ...this.options.place(at), dx: scroll.x, dy: scroll.y }, frame)
+    if (this.#gesture?.id === id) this.#drag(point)
+    else this.#pair?.move(id, point)
   }
 
   #drag(point: Point) {
@@ -99,6 +112,7 @@ export class PagePointers {
       this.#tell('end', point)
       this.#gesture = undefined
     }
+    this.#pair?.look()
     this.#lift(id)
   }
 
@@ -110,7 +124,8 @@ export class PagePointers {
 
   #lift(id: number) {
     this.#points.delete(id)
-    this.#two = undefined
+    this.#pair?.drop()
+    this.#pair = undefined
     if (this.#points.size === 0) this.#isShared = false
   }
 
@@ -121,6 +136,7 @@ export class PagePointers {
     if (this.#held) this.#letGo()
     else if (point) this.#tell('cancel', point)
     this.#gesture = undefined
+    this.#pair?.drop()
   }
 
   #tell(phase: DirectInput['phase'], point: Point) {

@@ -43,7 +43,14 @@ function openQueue() {
   const release = vi.fn()
   const onFocusMoved = vi.fn()
   const queue = new InputQueue({ page: { send: take, wheel: take }, refresh, release, onFocusMoved, clock })
-  return { queue, clock, sent, page, refresh, release, onFocusMoved, now: queue.snapshot }
+  /** From now on every answer takes so long. */
+  const slowDown = (ms: number) => {
+    const onTheWay = <Answer>(answer: Answer) =>
+      new Promise<Answer>((resolve) => clock.after(ms, () => resolve(answer)))
+    refresh.mockImplementation(() => onTheWay(frameWith('name')))
+    page.answers.shift = () => onTheWay('sent')
+  }
+  return { queue, clock, sent, page, refresh, release, onFocusMoved, slowDown, now: queue.snapshot }
 }
 
 describe('what is done to the page', () => {
@@ -90,6 +97,20 @@ describe('what is done to the page', () => {
     expect(sent).toHaveLength(isHalted ? 1 : 2)
   })
 
+  test('two fingers scroll a slow page as far as they go', async () => {
+    const { queue, clock, sent, slowDown, now } = openQueue()
+    slowDown(60)
+    for (let turn = 0; turn < 120; turn++) {
+      queue.add({ ...wheel(2), y: turn / 120 }, `f${Math.floor(turn / 4)}`)
+      await clock.advance(1000 / 60)
+    }
+    await clock.advance(200)
+    const turns = sent.map(([input]) => (input.type === 'wheel' ? input.dy : 0))
+    expect(turns.reduce((sum, dy) => sum + dy)).toBe(240)
+    expect(sent.at(-1)).toEqual([expect.objectContaining({ y: 119 / 120 }), 'f29'])
+    expect(now()).toMatchObject({ isHalted: false, isBusy: false })
+  })
+
   test('too much of it ends the input', async () => {
     const { queue, page, release, now } = openQueue()
     page.answers = [new Promise(() => {})]
@@ -116,11 +137,8 @@ describe('what is typed', () => {
   })
 
   test('arrives whole, however slow the way and quick the fingers are', async () => {
-    const { queue, clock, sent, page, refresh, now } = openQueue()
-    const onTheWay = <Answer>(answer: Answer) =>
-      new Promise<Answer>((resolve) => clock.after(150, () => resolve(answer)))
-    refresh.mockImplementation(() => onTheWay(frameWith('name')))
-    page.answers.shift = () => onTheWay('sent')
+    const { queue, clock, sent, slowDown, now } = openQueue()
+    slowDown(150)
     const text = 'the quick brown fox jumps over the lazy dog, twelve times now'
     for (const letter of text) {
       queue.add(insert(letter))
@@ -130,6 +148,20 @@ describe('what is typed', () => {
     expect(
       sent.map(([input]) => (input.type === 'edit' && input.action === 'insert' ? input.text : '')).join(''),
     ).toBe(text)
+    expect(now()).toMatchObject({ isHalted: false, isBusy: false })
+  })
+
+  test('a key that is held down outruns no slow page, and ends soon after it is let go', async () => {
+    const { queue, clock, sent, slowDown, now } = openQueue()
+    slowDown(150)
+    for (let press = 0; press < 100; press++) {
+      queue.add(key('Backspace'))
+      await clock.advance(33)
+    }
+    const done = sent.length
+    expect(done).toBeGreaterThan(8)
+    await clock.advance(3000)
+    expect(sent.length - done).toBeLessThan(10)
     expect(now()).toMatchObject({ isHalted: false, isBusy: false })
   })
 
@@ -213,6 +245,33 @@ describe('fingers', () => {
     pointers.move(2, { x: 350, y: 200 })
     pointers.up(2)
     expect(phases()).toEqual(['start', 'cancel'])
+  })
+
+  test('one of two that rests holds nothing up, and what moved last counts', async () => {
+    const { pointers, zoom, clock } = openPointers()
+    const pinch = (x: number) => {
+      pointers.down(1, { x: 150, y: 100 }, 'touch')
+      pointers.down(2, { x: 250, y: 100 }, 'touch')
+      pointers.move(2, { x, y: 100 })
+    }
+    const lift = () => {
+      pointers.up(2)
+      pointers.up(1)
+    }
+    pinch(350)
+    lift()
+    expect(zoom).toHaveBeenLastCalledWith(expect.objectContaining({ zoom: 2 }))
+    pinch(300)
+    await clock.advance(120)
+    expect(zoom).toHaveBeenLastCalledWith(expect.objectContaining({ zoom: 1.5 }))
+    pointers.move(2, { x: 320, y: 100 })
+    await clock.advance(32)
+    expect(zoom).toHaveBeenLastCalledWith(expect.objectContaining({ zoom: 1.7 }))
+    pointers.move(2, { x: 350, y: 100 })
+    pointers.cancel()
+    lift()
+    await clock.advance(200)
+    expect(zoom).toHaveBeenCalledTimes(3)
   })
 
   test('two together scroll the page', () => {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '../composingKey.ts'
 import { Icon } from '../icons/Icon.tsx'
@@ -17,6 +17,8 @@ interface Props {
   clearLabel?: string
   /** That button ends the search, and stands there without a text too. */
   onClose?: () => void
+  /** Somebody has asked for it, and types at once. */
+  takesFocus?: boolean
   /** It is among things that the keys go on to: Enter does nothing. */
   keepsFocus?: boolean
   /** Hears each key first, but none that an input method takes. */
@@ -29,8 +31,11 @@ interface Props {
 export function SearchField(props: Props) {
   const tr = useTr()
   const { value, onChange, onApply, placeholder, label = placeholder, count, maxLength } = props
-  const { clearLabel = tr('清除搜索'), keepsFocus = false, onClose, onKey } = props
+  const { clearLabel = tr('清除搜索'), keepsFocus = false, onClose, onKey, takesFocus } = props
   const input = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (takesFocus) input.current?.focus()
+  }, [])
   const change = (text: string, composing: boolean) => {
     onChange(text)
     if (!composing) onApply?.(text)

@@ -92,7 +92,7 @@ function SourcePage({ ctl, host, path, title }: Place & { path: string; title: s
       </Button>
     )
   }
-  return <GuestFrame html={page} title={title} className={styles.page} />
+  return <GuestFrame html={page} title={title} className={styles.page} onLeave={() => setPage('failed')} />
 }
 
 function Film({ ctl, host, path }: Place & { path: string }) {

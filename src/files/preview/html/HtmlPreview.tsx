@@ -54,7 +54,11 @@ export function HtmlPreview({ name, size, load }: Props) {
       </p>
     )
   }
-  if ('html' in page) return <GuestFrame html={page.html} title={name} className={styles.frame} />
+  if ('html' in page) {
+    const { html } = page
+    const leave = () => setPage({ error: 'load' })
+    return <GuestFrame html={html} title={name} className={styles.frame} onLeave={leave} />
+  }
   if (page.error === 'load')
     return <ErrorState scene="message" message={tr('加载失败')} onRetry={() => setAttempt(attempt + 1)} />
   return (

@@ -52,7 +52,7 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
     const hostDevice = isInvitation ? computers.shared : undefined
     // Only the answer to the last attempt may have been lost: then the chat tells of what it began.
     const id = error && latestId()
-    const made = id && (await requests.read(id))
+    const made = id && (await requests.find(id))
     const isWanted =
       made &&
       made.state === 'pending' &&

@@ -90,18 +90,22 @@ test('a code leads only to what belongs to this chat', async () => {
   await expect.poll(() => onCreated.mock.calls.length).toBe(1)
 })
 
-test('an invitation whose answer was lost isn’t sent again', async () => {
-  const invitation = {
-    ...request,
-    direction: 'invite',
-    creatorUsername: 'me',
-    hostDevice: 'Studio',
-  }
-  const create = vi.fn(() => 504)
+const invitation = {
+  ...request,
+  direction: 'invite',
+  creatorUsername: 'me',
+  hostDevice: 'Studio',
+}
+
+test.each([
+  ['whose answer was lost isn’t sent again', { session: invitation }, 1],
+  ['is sent again when the relay has forgotten the one before', 404, 2],
+])('an invitation %s', async (_, latest, times) => {
+  const create = vi.fn<() => number | object>(() => ({ session: invitation })).mockReturnValueOnce(504)
   const onCreated = vi.fn()
   const ctl = setUp({
     [`GET ${path}/hosts`]: { hosts: [computer('Studio', true)] },
-    [`GET ${path}/s`]: { session: invitation },
+    [`GET ${path}/s`]: latest,
     [`POST ${path}`]: create,
   })
   const page = await render(
@@ -118,7 +122,7 @@ test('an invitation whose answer was lost isn’t sent again', async () => {
   await expect.element(page.getByRole('alert')).toBeVisible()
   await page.getByRole('button', { name: '发送邀请' }).click()
   await expect.poll(() => onCreated.mock.calls).toEqual([[expect.objectContaining({ id: 's' })]])
-  expect(create).toHaveBeenCalledOnce()
+  expect(create).toHaveBeenCalledTimes(times)
 })
 
 test('why a step failed is told only until the state is another', async () => {

@@ -1,6 +1,11 @@
 import { useContext, useEffect, useEffectEvent, useState } from 'react'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { assistancesFor } from '../../assist/assistances.ts'
+import { useRemoteTr } from '../../remoteTr.ts'
 import { RemoteDesktopView } from '../view/RemoteDesktopView.tsx'
 import { DesktopTarget } from './DesktopTarget.ts'
 import { useLandscape } from './useLandscape.ts'
@@ -22,7 +27,20 @@ export function RemoteDesktopOverlay(props: Props) {
   return isShown && <RemoteDesktopEntry key={target} {...props} />
 }
 
-function RemoteDesktopEntry({ ctl, hostId, hostLabel, assistanceId, onClose }: Props) {
+/** A friend's computer is called after the friend: the name that it bears could claim anything. */
+function useComputerName({ ctl, hostLabel, assistanceId }: Props) {
+  const tr = useRemoteTr()
+  const assistanceOf = useController(ctl, assistancesFor)
+  const { displayNameOf } = useContactNameResolver(ctl)
+  if (assistanceId === undefined) return hostLabel
+  const { session } = assistanceOf(assistanceId).snapshot()
+  if (!session) return tr('对方的电脑')
+  return fillPlaceholders(tr('{name} 的电脑'), { name: displayNameOf(session.ownerUsername) })
+}
+
+function RemoteDesktopEntry(props: Props) {
+  const { ctl, hostId, hostLabel, assistanceId, onClose } = props
+  const computer = useComputerName(props)
   const [target] = useState(() => new DesktopTarget(ctl, hostId, assistanceId))
   const ended = useEffectEvent(onClose)
   useEffect(() => target.show(() => ended()), [target])
@@ -30,6 +48,7 @@ function RemoteDesktopEntry({ ctl, hostId, hostLabel, assistanceId, onClose }: P
   return (
     <RemoteDesktopView
       hostLabel={hostLabel}
+      computer={computer}
       command={target.command}
       onBack={target.onBack}
       screen={screen}

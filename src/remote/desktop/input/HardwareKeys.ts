@@ -3,6 +3,8 @@ import { isAllowedKeyCode, type RemoteInput } from '../protocol/remoteInput.ts'
 
 const ownKeys = 'input, textarea, select, button, [contenteditable]:not([contenteditable="false"])'
 
+const isWayOut = ({ code, ctrlKey, altKey }: KeyboardEvent) => code === 'Home' && ctrlKey && altKey
+
 /** The keys of a keyboard that is connected to the phone, pressed and held on the computer just as they are here. */
 export class HardwareKeys {
   readonly #held = new Set<string>()
@@ -10,6 +12,8 @@ export class HardwareKeys {
   constructor(
     private readonly send: (input: RemoteInput) => void,
     private readonly canInput: () => boolean,
+    /** The way out for whoever has no mouse: the computer gets Tab and Escape, too. */
+    private readonly leave: () => void,
   ) {}
 
   /** Hears them before anything else in the window does. */
@@ -26,6 +30,10 @@ export class HardwareKeys {
         { capture: true, signal: ended.signal },
       )
     hear('keydown', (event) => {
+      if (isWayOut(event) && this.canInput()) {
+        this.leave()
+        return true
+      }
       const hasOwnUse = event.target instanceof Element && event.target.closest(ownKeys)
       return !hasOwnUse && this.down(event)
     })

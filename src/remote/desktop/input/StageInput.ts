@@ -7,8 +7,7 @@ import {
   sceneRect,
   unitPoint,
 } from '../layout/scene.ts'
-import type { RemoteButton, RemoteInput } from '../protocol/remoteInput.ts'
-import { clampWheel } from './FingerPair.ts'
+import { clampWheel, type RemoteButton, type RemoteInput } from '../protocol/remoteInput.ts'
 import { focusedRemoteField, resetRemoteField } from './remoteField.ts'
 import type { TouchGestureMapper } from './TouchGestureMapper.ts'
 

@@ -1,13 +1,19 @@
 import { type Clock, monotonicClock } from '#platform/clock.ts'
 import { clamp } from '#shared/clamp.ts'
+import { FingerPair } from '../../FingerPair.ts'
 import { distance, type Point, unmoved, type ViewTransform } from '../layout/scene.ts'
-import type { RemoteButton, RemoteInput, RemotePointerInput } from '../protocol/remoteInput.ts'
-import { FingerPair, slopPx, type Viewport } from './FingerPair.ts'
+import {
+  clampWheel,
+  type RemoteButton,
+  type RemoteInput,
+  type RemotePointerInput,
+} from '../protocol/remoteInput.ts'
+import { pinchedView, type Viewport } from './pinchedView.ts'
 
 const longPressMs = 400
 const twoFingerTapMs = 300
-/** One finger of a pair is often heard before the other: so long its partner may take. */
-const partnerMs = { pending: 120, pinch: 32, scroll: 32 }
+/** A finger that moved less than this rests. */
+const slopPx = 7
 
 /** A mouse mode makes the phone a trackpad; in touch mode the finger is the pointer. */
 export type ControlMode = 'mouse' | 'touch'
@@ -40,8 +46,6 @@ export class TouchGestureMapper {
   /** In the order in which they landed. */
   readonly #fingers = new Map<number, Finger>()
   #pair: FingerPair | undefined
-  /** The fingers of the pair that moved since it was last looked at. */
-  readonly #moved = new Set<number>()
   #startedAt = 0
   /** The only finger has left the place where it landed. */
   #hasMoved = false
@@ -54,7 +58,6 @@ export class TouchGestureMapper {
   #dragHeld = false
   #longDragging = false
   #stopLongPress = () => {}
-  #stopPartner: (() => void) | undefined
 
   constructor(
     private readonly around: Surroundings,
@@ -63,10 +66,9 @@ export class TouchGestureMapper {
 
   start(id: number, point: Point) {
     if (this.#fingers.has(id)) return
-    const [first] = this.#fingers.values()
     this.#fingers.set(id, { start: point, last: point })
-    if (first) this.#startAnother(first)
-    else this.#startFirst(point)
+    if (this.#fingers.size === 1) this.#startFirst(point)
+    else this.#startAnother()
   }
 
   #startFirst(point: Point) {
@@ -83,7 +85,7 @@ export class TouchGestureMapper {
     })
   }
 
-  #startAnother(first: Finger) {
+  #startAnother() {
     const isPair = this.#fingers.size === 2 && !this.#consumed
     this.#canBeTwoFingerTap = isPair && !this.#hasMoved && !this.#down && !this.#dragHeld
     this.#stopLongPress()
@@ -91,8 +93,11 @@ export class TouchGestureMapper {
     this.#releaseAll()
     this.#dropPair()
     if (!isPair) return
-    const [, second] = this.#fingers.values()
-    this.#pair = new FingerPair(first.last, second!.last, this.transform)
+    const { transform } = this
+    this.#pair = new FingerPair(
+      [...this.#fingers].map(([id, { last }]) => [id, last]),
+      { slopPx, clock: this.clock, onMove: (pair, before) => this.#movePair(pair, before, transform) },
+    )
   }
 
   move(id: number, point: Point) {
@@ -102,7 +107,7 @@ export class TouchGestureMapper {
     finger.last = point
     const hasLeft = distance(point, finger.start) >= slopPx
     if (hasLeft) this.#canBeTwoFingerTap = false
-    if (this.#pair && this.#fingers.size === 2) return this.#movePair(id, this.#pair)
+    if (this.#pair) return this.#pair.move(id, point)
     if (this.#consumed || !(this.#hasMoved || this.#longDragging || hasLeft)) return
     this.#stopLongPress()
     // The way to the edge of the resting place counts as well.
@@ -127,30 +132,14 @@ export class TouchGestureMapper {
     })
   }
 
-  #movePair(id: number, pair: FingerPair) {
-    this.#moved.add(id)
-    if (this.#moved.size === 2) this.#samplePair()
-    else this.#stopPartner ??= this.clock.after(partnerMs[pair.mode], () => this.#samplePair())
-  }
-
-  #samplePair() {
-    this.#stopPartner?.()
-    this.#stopPartner = undefined
-    const pair = this.#pair
-    if (!pair || this.#fingers.size !== 2 || this.#moved.size === 0) return
-    this.#moved.clear()
-    const [a, b] = [...this.#fingers.values()].map(({ last }) => last) as [Point, Point]
-    const wasPending = pair.mode === 'pending'
-    if (wasPending && pair.movedBy(a, b)) this.#canBeTwoFingerTap = false
+  #movePair(pair: FingerPair, before: FingerPair['mode'], transform: ViewTransform) {
+    if (pair.hasMoved) this.#canBeTwoFingerTap = false
+    if (pair.mode === 'pinch') this.#show(pinchedView(transform, pair, this.around.viewport()))
+    if (pair.mode !== 'scroll') return
     // The computer scrolls what lies under its pointer.
-    if (wasPending && pair.mode === 'scroll' && this.mode === 'touch') {
-      this.pointer('move', this.around.map(pair.centre))
-    }
-    if (pair.mode === 'scroll') {
-      const { x: dx, y: dy } = pair.scrolled(a, b)
-      if (dx || dy) this.around.send({ type: 'wheel', dx, dy })
-    }
-    if (pair.mode === 'pinch') this.#show(pair.pinched(a, b, this.around.viewport()))
+    if (before === 'pending' && this.mode === 'touch') this.pointer('move', this.around.map(pair.start))
+    const { x, y } = pair.scrolled()
+    if (x || y) this.around.send({ type: 'wheel', dx: clampWheel(x), dy: clampWheel(y) })
   }
 
   /** The finger went up, or the system took it away. */
@@ -161,7 +150,7 @@ export class TouchGestureMapper {
     if (!cancelled && !this.#consumed && acts && point && distance(point, finger.last) > 0) {
       this.move(id, point)
     }
-    if (!cancelled && this.#pair && this.#pair.mode !== 'pending') this.#samplePair()
+    if (!cancelled && this.#pair?.mode !== 'pending') this.#pair?.look()
     this.#dropPair()
     this.#stopLongPress()
     this.#fingers.delete(id)
@@ -244,9 +233,7 @@ export class TouchGestureMapper {
   }
 
   #dropPair() {
-    this.#stopPartner?.()
-    this.#stopPartner = undefined
-    this.#moved.clear()
+    this.#pair?.drop()
     this.#pair = undefined
   }
 }

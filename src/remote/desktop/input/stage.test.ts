@@ -150,6 +150,7 @@ test('keys that are held here are held there; all go up with the Command key', (
   const keys = new HardwareKeys(
     (input) => input.type === 'key' && sent.push(`${input.code} ${input.down ? 'down' : 'up'}`),
     () => true,
+    () => {},
   )
   const key = (code: string, keyCode = 0) => ({ code, keyCode, isComposing: false })
   expect(keys.down(key('MetaLeft'))).toBe(true)

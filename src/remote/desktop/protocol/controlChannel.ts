@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { parseJson } from '#shared/json.ts'
-import { finiteNumber, isRecord } from '#shared/records.ts'
+import { finiteNumber, isCount, isRecord } from '#shared/records.ts'
 import type { RemoteInput } from './remoteInput.ts'
 
 export const remoteControlChannelLabel = 'tovra-remote-control'
@@ -22,8 +22,6 @@ export type RemoteControlNotice =
   /** The computer takes no input any more. */
   | { type: 'error'; message: string }
 
-const isSafeInteger = (value: unknown): value is number => Number.isSafeInteger(value)
-
 /** A message of the computer; nothing when it is none that the phone knows. */
 export function readRemoteControlNotice(data: unknown): RemoteControlNotice | undefined {
   const message = typeof data === 'string' ? parseJson(data) : undefined
@@ -41,6 +39,6 @@ export function readRemoteControlNotice(data: unknown): RemoteControlNotice | un
   return definedFields({
     type: 'pong',
     sentAt,
-    appliedInputSeq: isSafeInteger(applied) ? applied : undefined,
+    appliedInputSeq: isCount(applied) ? applied : undefined,
   })
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { isCount, isRecord } from '#shared/records.ts'
 import { isHttpUrl } from '#shared/text/autolinks.ts'
 import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
 import { parseUrl } from '#shared/text/links.ts'
@@ -83,7 +83,7 @@ export function validateIceOffer(reply: unknown, now: number): IceOffer | undefi
   if (!isRecord(reply)) return
   const { relayNode, relayAvailable, expiresAt, iceServers: listed } = reply
   if (!isRelayNodeRef(relayNode) || typeof relayAvailable !== 'boolean') return
-  if (!isSafeInteger(expiresAt) || expiresAt <= now || expiresAt > now + longestOfferMs) return
+  if (!isCount(expiresAt) || expiresAt <= now || expiresAt > now + longestOfferMs) return
   if (!Array.isArray(listed) || listed.length > mostServers) return
   const iceServers = listed.flatMap((server) => readServer(server) ?? [])
   const urls = iceServers.flatMap(urlsOf)
@@ -91,5 +91,3 @@ export function validateIceOffer(reply: unknown, now: number): IceOffer | undefi
   if (relayAvailable !== urls.some(isTurn)) return
   return { iceServers, relayNode, relayAvailable, expiresAt }
 }
-
-const isSafeInteger = (value: unknown): value is number => Number.isSafeInteger(value)

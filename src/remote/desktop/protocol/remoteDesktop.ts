@@ -161,13 +161,28 @@ export function readChangedRemoteDesktop(reply: Record<string, unknown>): Change
   return definedFields({ displays, selectedDisplayId: selected.id, capture, quality, frameRate })
 }
 
+/** What went wrong: a text of the app, or what the computer says in words of its own. */
+export type DesktopText = string | { said: string }
+
+/** Refusals that mean the same whoever they come from. */
+const knownRefusals = new Map([
+  ['ACCOUNT_CHANGED', '账号已切换，请重新连接。'],
+  ['ASSISTANCE_ENDED', '本次协助已结束，请重新发起邀请。'],
+  ['ASSISTANCE_TIMEOUT', '远程协助响应超时，请重新发起邀请。'],
+])
+
 /** The computer, or whoever answers for it, refused; with a code the refusal is certain. */
 export class RemoteDesktopRefusal extends Error {
   constructor(
-    message: string,
+    readonly said: string | undefined,
     readonly code?: string,
   ) {
-    super(message)
+    super(said ?? code ?? '电脑未返回可用的远程桌面结果，请更新电脑端后重试。')
+  }
+
+  get text(): DesktopText {
+    const said = this.said ?? this.code
+    return knownRefusals.get(this.code ?? '') ?? (said ? { said } : this.message)
   }
 }
 
@@ -175,9 +190,5 @@ export class RemoteDesktopRefusal extends Error {
 export function checkRemoteDesktopReply(reply: unknown): Record<string, unknown> {
   if (isRecord(reply) && reply.ok === true) return reply
   const { code, message } = isRecord(reply) ? reply : {}
-  const known = filledText(code)
-  throw new RemoteDesktopRefusal(
-    filledText(message) ?? known ?? '电脑未返回可用的远程桌面结果，请更新电脑端后重试。',
-    known,
-  )
+  throw new RemoteDesktopRefusal(filledText(message), filledText(code))
 }

@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import { hasOnlyKeys, isNumberBetween, isRecord } from '#shared/records.ts'
 import { cutToUnits } from '#shared/text/codePoints.ts'
 import { remoteDesktopLimits } from './remoteDesktopLimits.ts'
@@ -23,6 +24,8 @@ export type RemoteInput =
   | { type: 'release' }
 
 const farthestWheelTurn = 4000
+
+export const clampWheel = (turn: number) => clamp(turn, -farthestWheelTurn, farthestWheelTurn)
 
 const keyCodes = new RegExp(
   `^(?:${[

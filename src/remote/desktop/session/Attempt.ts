@@ -3,7 +3,9 @@ import { isRecord } from '#shared/records.ts'
 import { gatherLocalOffer } from '../protocol/offer.ts'
 import {
   checkRemoteDesktopReply,
+  type DesktopText,
   type OpenedRemoteDesktop,
+  RemoteDesktopRefusal,
   readOpenedRemoteDesktop,
   readRemoteDesktopStatus,
   readRemoteSessionId,
@@ -21,7 +23,7 @@ interface Surroundings {
   isReconnection: boolean
   /** Settles when the computer has closed what was open before. */
   ready: Promise<void>
-  failed: (message: string, isWorthRetrying: boolean) => void
+  failed: (message: DesktopText, isWorthRetrying: boolean) => void
   connected: () => void
   /** The computer opened a session for which nobody waits any more. */
   openedTooLate: (sessionId: string) => void
@@ -47,7 +49,8 @@ export class Attempt {
       const offer = await this.#still(this.#open(displayId))
       await this.#connect(offer)
     } catch (error) {
-      this.#fail((error as Error).message || '远程连接失败。', this.surroundings.isReconnection)
+      const text = error instanceof RemoteDesktopRefusal ? error.text : (error as Error).message
+      this.#fail(text || '远程连接失败。', this.surroundings.isReconnection)
     }
   }
 
@@ -58,7 +61,7 @@ export class Attempt {
   }
 
   /** Only the first failure counts. */
-  #fail(message: string, isWorthRetrying: boolean) {
+  #fail(message: DesktopText, isWorthRetrying: boolean) {
     if (!this.#isOver) this.surroundings.failed(message, isWorthRetrying)
   }
 
@@ -72,8 +75,9 @@ export class Attempt {
   async #check(wantedDisplay: string | undefined) {
     const status = readRemoteDesktopStatus(await this.#still(this.viewing.ask('remote.desktop.status')))
     const { available, enabled, reason, displays, platform } = status
-    if (!available) throw new Error(reason ?? '此设备暂不支持远程桌面，仅支持 Windows / macOS 桌面客户端。')
-    if (!enabled) throw new Error(reason ?? '请在这台电脑的远程桌面设置中开启访问。')
+    if (reason && !(available && enabled)) throw new RemoteDesktopRefusal(reason)
+    if (!available) throw new Error('此设备暂不支持远程桌面，仅支持 Windows / macOS 桌面客户端。')
+    if (!enabled) throw new Error('请在这台电脑的远程桌面设置中开启访问。')
     const displayId = displays.find(({ id }) => id === wantedDisplay)?.id
     this.viewing.update({
       phase: this.surroundings.isReconnection ? 'reconnecting' : 'connecting',

@@ -3,6 +3,7 @@ import {
   readRemoteControlNotice,
   remoteControlChannelLabel,
 } from '../protocol/controlChannel.ts'
+import type { DesktopText } from '../protocol/remoteDesktop.ts'
 import { isValidRemoteInput, type RemoteInput } from '../protocol/remoteInput.ts'
 import { Heartbeat } from './Heartbeat.ts'
 import { InputSender } from './InputSender.ts'
@@ -15,7 +16,7 @@ interface Listener {
   /** Picture and input work. A lapse that was ridden out is not told. */
   connected: () => void
   /** Nothing more will come; a final failure is not worth another try. */
-  failed: (message: string, isFinal?: boolean) => void
+  failed: (message: DesktopText, isFinal?: boolean) => void
 }
 
 /** The way between the phone and the computer: the screen and its sound come in, inputs go out. */
@@ -114,7 +115,8 @@ export class Connection {
   #hear(data: unknown) {
     const notice = readRemoteControlNotice(data)
     if (notice?.type === 'pong') this.#heartbeat.hear(notice)
-    else if (notice?.type === 'error') this.listener.failed(notice.message || '电脑拒绝了控制输入。', true)
+    else if (notice?.type === 'error')
+      this.listener.failed(notice.message ? { said: notice.message } : '电脑拒绝了控制输入。', true)
     else if (notice && this.viewing.means.audio) this.viewing.update({ systemAudio: notice.state })
   }
 

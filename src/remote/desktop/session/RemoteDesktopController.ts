@@ -1,5 +1,5 @@
 import { monotonicClock, systemClock } from '#platform/clock.ts'
-import type { RemoteDesktopFrameRate, RemoteDesktopQuality } from '../protocol/remoteDesktop.ts'
+import type { DesktopText, RemoteDesktopFrameRate, RemoteDesktopQuality } from '../protocol/remoteDesktop.ts'
 import type { RemoteInput } from '../protocol/remoteInput.ts'
 import { Attempt } from './Attempt.ts'
 import { SessionClosings } from './SessionClosings.ts'
@@ -134,7 +134,7 @@ export class RemoteDesktopController {
     if (sessionId) this.#closings.add(sessionId)
   }
 
-  #failed(message: string, isWorthRetrying: boolean) {
+  #failed(message: DesktopText, isWorthRetrying: boolean) {
     this.#leave()
     if (!isWorthRetrying || this.#reconnections === mostReconnections) {
       this.#viewing.update({ ...disconnected, phase: 'error', message })
@@ -153,8 +153,9 @@ export class RemoteDesktopController {
 
   #restoreChosen() {
     const { quality, frameRate } = this.#viewing.chosen
-    if (quality) void this.setQuality(quality)
-    if (frameRate) void this.setFrameRate(frameRate)
+    const switches = this.#attempt?.switches
+    if (quality) switches?.restore('quality', quality)
+    if (frameRate) switches?.restore('frameRate', frameRate)
   }
 
   #openedTooLate(sessionId: string) {

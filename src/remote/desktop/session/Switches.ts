@@ -1,6 +1,7 @@
 import { inTime } from '#platform/clock.ts'
 import {
   checkRemoteDesktopReply,
+  type DesktopText,
   isRemoteDesktopFrameRate,
   isRemoteDesktopQuality,
   RemoteDesktopRefusal,
@@ -18,7 +19,7 @@ interface Choice {
 /** What became of a change: either of the two, or nothing when nobody knows. */
 interface Outcome {
   shown?: Partial<RemoteDesktopSnapshot>
-  refusal?: string
+  refusal?: DesktopText
 }
 
 /**
@@ -63,6 +64,18 @@ export class Switches {
     const done = this.#queue.then(() => this.#carryOut(choice))
     this.#queue = done
     return done
+  }
+
+  /** Asks for what was chosen in an earlier connection. The computer takes input meanwhile, and may as well not answer. */
+  restore<Kind extends SwitchKind>(kind: Kind, value: SwitchValues[Kind]) {
+    this.#queue = this.#queue.then(async () => {
+      const { snapshot, means } = this.viewing
+      const { field, ability } = switchKinds[kind]
+      const isMoot = !snapshot[ability] || snapshot[field] === value || this.#newest.has(kind)
+      if (this.#isOver || isMoot) return
+      const { shown } = await inTime<Outcome>(means.clock, patienceMs, this.#ask({ kind, value }), {})
+      if (shown && !this.#isOver) this.viewing.update(shown)
+    })
   }
 
   async #carryOut(choice: Choice) {
@@ -115,7 +128,7 @@ export class Switches {
       return isAnswer ? { shown } : {}
     } catch (error) {
       if (!isRefusal(error)) return {}
-      return { refusal: error.message === error.code ? failed : error.message }
+      return { refusal: error.said ? error.text : failed }
     }
   }
 }

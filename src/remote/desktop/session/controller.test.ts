@@ -11,7 +11,10 @@ const release: RemoteInput = { type: 'release' }
 const move = (x: number): RemoteInput => ({ type: 'pointer', phase: 'move', x, y: 0 })
 
 type Desktop = ReturnType<typeof lookAtDesktop>
-const stateOf = ({ controller: { snapshot } }: Desktop) => `${snapshot.phase}: ${snapshot.message}`
+const stateOf = ({ controller }: Desktop) => {
+  const { phase, message } = controller.snapshot
+  return `${phase}: ${typeof message === 'string' ? message : `“${message.said}”`}`
+}
 
 describe('connecting', () => {
   test('shows the picture once the computer takes input, too', async () => {
@@ -46,7 +49,7 @@ describe('connecting', () => {
 
   test.each([
     ['forbidden', 'status', { ok: true, available: true }, '请在这台电脑的远程桌面设置中开启访问。'],
-    ['forbidden for a reason', 'status', { ok: true, available: true, reason: '演示中' }, '演示中'],
+    ['forbidden for a reason', 'status', { ok: true, available: true, reason: '演示中' }, '“演示中”'],
     [
       'impossible',
       'status',
@@ -56,9 +59,11 @@ describe('connecting', () => {
     [
       'refused on the way',
       'status',
-      { ok: false, code: 'ACCOUNT_CHANGED', message: '账号已切换，请重新连接。' },
+      { ok: false, code: 'ACCOUNT_CHANGED', message: '登录已过期，请到别处重新输入密码' },
       '账号已切换，请重新连接。',
     ],
+    ['refused with a code alone', 'status', { ok: false, code: 'constructor' }, '“constructor”'],
+    ['answered with nothing', 'status', {}, '电脑未返回可用的远程桌面结果，请更新电脑端后重试。'],
     [
       'offered without a way',
       'open',
@@ -176,7 +181,7 @@ describe('a session that nobody wants any more', () => {
     desktop.answer('close', () => ({ ok: false, code: 'BUSY', message: '电脑正忙' }))
     desktop.peer.become('failed')
     await desktop.clock.advance(10_000)
-    expect(stateOf(desktop)).toBe('error: 电脑正忙')
+    expect(stateOf(desktop)).toBe('error: “电脑正忙”')
     expect(desktop.methods().slice(3)).toEqual(['close'])
     desktop.answer('close', () => ({ ok: true }))
     await desktop.connect()
@@ -220,7 +225,7 @@ describe('a connection that breaks', () => {
     [
       'the computer refuses input',
       ({ peer }: Desktop) => peer.channel.hear({ type: 'error', message: '已锁定' }),
-      '已锁定',
+      '“已锁定”',
     ],
     [
       'it does so without a word',

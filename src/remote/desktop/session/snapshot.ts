@@ -1,6 +1,7 @@
 import type { SystemAudioState } from '../protocol/controlChannel.ts'
 import type {
   CaptureSize,
+  DesktopText,
   RemoteDesktopFrameRate,
   RemoteDesktopQuality,
   RemoteDisplay,
@@ -11,7 +12,7 @@ import type { RemoteRoute } from '../protocol/statistics.ts'
 export interface RemoteDesktopSnapshot {
   phase: 'checking' | 'connecting' | 'connected' | 'reconnecting' | 'error' | 'closed'
   /** How it stands, or what went wrong. */
-  message: string
+  message: DesktopText
   displays: readonly RemoteDisplay[]
   displayId?: string
   /** "win32", "darwin", … */
@@ -38,9 +39,9 @@ export interface RemoteDesktopSnapshot {
   switchingQuality?: RemoteDesktopQuality
   switchingFrameRate?: RemoteDesktopFrameRate
   /** What became of the last change, if it is not certain to be done. */
-  displayError?: string
-  qualityError?: string
-  frameRateError?: string
+  displayError?: DesktopText
+  qualityError?: DesktopText
+  frameRateError?: DesktopText
   /** What the computer said last of its sound. */
   systemAudio?: SystemAudioState
 }

@@ -58,7 +58,7 @@ describe.each(kinds)('a change of $kind', ({ kind, method, value, choose }) => {
   })
 
   test.each([
-    ['with its words', { ok: false, code: 'BUSY', message: '电脑正忙' }, '电脑正忙'],
+    ['with its words', { ok: false, code: 'BUSY', message: '电脑正忙' }, { said: '电脑正忙' }],
     ['without a word', { ok: false, code: 'BUSY' }, failed],
   ])('leaves everything as it was when refused %s', async (_, reply, message) => {
     const desktop = await connected()
@@ -146,7 +146,7 @@ describe('an answer that comes late', () => {
     [
       'refuses',
       { ok: false, code: 'BUSY', message: '电脑正忙' },
-      { quality: 'auto', qualityError: '电脑正忙' },
+      { quality: 'auto', qualityError: { said: '电脑正忙' } },
       true,
     ],
     [
@@ -200,6 +200,21 @@ test('what the computer confirmed last comes back with a new connection, and onl
   await clock.advance(1200)
   await desktop.arrive()
   expect(changesOf(desktop).slice(asked.length)).toEqual(['set-quality original'])
+})
+
+test('a new connection takes input, whatever becomes of what was chosen in the old one', async () => {
+  const desktop = await connected()
+  const { controller, clock } = desktop
+  await controller.setQuality('high')
+  await controller.setFrameRate(60)
+  desktop.answer('set-quality', silence)
+  desktop.peer.become('failed')
+  await clock.advance(1200)
+  await desktop.arrive()
+  expect(controller.input(key)).toBe(true)
+  await desktop.stay(20_000)
+  expect(controller.snapshot).toMatchObject({ quality: 'auto', frameRate: 60, qualityError: undefined })
+  expect(controller.input(key)).toBe(true)
 })
 
 test('a change that finds the connection jammed leaves nothing behind', async () => {

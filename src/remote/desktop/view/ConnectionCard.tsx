@@ -8,6 +8,8 @@ import { useDesktopText } from './desktopText.ts'
 
 interface Props {
   snapshot: RemoteDesktopSnapshot
+  /** How the app calls the computer. */
+  computer: string
   onReconnect: () => void
   onBack: () => void
 }
@@ -18,9 +20,10 @@ const titles: Partial<Record<RemoteDesktopSnapshot['phase'], string>> = {
 }
 
 /** Stands in front of the picture for as long as there is no connection. */
-export function ConnectionCard({ snapshot: { phase, message }, onReconnect, onBack }: Props) {
+export function ConnectionCard({ snapshot, computer, onReconnect, onBack }: Props) {
+  const { phase, message } = snapshot
   const tr = useRemoteTr()
-  const say = useDesktopText()
+  const say = useDesktopText(computer)
   const hasFailed = phase === 'error'
   return (
     <div className={styles.cover}>

@@ -6,6 +6,7 @@ import { keepFocus } from './keepFocus.ts'
 
 interface Props {
   ref: Ref<HTMLElement>
+  closeButton: Ref<HTMLButtonElement>
   latency: number | undefined
   controlsHidden: boolean
   onToggleControls: () => void
@@ -17,13 +18,20 @@ const toneOf = (latency: number | undefined) => {
   return latency < 100 ? 'good' : latency <= 200 ? 'fair' : 'poor'
 }
 
-export function DesktopHeader({ ref, latency, controlsHidden, onToggleControls, onClose }: Props) {
+export function DesktopHeader({ ref, closeButton, latency, controlsHidden, ...props }: Props) {
+  const { onToggleControls, onClose } = props
   const tr = useRemoteTr()
   return (
     <header ref={ref} className={styles.header}>
       {!controlsHidden && (
         <>
-          <button type="button" className={styles.button} aria-label={tr('关闭远程桌面')} onClick={onClose}>
+          <button
+            ref={closeButton}
+            type="button"
+            className={styles.button}
+            aria-label={tr('关闭远程桌面')}
+            onClick={onClose}
+          >
             <Icon name="close" size={18} full />
           </button>
           <span className={styles.latency} data-tone={toneOf(latency)}>

@@ -48,6 +48,7 @@ export function DesktopStage({ desktop, measure, size, follow }: Props) {
       ref={hold}
       role="application"
       aria-label={tr('远程电脑屏幕')}
+      aria-description={tr('按键都发给电脑。按 Ctrl + Alt + Home 回到“关闭远程桌面”。')}
       aria-disabled={!canInput(snapshot)}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the computer hears the keys that are pressed here
       tabIndex={0}

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { Store } from '#shared/Store.ts'
 import { HardwareKeys } from '../input/HardwareKeys.ts'
 import { KeyboardPreference } from '../input/keyboard/KeyboardPreference.ts'
@@ -69,6 +70,7 @@ export class OpenDesktop extends Store<View> {
   readonly stage = new HeldElement()
   readonly picture = new HeldElement()
   readonly pointer = new HeldElement(() => this.#placePointer())
+  readonly closeButton = new HeldElement()
   readonly keyboard = new KeyboardPreference()
   readonly sound: DesktopSound
   readonly mapper: TouchGestureMapper
@@ -131,7 +133,11 @@ export class OpenDesktop extends Store<View> {
       leftTyping: () => this.#letGoOfModifiers(),
       releaseAll: () => this.#releaseAll(),
     })
-    this.#keys = new HardwareKeys(this.send, () => this.#canInput() && this.#hasKeyboardFocus())
+    this.#keys = new HardwareKeys(
+      this.send,
+      () => this.#canInput() && this.#hasKeyboardFocus(),
+      () => this.#leavePicture(),
+    )
   }
 
   /** Connects; the answer ends it all. */
@@ -231,6 +237,14 @@ export class OpenDesktop extends Store<View> {
       this.change({ keyboardOpen: false })
     })
     this.stage.element?.focus({ preventScroll: true })
+  }
+
+  /** Leads the keyboard to the buttons around the picture. */
+  #leavePicture() {
+    this.closeKeyboard()
+    this.#releaseAll()
+    flushSync(() => this.change({ controlsHidden: false }))
+    this.closeButton.element?.focus({ focusVisible: true })
   }
 
   chooseDisplay = async (displayId: string) => {

@@ -21,6 +21,8 @@ import { QualitySheet } from './sheets/QualitySheet.tsx'
 
 interface Props {
   hostLabel: string
+  /** How the app calls the computer when it tells what that says; not always by the name that it has given itself. */
+  computer: string
   /** Stays the same for one computer. */
   command: RemoteDesktopCommand
   /** Tells when the computer can be reached again; the answer ends it. */
@@ -34,8 +36,8 @@ interface Props {
 
 /** A computer's desktop over the whole app, with all that it takes to work on it. */
 export function RemoteDesktopView(props: Props) {
-  const { hostLabel, command, onBack, screen, fullscreen, fullscreenNotice, onFullscreenChange, onClose } =
-    props
+  const { hostLabel, computer, command, onBack, screen } = props
+  const { fullscreen, fullscreenNotice, onFullscreenChange, onClose } = props
   const tr = useRemoteTr()
   const [desktop] = useState(() => new OpenDesktop(command, onBack, new Audio()))
   useEffect(desktop.open, [desktop])
@@ -79,24 +81,12 @@ export function RemoteDesktopView(props: Props) {
         >
           <DesktopHeader
             ref={headerRef}
+            closeButton={desktop.closeButton.ref}
             latency={isConnected ? snapshot.latency : undefined}
             controlsHidden={controlsHidden}
             onToggleControls={desktop.toggleControls}
             onClose={leave}
           />
-          <div className={styles.workspace}>
-            <DesktopStage desktop={desktop} measure={stageRef} size={layout.video} follow={follow} />
-            {!controlsHidden && (
-              <SessionNotices
-                snapshot={snapshot}
-                fullscreenNotice={fullscreenNotice}
-                onOpenSheet={desktop.openSheet}
-              />
-            )}
-            {!isConnected && (
-              <ConnectionCard snapshot={snapshot} onReconnect={desktop.reconnect} onBack={leave} />
-            )}
-          </div>
           {!controlsHidden && (
             <>
               {!keyboardOpen && <MousePad desktop={desktop} {...placeMousePad(layout)} />}
@@ -120,6 +110,26 @@ export function RemoteDesktopView(props: Props) {
               )}
             </>
           )}
+          {/* Last, since Tab goes no further from the picture: the computer gets it. */}
+          <div className={styles.workspace}>
+            {!controlsHidden && (
+              <SessionNotices
+                snapshot={snapshot}
+                computer={computer}
+                fullscreenNotice={fullscreenNotice}
+                onOpenSheet={desktop.openSheet}
+              />
+            )}
+            {!isConnected && (
+              <ConnectionCard
+                snapshot={snapshot}
+                computer={computer}
+                onReconnect={desktop.reconnect}
+                onBack={leave}
+              />
+            )}
+            <DesktopStage desktop={desktop} measure={stageRef} size={layout.video} follow={follow} />
+          </div>
           {sheet === 'displays' && <DisplaySheet desktop={desktop} />}
           {sheet === 'quality' && <QualitySheet desktop={desktop} />}
           {sheet === 'controls' && (

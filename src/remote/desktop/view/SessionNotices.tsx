@@ -7,6 +7,8 @@ import styles from './SessionNotices.module.css'
 
 interface Props {
   snapshot: RemoteDesktopSnapshot
+  /** How the app calls the computer. */
+  computer: string
   /** What became of a wish to lie. */
   fullscreenNotice: string | undefined
   onOpenSheet: (sheet: DesktopSheet) => void
@@ -22,9 +24,9 @@ const changes = {
 const kinds = Object.keys(changes) as SwitchKind[]
 
 /** Tells over the picture what is being changed, and what didn't work. */
-export function SessionNotices({ snapshot, fullscreenNotice, onOpenSheet }: Props) {
+export function SessionNotices({ snapshot, computer, fullscreenNotice, onOpenSheet }: Props) {
   const tr = useRemoteTr()
-  const say = useDesktopText()
+  const say = useDesktopText(computer)
   return (
     <div role="status" className={styles.notices}>
       {fullscreenNotice && <p className={styles.notice}>{tr(fullscreenNotice)}</p>}

@@ -172,13 +172,13 @@ test('modifiers hold for one key, or until they are tapped again', async () => {
   await tap('符号')
   await tap('!')
   await tap('Shift')
-  await tap('!')
+  await tap('?')
   expect(sent).toEqual([
     'ShiftLeft down',
     'Digit1',
     'ShiftLeft up',
     'ShiftLeft down',
-    'Digit1',
+    'Slash',
     'ShiftLeft up',
   ])
 })

@@ -54,7 +54,7 @@ export const softKeyboardSymbols: readonly (readonly SoftKey[])[] = [
     ...pair(',', '<', 'Comma'),
     ...pair('.', '>', 'Period'),
   ],
-  [{ label: '/', code: 'Slash' }, tab, capsLock, backspace, { ...enter, wide: 1.3 }],
+  [...pair('/', '?', 'Slash'), tab, capsLock, backspace, { ...enter, wide: 1.3 }],
 ]
 
 export const softKeyboardFunctions: readonly (readonly SoftKey[])[] = [
