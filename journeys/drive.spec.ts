@@ -42,8 +42,6 @@ test('files are brought to the drive, found, moved, shared and deleted, whatever
     await button(page, '新建文件夹').click()
     await page.getByRole('textbox', { name: '文件夹名' }).fill('秋季')
     await button(page, '确定').click()
-    await expect(page.getByRole('alert')).toContainText('网络错误')
-    await button(page, '确定').click()
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await expect(row(page, '秋季')).toHaveCount(1)
   })

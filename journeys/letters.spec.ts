@@ -44,10 +44,13 @@ test('mails are read without a risk, and each that is written leaves once, from 
   }
   await page.goto(`${sandbox.url}/?shell=android`)
   await button(page, '同意').click()
-  await signIn(page, account)
-  await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
-  await page.getByRole('button', { name: /^组织 / }).click()
-  await button(page, '邮箱').click()
+  await signIn(page, account, { remember: true })
+  const openMail = async () => {
+    await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
+    await page.getByRole('button', { name: /^组织 / }).click()
+    await button(page, '邮箱').click()
+  }
+  await openMail()
 
   await showAccount(page, own)
 
@@ -104,6 +107,17 @@ test('mails are read without a risk, and each that is written leaves once, from 
     await button(page, '发送').click()
     await expect(page.getByText(/这封草稿不能重发/)).toBeVisible()
     expect(arrived('周日七点')).toEqual([own])
+    await button(page, '取消').click()
+  })
+
+  await test.step('what is written outlives a reload, and is dropped by whoever goes back', async () => {
+    await write(page, 'lin@163.com', '还没写完')
+    await page.reload()
+    await openMail()
+    await expect(field(page, '主题')).toHaveValue('还没写完')
+    await button(page, '取消').click()
+    await button(page, '写邮件').click()
+    await expect(field(page, '主题')).toHaveValue('')
     await button(page, '取消').click()
   })
 

@@ -52,6 +52,8 @@ export const changedPages =
     await next()
     if (!wanted || !context.res.headers.get('content-type')?.startsWith('text/html')) return
     if (context.req.path.startsWith('/sandbox')) return
+    // That of the page as it was: a browser would read no further.
+    context.res.headers.delete('content-length')
     context.res = context.html(change(await context.res.text(), wanted))
   }
 

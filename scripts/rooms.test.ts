@@ -32,6 +32,22 @@ test('every room imports only from those below it', () => {
   expect({ upward, nowhere, apart }).toEqual({ upward: [], nowhere: [], apart: [] })
 })
 
+test('the folders of the mail form no ring', () => {
+  const folderOf = (file: string) => /^mail\/(\w+)\//.exec(file)?.[1]
+  const below = new Map<string, Set<string>>()
+  for (const file of readdirSync('src/mail', { recursive: true, encoding: 'utf8' })) {
+    const path = `mail/${file.replaceAll('\\', '/')}`
+    const folder = folderOf(path)
+    if (!folder || !/\.tsx?$/.test(path)) continue
+    const others = importsOf(path).flatMap((target) => folderOf(target) ?? [])
+    below.set(folder, new Set([...(below.get(folder) ?? []), ...others.filter((other) => other !== folder)]))
+  }
+  // Whatever imports only from what is gone already goes next; a ring stays.
+  const next = () => [...below].find(([, others]) => [...others].every((other) => !below.has(other)))?.[0]
+  for (let folder = next(); folder; folder = next()) below.delete(folder)
+  expect([...below.keys()]).toEqual([])
+})
+
 test.each([
   ['a feature uses the kit', 'im/home/Home.tsx', 'ui/icons/Icon.tsx', true],
   ['the kit uses no feature', 'ui/icons/Icon.tsx', 'im/home/Home.tsx', false],

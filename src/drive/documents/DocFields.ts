@@ -1,6 +1,7 @@
 import { getComposerSelection, getComposerText, setComposerCaret } from '#composer/composerText.ts'
 import { isLineBreak } from '#composer/useLineBreak.ts'
 import { composingKeyCode } from '#ui/composingKey.ts'
+import { stepInto, stepOut } from './arrowSteps.ts'
 import { blockText, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import type { DocEditing } from './DocEditing.ts'
@@ -23,6 +24,7 @@ const repeatMs = 200
  */
 export class DocFields {
   readonly #fields = new Map<string, Field>()
+  #page: HTMLElement | undefined
   /** Gets the caret as soon as it is there. */
   #next: string | undefined
   #isComposing = false
@@ -33,6 +35,7 @@ export class DocFields {
 
   /** Takes over what is written anywhere in the element; the answer ends that. */
   listen = (root: HTMLElement) => {
+    this.#page = root
     const ended = new AbortController()
     const { signal } = ended
     const on = <Name extends keyof HTMLElementEventMap>(
@@ -120,7 +123,20 @@ export class DocFields {
 
   readonly #pressed = (field: Field, event: KeyboardEvent) => {
     this.#withShift = event.shiftKey
-    if (event.key === 'Backspace' && event.keyCode !== composingKeyCode) this.#deleting(field, event)
+    if (event.keyCode === composingKeyCode) return
+    if (event.key === 'Backspace') this.#deleting(field, event)
+    else this.#moving(field, event)
+  }
+
+  /** The arrows go through the whole document, as if its fields were one. */
+  #moving({ element }: Field, event: KeyboardEvent) {
+    const step = stepOut(element, event)
+    if (!step) return
+    const fields = [...this.#page!.querySelectorAll<HTMLElement>('[data-block]')]
+    const next = fields[fields.indexOf(element) + step]
+    if (!next) return
+    event.preventDefault()
+    stepInto(next, step, event.key)
   }
 
   readonly #writing = (field: Field, event: InputEvent) => {

@@ -104,6 +104,26 @@ test('Enter begins a paragraph at once, and what is typed then stands there', as
   expect(texts()).toEqual(['开业前一周', '开门迎客！', '第二段', 'ls'])
 })
 
+test('the arrows lead through the whole document, up and down in their column', async () => {
+  const { field, texts } = await openDoc([
+    paragraph(text('第一段话')),
+    { type: 'taskList', content: [item('赠品', false)] },
+    paragraph(text('第二段话')),
+    paragraph(),
+  ])
+  await userEvent.click(field('第一段'))
+  getSelection()!.collapse(field('第一段').element().firstChild, 2)
+  await userEvent.keyboard('{ArrowDown}，')
+  expect(texts()).toEqual(['第一段话', '第二，段话', ''])
+  await userEvent.keyboard('{ArrowDown}末{ArrowLeft}{ArrowLeft}。{ArrowUp}始')
+  expect(texts()).toEqual(['第一段话始', '第二，段话。', '末'])
+  await userEvent.keyboard('{ArrowRight}然')
+  expect(texts()).toEqual(['第一段话始', '然第二，段话。', '末'])
+  await userEvent.keyboard('{ArrowDown}{Shift>}{Enter}{/Shift}{ArrowUp}底')
+  expect(texts()[2]).toMatch(/^.*底.*\n$/)
+  await settled()
+})
+
 test('in code Enter begins a line', async () => {
   const { field, sent } = await openDoc([{ type: 'codeBlock', content: [text('ls')] }])
   await userEvent.click(field('ls'))

@@ -1,9 +1,9 @@
 import { tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
-import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
-import { addOnce } from './addOnce.ts'
+import type { Additions } from '../shared/Additions.ts'
 import type { DriveDesk } from './DriveDesk.ts'
 import type { DriveDownloads } from './DriveDownloads.ts'
 import type { DriveListing, DriveSignIn } from './DriveListing.ts'
@@ -21,7 +21,7 @@ interface Parts {
   confirm: (question: ConfirmOptions) => Promise<boolean>
   /** Nothing when they can't be loaded. */
   loadGroups: () => Promise<Group[] | undefined>
-  keys?: RequestKeys
+  additions: Additions
 }
 
 const own = drivePaths()
@@ -29,13 +29,11 @@ const own = drivePaths()
 /** What can be done with the files and folders of one drive. How it went stands on the desk. */
 export class DriveActions {
   readonly #paths
-  readonly #keys: RequestKeys
   /** What was asked for and isn't answered yet, so that it isn't asked for twice. */
   readonly #running = new Set<string>()
 
   constructor(private readonly parts: Parts) {
     this.#paths = drivePaths(parts.listing.conv)
-    this.#keys = parts.keys ?? requestKeys
   }
 
   downloadDriveFile = (file: DriveFile) => {
@@ -108,14 +106,11 @@ export class DriveActions {
   }
 
   #createFolder(name: string) {
-    const { listing, signIn } = this.parts
-    const { conv, folder: parent } = listing
+    const { folder: parent } = this.parts.listing
     const request = `${this.#paths.root}${parent === undefined ? '' : `?folder=${encodeURIComponent(parent)}`}`
-    return addOnce(this.#keys, {
-      what: [signIn.me, 'drive folder', conv ?? null, parent ?? null, name],
+    return this.parts.additions.add(`${request} ${name}`, {
       listed: () => this.#ownFolders(name, request),
       add: () => this.#ask('POST', this.#paths.folders, { name, ...(parent !== undefined && { parent }) }),
-      remove: (id) => this.#ask('DELETE', this.#paths.folder(id)),
     })
   }
 
@@ -166,16 +161,10 @@ export class DriveActions {
 
   /** The relay knows a file that the group has already, and not a folder. */
   #share(item: DriveFile | DriveFolder, conv: string) {
-    const { me } = this.parts.signIn
     const add = () => this.#ask('POST', `${own.file(item.id)}/share`, { conv })
     if ('size' in item) return add()
-    const group = drivePaths(conv)
-    return addOnce(this.#keys, {
-      what: [me, 'share folder', conv, item.id],
-      listed: () => this.#ownFolders(item.name, group.root),
-      add,
-      remove: (id) => this.#ask('DELETE', group.folder(id)),
-    })
+    const listed = () => this.#ownFolders(item.name, drivePaths(conv).root)
+    return this.parts.additions.add(`${item.id} ${conv}`, { listed, add })
   }
 
   deleteSelectedDriveFiles = async () => {

@@ -1,4 +1,3 @@
-import { calmly } from '#im/data/calmly.ts'
 import { systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
@@ -6,6 +5,7 @@ import { accountKeyOf } from '#relay/http/requests.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Store } from '#shared/Store.ts'
+import { calmly } from '#shared/sync/calmly.ts'
 import { readDriveQuota, removeDriveCopies, saveDriveQuota } from './driveCopies.ts'
 import { type DriveQuota, readDriveQuota as readQuota } from './records.ts'
 

@@ -125,15 +125,12 @@ test('a folder is made and shared once, though the first answer got lost', async
   const { actions, desk, folder, listing, names } = open()
   await listing.loadDriveListing()
   answerNext('POST', '/folders', lost, { done: 1 })
-  expect(await actions.submitDriveNameDialog(' 旅行 ')).toBe('网络错误')
-  expect(await actions.submitDriveNameDialog('旅行')).toBeUndefined()
+  expect(await actions.submitDriveNameDialog(' 旅行 ')).toBeUndefined()
   expect(await actions.submitDriveNameDialog('旅行')).toBeUndefined()
   await vi.waitFor(() => expect(names().filter((name) => name === '旅行/')).toHaveLength(2))
 
   const group = open(conv)
   answerNext('POST', '/share', lost, { done: 1 })
-  await actions.shareDriveItemToGroup(folder('门店照片'), conv)
-  expect(desk.snapshot().notice).toBe('网络错误')
   await actions.shareDriveItemToGroup(folder('门店照片'), conv)
   await group.listing.loadDriveListing()
   expect(group.names().filter((name) => name === '门店照片/')).toHaveLength(1)
@@ -141,22 +138,14 @@ test('a folder is made and shared once, though the first answer got lost', async
   expect(desk.snapshot().notice).toBe('整个文件夹已分享到群文件 (1 个文件)')
 })
 
-test('what a browser asks for twice, since its line broke, is there once', async () => {
-  const { answerNext, conv, open } = await driveOwner(relay)
-  const [own, group] = [open(), open(conv)]
-  const { actions, file, folder, listing, names } = own
-  const isThereOnce = (drive: typeof own, name: string) =>
-    vi.waitFor(async () => {
-      await drive.listing.loadDriveListing()
-      expect(drive.names().filter((one) => one === name)).toHaveLength(1)
-    })
+test('of what a browser asks for twice nothing is deleted by a guess', async () => {
+  const { answerNext, asked, open } = await driveOwner(relay)
+  const { actions, file, listing, names } = open()
   await listing.loadDriveListing()
   answerNext('POST', '/folders', { ok: {} }, { done: 2 })
   await actions.submitDriveNameDialog('旅行')
-  await isThereOnce(own, '旅行/')
-  answerNext('POST', '/share', { ok: { files: 6 } }, { done: 2 })
-  await actions.shareDriveItemToGroup(folder('门店照片'), conv)
-  await isThereOnce(group, '门店照片/')
+  await vi.waitFor(() => expect(names().filter((name) => name === '旅行/')).toHaveLength(2))
+  expect(asked().filter((request) => request.startsWith('DELETE'))).toEqual([])
 
   listing.openTab('trash')
   await vi.waitFor(() => expect(names()).toContain('四月草稿.md'))

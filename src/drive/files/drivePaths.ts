@@ -1,3 +1,5 @@
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
+
 const encode = encodeURIComponent
 
 /** Where the relay answers about the user's own drive, or about the files of a group. */
@@ -14,6 +16,6 @@ export function drivePaths(conv?: string) {
 /** The address at which the relay hands out a file; only its own may do without encryption. */
 export function signedAddress(url: unknown, relayBase: string | undefined) {
   if (typeof url !== 'string') return undefined
-  const isRelays = relayBase !== undefined && url.startsWith(`${relayBase.replace(/\/+$/, '')}/`)
+  const isRelays = relayBase !== undefined && url.startsWith(`${withoutEnding(relayBase, '/')}/`)
   return isRelays || url.startsWith('https://') ? url : undefined
 }

@@ -6,6 +6,7 @@ import { type SignedIn, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { showToast } from '#ui/layers/toast.ts'
+import { additionsFor } from '../shared/Additions.ts'
 import { driveUploadsFor, mostFilesOfOnePick } from '../uploads/DriveUploads.ts'
 import { DriveActions } from './DriveActions.ts'
 import { DriveDesk } from './DriveDesk.ts'
@@ -37,6 +38,7 @@ export function openDrive(ctl: MultiNodeController, conv?: string) {
     selection,
     desk,
     downloads,
+    additions: additionsFor(ctl),
     confirm: (question) => confirmDialog({ ...question, until: desk.visit }),
     loadGroups: () => loadGroups(chats),
   })

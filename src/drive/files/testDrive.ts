@@ -5,8 +5,8 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import { type SignedIn, signedInTo } from '#relay/http/SignedIn.ts'
 import type { testPhone } from '#relay/testPhone.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { RequestKeys } from '#shared/RequestKeys.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
+import { Additions } from '../shared/Additions.ts'
 import { DriveActions } from './DriveActions.ts'
 import { DriveDesk } from './DriveDesk.ts'
 import { DriveDownloads } from './DriveDownloads.ts'
@@ -30,7 +30,7 @@ export async function driveOwner(relay: Relay) {
     ctl: Object.create(real.ctl, { onDrive: { value: pushes.add } }),
   })
   const store = memoryKeyValue()
-  const keys = new RequestKeys({ store: memoryKeyValue() })
+  const additions = new Additions()
 
   const open = (ofGroup?: string) => {
     const clock = new ManualClock()
@@ -49,7 +49,7 @@ export async function driveOwner(relay: Relay) {
       downloads,
       confirm,
       loadGroups,
-      keys,
+      additions,
     })
     const names = () => [
       ...listing.snapshot().folders.map(({ name }) => `${name}/`),

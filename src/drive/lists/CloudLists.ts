@@ -1,11 +1,13 @@
 import { tr } from '#i18n/locale.ts'
-import { calmly } from '#im/data/calmly.ts'
 import { systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
+import { calmly } from '#shared/sync/calmly.ts'
+import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { onLineBack } from '../shared/onLineBack.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
@@ -23,6 +25,9 @@ interface View {
 /** All tables or all documents that somebody can open. At first they are as they were the last time. */
 export class CloudLists extends Store<View> {
   readonly #loads = new Reload((turn) => this.#load(turn))
+  /** Keeps those without a title that were there before. */
+  readonly #creating = new LostAnswer<readonly string[]>({ find: () => this.#untitled() })
+  #scope: string | undefined
   #loadError = ''
   #actionError = ''
 
@@ -31,8 +36,8 @@ export class CloudLists extends Store<View> {
     private readonly signIn: SignedIn<SharedCtl>,
     private readonly storage: KeyValueStore = keyValue,
   ) {
-    const lists = readCachedCloudList(kind.name, cloudListScope(signIn.ctl), storage)
-    super({ lists, error: '', isCreating: false })
+    super({ lists: undefined, error: '', isCreating: false })
+    this.#openKept()
   }
 
   /** Reads them anew; what went wrong before is over. */
@@ -60,33 +65,53 @@ export class CloudLists extends Store<View> {
   protected override whileHeard() {
     const { ctl, onRelayKnown } = this.signIn
     const load = calmly(systemClock, this.#loads.refresh)
+    this.#openKept()
     void this.reload()
     const stops = [
       this.kind.hear(ctl, load),
       onRelayKnown(load),
       onLineBack(ctl, () => void this.reload()),
-      ctl.onPrimaryChanged(() => void this.#loads.restart()),
+      ctl.onPrimaryChanged(() => {
+        this.#openKept()
+        void this.#loads.restart()
+      }),
     ]
     return () => {
       for (const stop of stops) stop()
     }
   }
 
+  /** Shows the lists as they were the last time, each region's own. */
+  #openKept() {
+    const scope = cloudListScope(this.signIn.ctl)
+    if (!scope || scope === this.#scope) return
+    this.#scope = scope
+    this.change({ lists: readCachedCloudList(this.kind.name, scope, this.storage) })
+  }
+
+  /** When an answer got lost and a new one has come, that is it, and nobody needs another. */
   async #create() {
-    const earlier = this.snapshot().lists?.mine.map(({ id }) => id)
-    const answer = await this.#ask('POST', '', { title: '' })
-    if (answer?.ok?.id) {
-      this.#tell('')
-      void this.#loads.refresh()
-      return String(answer.ok.id)
-    }
+    const newSince = (earlier: readonly string[]) =>
+      this.#mineWithoutTitle().find((id) => !earlier.includes(id))
+    const arrived = await this.#creating.arrived().catch(() => null)
+    if (arrived) return newSince(arrived)
+    if (arrived === null) return void this.#tell(this.#loadError)
+    const earlier = this.#mineWithoutTitle()
+    const post = () => this.#ask('POST', '', { title: '' })
+    const answer: Answer | undefined = await this.#creating.send({ what: earlier, earlier }, post)
     this.#tell(answer?.error ?? '')
-    if (!answer || answer.ok || !isUncertain(answer) || !earlier) return
-    // The answer got lost. If a new one has come, that is it, and nobody needs another.
+    if (!answer?.ok) return
+    void this.#loads.refresh()
+    const { id = newSince(earlier) }: { id?: unknown } = answer.ok
+    return id === undefined ? undefined : String(id)
+  }
+
+  #mineWithoutTitle = () => (this.snapshot().lists?.mine ?? []).flatMap(({ id, title }) => (title ? [] : id))
+
+  async #untitled() {
     await this.#loads.refresh()
-    const come = this.snapshot().lists?.mine.find(({ id, title }) => !title && !earlier.includes(id))
-    if (come) this.#tell('')
-    return come?.id
+    if (this.#loadError) throw new Error(this.#loadError)
+    return this.#mineWithoutTitle()
   }
 
   async #act(method: string, path: string, body?: object) {

@@ -2,6 +2,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { parseJson } from '#shared/json.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { type CloudListName, readCloudList } from './cloudList.ts'
 
 interface Names {
@@ -11,7 +12,7 @@ interface Names {
 
 /** Whose lists they are, and of which relay; nothing while either isn't known. */
 export function cloudListScope(ctl: Names & { httpAuth(): HttpAuth | null }) {
-  const base = ctl.httpAuth()?.base.replace(/\/+$/, '')
+  const base = withoutEnding(ctl.httpAuth()?.base ?? '', '/')
   const names = [ctl.account.trim(), normalizeAccount(ctl.username)]
   return base && names.some(Boolean) ? JSON.stringify([base, ...names]) : undefined
 }

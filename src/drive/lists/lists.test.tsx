@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
+import { wsToHttpUrl } from '#relay/http/addresses.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
 import { CloudDocsScreen, CloudTablesScreen } from './CloudListScreen.tsx'
 import type { CloudScreenActions } from './CloudScreenActions.ts'
 import { forgetCloudLists } from './cloudListCopies.ts'
@@ -43,12 +45,14 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Ite
     return new Response(JSON.stringify(/s$/.test(pathname) ? lists : item))
   })
   const pushes = new Set<(event: object) => void>()
+  const moves = new Set<() => void>()
+  let base = 'https://relay.example.org'
   const silent = () => () => {}
   const ctl = {
     account: 'a',
     username: 'me',
     changes: new Changes(),
-    httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+    httpAuth: () => ({ base, token: 't' }),
     onTables: (listener: (event: object) => void) => {
       pushes.add(listener)
       return () => pushes.delete(listener)
@@ -56,7 +60,10 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Ite
     onDocs: silent,
     onImStatus: silent,
     onLinkRestored: silent,
-    onPrimaryChanged: silent,
+    onPrimaryChanged: (listener: () => void) => {
+      moves.add(listener)
+      return () => moves.delete(listener)
+    },
   }
   return {
     ctl: ctl as never,
@@ -64,6 +71,11 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Ite
     troubles,
     asked,
     loads: () => asked.filter((request) => request === 'GET /app/tables').length,
+    /** The user chooses another region. */
+    move: (to: string) => {
+      base = to
+      for (const listener of moves) listener()
+    },
     push: (event: object) => {
       for (const listener of pushes) listener(event)
     },
@@ -109,6 +121,21 @@ test('tables by how they are reached; whoever writes in one makes no list load',
   await expect.element(next.getByText('改了名')).toBeVisible()
   forgetCloudLists({ account: 'a', username: 'Me' })
   expect(Object.keys(localStorage).filter((key) => key.includes('.list.'))).toEqual([])
+})
+
+test('after a change of region its own lists are there at once, however bad the line is', async () => {
+  const [old, other] = relayNodes.map(({ ws }) => wsToHttpUrl(ws)) as [string, string]
+  const relay = testRelay({ mine: [{ id: 'a', title: '旧区的表' }] })
+  relay.move(old)
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} onBack={() => {}} />)
+  await expect.element(screen.getByText('旧区的表')).toBeVisible()
+  relay.lists.mine = [{ id: 'b', title: '新区的表' }]
+  relay.move(other)
+  await expect.element(screen.getByText('新区的表')).toBeVisible()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  relay.move(old)
+  await expect.element(screen.getByText('旧区的表')).toBeVisible()
+  await expect.element(screen.getByText('新区的表')).not.toBeInTheDocument()
 })
 
 test('a swipe uncovers the button that deletes; a short or a broken one does not', async () => {

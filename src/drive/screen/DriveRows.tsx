@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
@@ -22,6 +23,7 @@ interface Rows {
 export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { folder: DriveFolder }) {
   const { actions, conv, desk, listing, selection } = drive
   const tr = useTr()
+  const nameId = useId()
   const manage = useStore(listing, (view) => view.manage)
   const isSelecting = useStore(selection, (view) => view.isSelecting)
   const isGroup = conv !== undefined
@@ -41,11 +43,13 @@ export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { f
       })}
       {...(!isGroup &&
         !isSelecting && {
-          action: <More onClick={() => desk.open({ kind: 'folder', folder })} label={tr('更多')} />,
+          action: (
+            <More onClick={() => desk.open({ kind: 'folder', folder })} label={tr('更多')} about={nameId} />
+          ),
         })}
     >
       <DriveFolderTile />
-      <Words name={folder.name} note={folderNote(folder, isGroup)} />
+      <Words id={nameId} name={folder.name} note={folderNote(folder, isGroup)} />
       {isGroup && <Icon name="chevronRight" size={16} />}
     </SwipeDeleteRow>
   )
@@ -53,6 +57,7 @@ export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { f
 
 export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }) {
   const tr = useTr()
+  const nameId = useId()
   const open = () => drive.desk.open({ kind: 'trashFolder', folder })
   return (
     <SwipeDeleteRow
@@ -60,10 +65,10 @@ export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }
       open={false}
       onOpenChange={() => {}}
       onTap={open}
-      action={<More onClick={open} label={tr('更多')} />}
+      action={<More onClick={open} label={tr('更多')} about={nameId} />}
     >
       <DriveFolderTile isTrashed />
-      <Words name={folder.name} note={trashFolderNote(folder)} />
+      <Words id={nameId} name={folder.name} note={trashFolderNote(folder)} />
     </SwipeDeleteRow>
   )
 }
@@ -71,6 +76,7 @@ export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }
 export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file: DriveFile }) {
   const { actions, conv, desk, listing, selection, thumbnails } = drive
   const tr = useTr()
+  const nameId = useId()
   const manage = useStore(listing, (view) => view.manage)
   const isTrash = useStore(listing, ({ tab }) => tab === 'trash')
   const isSelecting = useStore(selection, (view) => view.isSelecting)
@@ -81,7 +87,11 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
   const content = (
     <>
       <DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.renew(file.id)} />
-      <Words name={file.name} note={isTrash ? trashFileNote(file) : fileNote(file, conv !== undefined)} />
+      <Words
+        id={nameId}
+        name={file.name}
+        note={isTrash ? trashFileNote(file) : fileNote(file, conv !== undefined)}
+      />
     </>
   )
   if (isSelecting) {
@@ -111,20 +121,27 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
           void actions.deleteDriveFile(file)
         },
       })}
-      action={<More onClick={open} label={tr('更多')} />}
+      action={<More onClick={open} label={tr('更多')} about={nameId} />}
     >
       {content}
     </SwipeDeleteRow>
   )
 }
 
-const More = ({ onClick, label }: { onClick: () => void; label: string }) => (
-  <IconButton icon="dots" tone="faint" label={label} onClick={onClick} />
+interface MoreProps {
+  onClick: () => void
+  label: string
+  /** Where the name of the file stands. */
+  about: string
+}
+
+const More = ({ about, label, onClick }: MoreProps) => (
+  <IconButton icon="dots" tone="faint" label={label} aria-describedby={about} onClick={onClick} />
 )
 
-const Words = ({ name, note }: { name: string; note: string | undefined }) => (
+const Words = ({ id, name, note }: { id: string; name: string; note: string | undefined }) => (
   <span className={styles.words}>
-    <MiddleCut name={name} />
+    <MiddleCut id={id} name={name} />
     <small>{note}</small>
   </span>
 )

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -34,6 +34,7 @@ const percent = (frac: number) => `${Math.floor(frac * 100)}%`
 
 function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads: Drive['uploads'] }) {
   const tr = useTr()
+  const nameId = useId()
   const { error, frac, key, name, phase } = upload
   if (phase === 'done') return <TransferCard name={name} note={tr('秒传完成(内容已在云端,零流量)')} />
   if (phase !== 'failed') {
@@ -42,17 +43,25 @@ function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads:
     return <TransferCard name={name} frac={frac} state={state} isQuiet={isHashing} />
   }
   return (
-    <TransferCard name={name} trouble={error}>
-      <Button size="small" onClick={() => uploads.retry(key)}>
+    <TransferCard nameId={nameId} name={name} trouble={error}>
+      <Button size="small" aria-describedby={nameId} onClick={() => uploads.retry(key)}>
         {tr('重试')}
       </Button>
-      <IconButton icon="close" size={14} tone="dim" label={tr('关闭')} onClick={() => uploads.dismiss(key)} />
+      <IconButton
+        icon="close"
+        size={14}
+        tone="dim"
+        label={tr('关闭')}
+        aria-describedby={nameId}
+        onClick={() => uploads.dismiss(key)}
+      />
     </TransferCard>
   )
 }
 
 interface Props {
   name: string
+  nameId?: string
   /** How far it has got, from 0 to 1. */
   frac?: number
   state?: string
@@ -63,13 +72,13 @@ interface Props {
   children?: ReactNode
 }
 
-function TransferCard({ name, frac, state, isQuiet, note, trouble, children }: Props) {
+function TransferCard({ name, nameId, frac, state, isQuiet, note, trouble, children }: Props) {
   return (
     <div className={styles.card} data-quiet={isQuiet || undefined}>
       <DriveFileTile name={name} />
       <div className={styles.text}>
         <div className={styles.line}>
-          <MiddleCut name={name} />
+          <MiddleCut id={nameId} name={name} />
           {state && <span className={styles.state}>{state}</span>}
         </div>
         {frac !== undefined && <progress className={styles.bar} value={frac} aria-label={name} />}

@@ -56,6 +56,7 @@ test('the page around it creates and attaches while files are shown, not in the 
     'GET /app/drive/trash': { files: [] },
   })
   await expect.element(button(/^plan.md/)).toBeVisible()
+  await expect.element(button('更多')).toHaveAccessibleDescription('plan.md')
   bound.mock.lastCall?.[0]?.create()
   await expect.element(page.getByRole('dialog', { name: '新建' })).toBeVisible()
   await button('关闭').click()

@@ -1,10 +1,11 @@
-import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type ChangeEvent, type KeyboardEvent, useRef } from 'react'
 import { isIos } from '#platform/native.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import styles from './CellOverlays.module.css'
 import { tableCellText } from './cellTexts.ts'
 import type { Box, GridLayout } from './gridLayout.ts'
 import { type BusyWith, findCell, type TableEditing } from './TableEditing.ts'
+import { useFocusMeanwhile } from './useFocusMeanwhile.ts'
 
 interface Props {
   editing: TableEditing
@@ -15,19 +16,15 @@ interface Props {
 
 /** Lies over its cell, so that rows can be sorted anew and go out of sight while somebody writes. */
 export function CellEditor({ box, busy, editing, layout }: Props) {
-  const field = useRef<HTMLTextAreaElement>(null)
+  const place = useRef<HTMLDivElement>(null)
   const found = findCell(layout, busy.cell)
   const text = busy.text ?? (found ? tableCellText(found.row, found.column) : busy.before)
   const isNumber = found?.column.type === 'number'
-  useLayoutEffect(() => {
-    const { length } = field.current!.value
-    field.current!.focus({ preventScroll: true })
-    field.current!.setSelectionRange(length, length)
-  }, [])
+  useFocusMeanwhile(place)
   const pressed = (event: KeyboardEvent) => {
     if (isComposingKey(event.nativeEvent)) return
     if (event.key === 'Escape') editing.drop()
-    else if (event.key === 'Enter' && isNumber) editing.leave()
+    else if (event.key === 'Enter' && isNumber) editing.finish()
     else return
     event.preventDefault()
   }
@@ -35,10 +32,11 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
     if (!isNumber) return editing.type(value)
     editing.type(value.replace(/\n/g, ''))
     // The keyboards of Android send no Enter key.
-    if (value.includes('\n')) editing.leave()
+    if (value.includes('\n')) editing.finish()
   }
   return (
     <div
+      ref={place}
       className={styles.editor}
       style={{ left: box.left, top: box.top, minWidth: box.width, minHeight: box.height }}
     >
@@ -46,7 +44,6 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
         {`${text}\u200b`}
       </span>
       <textarea
-        ref={field}
         rows={1}
         className={styles.field}
         aria-label={found?.column.name}

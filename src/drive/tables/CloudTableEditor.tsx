@@ -1,7 +1,8 @@
 import '#ui/theme/cellColors.css'
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { network } from '#platform/network.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -141,6 +142,7 @@ function ShownTable({
 function Foot({ canEdit, editing, table }: TableProps) {
   const tr = useTr()
   const busy = useStore(editing, ({ busy }) => busy)
+  const isOffline = useSyncExternalStore(network.onChange, network.isDown)
   const bar = { onCancel: editing.drop, onDone: editing.rename }
   if (busy?.kind === 'title') return <EditBar {...bar} label={tr('表名')} text={table.title} />
   if (busy?.kind === 'columnName') {
@@ -164,7 +166,7 @@ function Foot({ canEdit, editing, table }: TableProps) {
   return (
     <footer className={styles.foot}>
       {canEdit && (
-        <Button kind="text" icon="plus" onClick={() => void editing.addRow()}>
+        <Button kind="text" icon="plus" disabled={isOffline} onClick={() => void editing.addRow()}>
           {tr('加一行')}
         </Button>
       )}

@@ -1,9 +1,10 @@
-import { type KeyboardEvent, type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type SubmitEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import styles from './EditBar.module.css'
+import { useFocusMeanwhile } from './useFocusMeanwhile.ts'
 
 interface Props {
   label: string
@@ -19,7 +20,7 @@ export function EditBar({ label, onCancel, onDone, text: before, type = 'text' }
   const tr = useTr()
   const [text, setText] = useState(before)
   const bar = useRef<HTMLFormElement>(null)
-  useLayoutEffect(() => bar.current!.querySelector('input')!.focus({ preventScroll: true }), [])
+  useFocusMeanwhile(bar)
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     if (text === before) onCancel()

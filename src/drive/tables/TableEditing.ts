@@ -1,4 +1,6 @@
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import type { SharedItem, SharedView } from '../shared/SharedItem.ts'
 import { tableCellText, writtenValue } from './cellTexts.ts'
 import type {
@@ -46,7 +48,10 @@ export const mayWrite = ({ gone, item }: Pick<SharedView<CloudTable, CellPlace>,
 
 /** What somebody does in an open table. */
 export class TableEditing extends Store<View> {
-  constructor(private readonly item: TableItem) {
+  constructor(
+    private readonly item: TableItem,
+    private readonly say: (text: string) => void = showToast,
+  ) {
     super({ busy: undefined, added: new Set() })
   }
 
@@ -81,6 +86,11 @@ export class TableEditing extends Store<View> {
     this.drop()
   }
 
+  /** The same, unless the column can't hold what is written: then it stays there to be mended. */
+  finish = () => {
+    if (this.keepText()) this.drop()
+  }
+
   /** Ends it without keeping anything. */
   drop = () => {
     if (!this.snapshot().busy) return
@@ -88,15 +98,17 @@ export class TableEditing extends Store<View> {
     this.change({ busy: undefined })
   }
 
-  /** Takes over what is written, without an end to the writing. */
-  keepText = () => {
+  /** Takes over what is written, without an end to the writing. False when the column can't hold it, which is told. */
+  keepText = (): boolean => {
     const { busy } = this.snapshot()
-    if (busy?.kind !== 'text' || busy.text === undefined || busy.text === busy.before) return
+    if (busy?.kind !== 'text' || busy.text === undefined || busy.text === busy.before) return true
     const { cell, text } = busy
     this.change({ busy: { ...busy, before: text } })
     const column = this.#table?.columns.find(({ id }) => id === cell.col)
     const value = column ? writtenValue(column, text) : text
     if (value !== undefined) this.#setCell(cell, value)
+    else this.say(fillPlaceholders(tr('「{text}」不是数字，没有写进去'), { text: text.trim().slice(0, 40) }))
+    return value !== undefined
   }
 
   /** What was chosen for the cell; nothing empties it. */

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
@@ -9,6 +9,7 @@ import { readCellText } from './cellTexts.ts'
 import type { CloudTable, CloudTableRow } from './cloudTable.ts'
 import { GridCell, GridRow } from './GridRow.tsx'
 import { gridLayout } from './gridLayout.ts'
+import { asCell, asColumnName, asHead, asTable } from './gridRoles.ts'
 import type { TableEditing } from './TableEditing.ts'
 import styles from './TableGrid.module.css'
 import type { CellPlace } from './tableKind.ts'
@@ -29,6 +30,8 @@ interface Props {
 
 /** Only the rows around what is in sight are drawn; the first column and the names of all columns stand still. */
 export function TableGrid({ canEdit, children, editing, others, rows, table }: Props) {
+  const tr = useTr()
+  const grid = useId()
   const scroller = useRef<HTMLDivElement>(null)
   const near = useCellsNearby(scroller)
   const isCovered = useStore(editing, ({ busy }) => busy?.kind === 'style')
@@ -44,25 +47,30 @@ export function TableGrid({ canEdit, children, editing, others, rows, table }: P
   const [first] = table.columns
   const further = table.columns.flatMap((column, at) => {
     const stretch = layout.across[at]!
-    return at > 0 && isWithin(stretch, near.left, near.right) ? [{ column, stretch }] : []
+    return at > 0 && isWithin(stretch, near.left, near.right) ? [{ at, column, stretch }] : []
   })
   const drawn = rows.flatMap((row, at) => {
     const stretch = layout.down[at]!
     if (!first || !isWithin(stretch, near.top, near.bottom)) return []
     const place = `${at + 1}`
-    return [{ row, stretch, place, name: readCellText(row, first).slice(0, 40) || place }]
+    return [{ at, row, stretch, place, name: readCellText(row, first).slice(0, 40) || place }]
   })
   const overlays = { editing, layout, others }
   return (
     <div ref={scroller} className={styles.scroller} {...presses}>
-      <div className={styles.canvas} style={{ paddingBottom: isCovered ? lookSheetHeight : undefined }}>
+      <div
+        {...asTable(table.title || tr('云表格'), rows.length, table.columns.length)}
+        className={styles.canvas}
+        style={{ paddingBottom: isCovered ? lookSheetHeight : undefined }}
+      >
         <ColumnNames {...{ canEdit, editing, table }} widths={layout.across.map(({ size }) => size)} />
         <div className={styles.body} style={{ width: layout.width, height: layout.height }}>
           {first && (
             <div className={styles.first} style={{ width: layout.across[0]!.size }}>
-              {drawn.map(({ place, row, stretch }) => (
+              {drawn.map(({ at, place, row, stretch }) => (
                 <GridCell
                   key={row.id}
+                  role={asCell(grid, at, 0)}
                   column={first}
                   row={row}
                   rowName={place}
@@ -72,8 +80,8 @@ export function TableGrid({ canEdit, children, editing, others, rows, table }: P
               <CellOverlays {...overlays} inFirst />
             </div>
           )}
-          {drawn.map(({ name, row, stretch }) => (
-            <GridRow key={row.id} row={row} cells={further} stretch={stretch} name={name} />
+          {drawn.map(({ at, name, row, stretch }) => (
+            <GridRow key={row.id} {...{ at, grid, name, row, stretch }} cells={further} />
           ))}
           <CellOverlays {...overlays} inFirst={false} />
         </div>
@@ -94,7 +102,7 @@ function ColumnNames({ canEdit, editing, table, widths }: NamesProps) {
   const tr = useTr()
   const current = useStore(editing, ({ busy }) => (busy && 'col' in busy ? busy.col : undefined))
   return (
-    <div className={styles.head}>
+    <div {...asHead} className={styles.head}>
       {table.columns.map(({ id, name, type }, at) => {
         const content = (
           <>
@@ -105,6 +113,7 @@ function ColumnNames({ canEdit, editing, table, widths }: NamesProps) {
         return (
           <div
             key={id}
+            {...asColumnName(at)}
             className={styles.columnName}
             style={{ width: widths[at] }}
             data-current={id === current || undefined}

@@ -21,7 +21,7 @@ export function readCellText(row: CloudTableRow, column: CloudTableColumn) {
   return text && column.type === 'person' ? `@${text}` : text
 }
 
-const number = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
+const number = /^[+-]?(\d+(?:\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
 /**
  * What somebody means who writes a number, be it "1,200", "¥12" or "１２". Nothing and words empty the cell; what is

@@ -113,6 +113,26 @@ test('whoever writes keeps the field, its words and its place while others chang
     .toContainEqual({ ops: [{ t: 'cell.set', row: 'r5', col: 'name', value: '商品 5 新品' }] })
 })
 
+test('keys alone lead from cell to cell, in a table that is told as one', async () => {
+  const relay = relayWith()
+  const { button, page } = await open(relay)
+  const cell = button('商品 0 数量 240')
+  const table = page.getByRole('table', { name: '六月新品备货' })
+  await expect.element(table.getByRole('columnheader', { name: '数量' })).toBeVisible()
+  await expect
+    .element(table.getByRole('row').nth(1).getByRole('cell').nth(2))
+    .toContainElement(cell.element() as HTMLElement)
+  ;(cell.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}7{Enter}')
+  await expect.element(button('商品 0 数量 2407')).toHaveFocus()
+  await userEvent.keyboard('{Enter}8{Escape}')
+  await expect.element(button('商品 0 数量 2407')).toHaveFocus()
+  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await expect.element(page.getByRole('textbox', { name: '上架' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('商品 0 上架')).toHaveFocus()
+})
+
 test('a table that could not be deleted stays open and says why', async () => {
   const relay = relayWith()
   const { button, onBack, page } = await open(relay)

@@ -79,14 +79,16 @@ function openTable(cells: object, role = 'editor') {
     sent.push(op)
     table = tableKind.apply(table, op)
   }
-  const editing = new TableEditing({
+  const item = {
     snapshot: () => ({ item: table, error: '', gone: false, refused: 0, adrift: '', others: [] }),
     write,
     operate: async () => true,
     here: () => {},
-  })
+  }
+  const said: string[] = []
+  const editing = new TableEditing(item, (text) => said.push(text))
   const values = () => sent.map((op) => ('value' in op ? op.value : op))
-  return { editing, write, values, tap: (col: string) => editing.beginCellEdit({ row: 'r', col }) }
+  return { editing, said, write, values, tap: (col: string) => editing.beginCellEdit({ row: 'r', col }) }
 }
 
 test('a field that nobody has changed never puts an old text back', () => {
@@ -114,6 +116,22 @@ test('what is being written is kept when the app goes, another cell is tapped or
   editing.type('dropped by Escape')
   editing.drop()
   expect(values()).toEqual(['ab', 'abc', 1300])
+})
+
+test('what is no number stays to be mended, or is told of when the cell is left', () => {
+  const { editing, said, tap, values } = openTable({ number: 1200 })
+  tap('number')
+  editing.type('50%')
+  editing.finish()
+  expect(said).toEqual(['「50%」不是数字，没有写进去'])
+  expect(editing.snapshot().busy).toMatchObject({ text: '50%' })
+  editing.type('1/2')
+  editing.leave()
+  expect(said).toHaveLength(2)
+  tap('number')
+  editing.type('50')
+  editing.finish()
+  expect([values(), editing.snapshot().busy, said.length]).toEqual([[50], undefined, 2])
 })
 
 test('a tap ticks and unticks; formulas, files and viewers’ cells stay as they are', () => {

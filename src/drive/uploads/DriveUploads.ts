@@ -8,7 +8,8 @@ import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { drivePaths } from '../files/drivePaths.ts'
-import { readDriveReply } from '../files/records.ts'
+import { type DriveFile, readDriveReply } from '../files/records.ts'
+import { Additions } from '../shared/Additions.ts'
 import { isPassing, Retry } from '../shared/Retry.ts'
 import { FileHasher } from './FileHasher.ts'
 import { Senders } from './Senders.ts'
@@ -36,8 +37,6 @@ export interface DriveUploadProgress {
 /** What is done for one of them. */
 class Job {
   sha256: string | undefined
-  /** The files like it that were there before. */
-  before: ReadonlySet<string> | undefined
   isRunning = false
 
   constructor(
@@ -67,6 +66,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   readonly #ended = new Listeners<[place: DrivePlace]>()
   readonly #senders = new Senders(sendersForAll)
   readonly #jobs = new Map<string, Job>()
+  readonly #additions = new Additions()
   readonly #parts: Required<UploadSurroundings>
   #count = 0
   #isSeen = false
@@ -156,33 +156,27 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     })
     const { sha256 } = job
     if (!sha256) return undefined
-    if (await this.#hasArrived(job)) return { ok: {} }
     const { ask, ctl } = this.#parts.signIn
     const signIn = { ask, ctl, isCurrent: () => this.#isWanted(job.key) }
     const onProgress = (frac: number) => this.#show(job.key, { phase: 'upload', frac, error: undefined })
-    const answer = await uploadDriveFile(
-      { ...place, file, sha256, onProgress },
-      { ...this.#parts, signIn, senders: this.#senders },
-    )
-    // An upload that is over isn't known any more, and browsers repeat a request whose line broke.
-    return answer?.status === 404 && (await this.#hasArrived(job)) ? { ok: {} } : answer
+    const parts = { ...this.#parts, signIn, senders: this.#senders }
+    return this.#additions.add(job.key, {
+      listed: () => this.#filesLike(file, place),
+      add: () => uploadDriveFile({ ...place, file, sha256, onProgress }, parts),
+    })
   }
 
-  /** Whether an earlier try has stored it, and only the answer got lost: the relay might keep it twice. */
-  async #hasArrived(job: Job) {
-    const { conv, folder } = job.place
-    const { name, size } = job.file
+  async #filesLike({ name, size }: File, { conv, folder }: DrivePlace) {
     const query = new URLSearchParams()
     if (conv === undefined) query.set('q', name.trim())
     else if (folder !== undefined) query.set('folder', folder)
     const path = `${drivePaths(conv).root}?${query}`
     const reply = await this.#parts.signIn.ask('GET', path, { as: 'oa' })
-    if (!reply?.ok) return false
-    const twins = readDriveReply(reply.ok).files.filter(
-      (file) => file.name === name && file.size === size && file.folder === folder,
-    )
-    job.before ??= new Set(twins.map(({ id }) => id))
-    return twins.some(({ id }) => !job.before?.has(id))
+    if (!reply?.ok) return reply
+    const isLike = (file: DriveFile) => file.name === name && file.size === size && file.folder === folder
+    return readDriveReply(reply.ok)
+      .files.filter(isLike)
+      .map(({ id }) => id)
   }
 
   #find(key: string) {

@@ -1,3 +1,6 @@
+/** So many tasks that went well make up for one that took too long. */
+const enough = 8
+
 interface Waiting {
   left: number
   go: () => void
@@ -8,16 +11,28 @@ export class Senders {
   /** Less than none when some of those at work are too many. */
   #free: number
   #waiting: readonly Waiting[] = []
+  #count: number
+  #well = 0
 
-  constructor(private count: number) {
-    this.#free = count
+  constructor(private readonly most: number) {
+    this.#free = most
+    this.#count = most
   }
 
   /** Lets one less run from now on: a slow line brings nothing to its end when too many share it. */
   reduce() {
-    if (this.count === 1) return
-    this.count--
+    this.#well = 0
+    if (this.#count === 1) return
+    this.#count--
     this.#free--
+  }
+
+  /** A task went well; after some of them one more runs again. */
+  succeeded() {
+    if (this.#count === this.most || ++this.#well < enough) return
+    this.#well = 0
+    this.#count++
+    this.#next()
   }
 
   async run<T>(left: number, task: () => Promise<T>): Promise<T> {

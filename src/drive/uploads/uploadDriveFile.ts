@@ -157,7 +157,10 @@ class Sending {
     try {
       const reply = await transport({ ...request, timeoutMs, signal, onUpload })
       if (!signIn.isCurrent()) return undefined
-      if (reply.status === 200) return { ok: reply.body }
+      if (reply.status === 200) {
+        senders.succeeded()
+        return { ok: reply.body }
+      }
       const { error } = reply.body
       return { ...reply, error: typeof error === 'string' && error ? error : `HTTP ${reply.status}` }
     } catch (error) {

@@ -138,7 +138,7 @@ test('a relay that is started anew needs no tap; a file that it refuses is named
   leave()
 })
 
-test('a line that is too slow for three pieces at a time brings one after the other', async () => {
+test('a line that is too slow for three pieces at a time brings one after the other, until it is better', async () => {
   const { clock, files, transport, uploads } = await uploader()
   let running = 0
   transport.mockImplementation(async (request) => {
@@ -154,18 +154,46 @@ test('a line that is too slow for three pieces at a time brings one after the ot
     expect(await files()).toEqual(['film.mp4 6000'])
   })
   expect(transport.mock.calls.length).toBeLessThan(10)
+
+  let most = 0
+  transport.mockImplementation(async (request) => {
+    most = Math.max(most, ++running)
+    const reply = await send(request)
+    running--
+    return reply
+  })
+  uploads.add([fileOf('next.mp4', 30 * pieceBytes)], {})
+  await vi.waitFor(async () => expect(await files()).toContain('next.mp4 30000'))
+  expect(most).toBe(3)
 })
 
-test('an answer that got lost doesn’t bring the file twice', async () => {
-  const { clock, files, order, until, uploads } = await uploader()
-  order('hinder', { request: 'POST /app/drive/upload/complete' })
+test('an answer that got lost doesn’t bring the file twice, however bad the line is', async () => {
+  const { clock, files, signIn, until, uploads } = await uploader()
+  const { ask } = signIn
+  const asked = vi.spyOn(signIn, 'ask')
+  const lost = { error: '网络错误' }
+  const isSent = () => asked.mock.calls.some(([, path]) => path.endsWith('/complete'))
+  // Nobody knows what is there: not at the beginning, and not when the answer got lost.
+  asked.mockImplementation(async (method, path, question) => {
+    if (path.startsWith('/app/drive?')) return lost
+    return ask(method, path, question)
+  })
   uploads.add([fileOf('a.txt', 10)], {})
   await until('failed')
-  expect(await files()).toEqual(['a.txt 10'])
-  order('hinder', { request: 'POST /app/drive/upload/init', error: 'asked again' })
+  expect(isSent()).toBe(false)
+
+  asked.mockImplementation(async (method, path, question) => {
+    if (isSent() && path.startsWith('/app/drive?')) return lost
+    const answer = await ask(method, path, question)
+    return path.endsWith('/complete') ? lost : answer
+  })
   await clock.advance(3000)
+  await vi.waitFor(() => expect(isSent()).toBe(true))
+  await until('failed')
+  asked.mockImplementation(ask)
+  await clock.advance(5000)
   await until('done')
-  order('hinder', { request: 'POST /app/drive/upload/init', times: 0 })
+  expect(await files()).toEqual(['a.txt 10'])
 })
 
 test('an upload that the relay knows no more, since a browser has ended it twice, is done', async () => {

@@ -4,6 +4,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { abortError, stopIfAborted } from '#shared/aborted.ts'
 import { isRecord } from '#shared/records.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { type ChunkSource, readPart } from '../chunkSource.ts'
 import {
   type HostCommand,
@@ -73,7 +74,7 @@ export async function uploadFileToHost(
   return oneByOne((offset) => write(`${transferId}r`, offset), size, shouldAbort)
 }
 
-const withoutEnd = (path: string) => path.replace(/[/\\]+$/, '')
+const withoutEnd = (path: string) => withoutEnding(path, '/\\')
 
 /** A folder right at the top is there already, and so may be any other. */
 async function makeFolder(command: HostCommand, path: string) {

@@ -1,5 +1,6 @@
 import { isNativeApp } from '#platform/native.ts'
 import { apkInstallerPlugin } from '#platform/plugins/installedApps.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 export const apkMimeType = 'application/vnd.android.package-archive'
 
@@ -12,10 +13,7 @@ export function apkFileName(label: string, packageName: string) {
       .replace(/(?![\u0080-\u009f])\p{Cc}|[\\/:*?"<>|]/gu, '')
       .replace(/\s+/g, ' ')
       .trim()
-  const start = [...clean(label)]
-    .slice(0, longestLabel)
-    .join('')
-    .replace(/[. ]+$/, '')
+  const start = withoutEnding([...clean(label)].slice(0, longestLabel).join(''), '. ')
   const app = clean(packageName)
   return start ? `${start}-${packageName}.apk` : `${app || 'app'}.apk`
 }

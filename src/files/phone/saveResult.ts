@@ -1,6 +1,7 @@
 import type { NativePlatform } from '#platform/native.ts'
 import { belongsInAlbum, savedExtension } from '#shared/files/mediaTypes.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 export type SavePlace = 'album' | 'downloads' | 'installer' | 'browser' | 'sheet'
 
@@ -83,6 +84,6 @@ export function iosPlace(where: SavePlace, device: string | undefined, tr: Trans
 
 export function androidPlace(where: SavePlace, relativePath: string | undefined, tr: Translate) {
   if (where === 'album') return `${tr('相册')}/Pemberlo`
-  const below = relativePath?.replace(/^download\//i, '').replace(/\/+$/, '')
+  const below = withoutEnding(relativePath?.replace(/^download\//i, '') ?? '', '/')
   return `${tr('下载')}/${below || 'Pemberlo'}`
 }

@@ -91,6 +91,7 @@ export default {
   '保存结果未确认，请核对': 'Save result unknown. Check the receipt.',
   '已保存到电脑': 'Saved to computer',
   '尚未保存': 'Unsaved changes',
+  '文件还没有传完，退出会中断传输。确定退出？': 'The file isn\'t through yet; leaving stops the transfer. Leave anyway?',
   '粘贴路径': 'Paste path',
   '添加文件夹': 'Add folder',
   '添加此目录': 'Add this folder',

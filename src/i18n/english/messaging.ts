@@ -204,6 +204,8 @@ export default {
   '确定退出这个群？': 'Leave this group?',
   '发布': 'Publish',
   '群公告(清空保存=撤下)': 'Announcement (empty = remove)',
+  '公告已被别人修改，现在的内容如下。你写的还在下面，发布后会替换它。':
+    'Somebody has changed the announcement; this is what it says now. Your text is still below, and replaces it once you publish.',
   '(暂无公告)': '(No announcement)',
   '搜索成员 / 同事': 'Search members / colleagues',
   '群表格': 'Group tables',
@@ -540,6 +542,8 @@ export default {
   '它的 Token 会立刻失效,已经接入的脚本会全部断开,并且从所有群里移出 —— 不可恢复。': 'Its Token stops working immediately, every script connected to it disconnects, and it\'s removed from all groups — this can\'t be undone.',
   '这是它的连接 Token,只显示这一次,请立刻复制保存:': 'This is its connection Token. It\'s shown only once — copy and save it now:',
   '复制 Token': 'Copy Token',
+  'Token 只显示这一次,还没保存就离开吗?': 'This Token is shown only once. Leave without saving it?',
+  '离开': 'Leave',
   '我已保存': 'I\'ve saved it',
   '还没有机器人。创建一个,用它的 Token 接你的通知/脚本。': 'No bots yet. Create one and use its Token to hook up your notifications/scripts.',
   '创建机器人': 'Create bot',

@@ -1,6 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import { timedRequest } from '#relay/http/timedRequest.ts'
 import { parseUrl } from '#shared/text/links.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { isNoReply } from './errors.ts'
 
 /** What the clients of the relay's mail services reach it with. */
@@ -44,4 +45,4 @@ export function addressProblem(base: string): 'invalid' | 'insecure' | 'overfull
   return url.username || url.password || url.search || url.hash ? 'overfull' : undefined
 }
 
-export const withoutSlashes = (base: string) => base.trim().replace(/\/+$/, '')
+export const withoutSlashes = (base: string) => withoutEnding(base.trim(), '/')

@@ -1,8 +1,8 @@
 import { tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow, MailDraft, MailDraftText } from '../engine/mailRecords.ts'
-import { mailErrorText } from '../screen/mailErrorText.ts'
 
 const sendingMs = 300_000
 
@@ -21,11 +21,15 @@ const empty: MailDraftText = { to: '', cc: '', subject: '', body: '' }
 export class MailBeingWritten extends Store<View> {
   /** Another one each time its page is opened; nothing counts that began under an earlier one. */
   #visit: object | undefined
+  /** It may have left: nobody is to find it again and send it twice. */
+  #mayHaveLeft = false
 
   constructor(
     readonly account: Pick<MailAccountRow, 'id' | 'email'>,
     private readonly backend: Pick<MailBackend, 'command' | 'cancel'>,
     begun: MailDraftText & { id?: string } = empty,
+    /** Keeps what is written on the phone; nothing once it mustn't be sent any more. */
+    private readonly keep: (draft: MailDraftText | undefined) => void = () => {},
   ) {
     const { id, to, cc, subject, body } = begun
     super({
@@ -49,23 +53,28 @@ export class MailBeingWritten extends Store<View> {
     const { draft, isGood, note } = this.snapshot()
     // What was said to be saved isn't what stands there now.
     this.change({ draft: { ...draft, ...changes }, note: isGood ? '' : note, isGood: false })
+    this.#keepText()
   }
 
   readonly save = () =>
     this.#alone('saving', async () => {
-      if (await this.#keep()) this.change({ note: tr('草稿已保存'), isGood: true })
+      if (await this.#save()) this.change({ note: tr('草稿已保存'), isGood: true })
     })
 
   /** Sends the mail as the user has confirmed it, at most once; answers whether it has left. */
   readonly send = async (confirm: (draft: MailDraft) => Promise<boolean>): Promise<boolean> => {
     let hasLeft = false
     await this.#alone('sending', async (isWanted) => {
-      const draft = await this.#keep()
+      const draft = await this.#save()
       if (!draft || !(await confirm(draft)) || !isWanted()) return
       const place = { accountId: this.account.id, draftId: draft.id }
       const { token } = await this.backend.command('mail.grant', place)
       if (!isWanted()) return
+      this.#mayHaveLeft = true
+      this.#keepText()
       const result = await this.backend.command('mail.send', { ...place, directToken: token }, sendingMs)
+      this.#mayHaveLeft = result.outcome !== 'failed'
+      this.#keepText()
       if (!isWanted()) return
       hasLeft = result.outcome === 'sent'
       if (result.outcome === 'unknown')
@@ -74,6 +83,11 @@ export class MailBeingWritten extends Store<View> {
         this.change({ note: result.message || tr('发送失败，请检查网络和邮箱授权码后重试。') })
     })
     return hasLeft
+  }
+
+  #keepText() {
+    const { to, cc, subject, body } = this.snapshot().draft
+    this.keep(this.#mayHaveLeft ? undefined : { to, cc, subject, body })
   }
 
   /** Does one thing at a time: what is asked for meanwhile is a second tap. */
@@ -92,7 +106,7 @@ export class MailBeingWritten extends Store<View> {
   }
 
   /** Saves what is written; nothing once the page was left. */
-  async #keep(): Promise<MailDraft | undefined> {
+  async #save(): Promise<MailDraft | undefined> {
     const visit = this.#visit
     const params = { accountId: this.account.id, draft: this.snapshot().draft }
     const { draft } = await this.backend.command('mail.draftSave', params)

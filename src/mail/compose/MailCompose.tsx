@@ -4,9 +4,9 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
-import { MailPageHeader } from '../screen/MailPageHeader.tsx'
 import type { MailBeingWritten } from './MailBeingWritten.ts'
 import styles from './MailCompose.module.css'
+import { MailPageHeader } from './MailPageHeader.tsx'
 import { SendProof } from './SendProof.tsx'
 
 interface Props {

@@ -1,9 +1,9 @@
 import { tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailDraft, MailOutboxEntry } from '../engine/mailRecords.ts'
-import { mailErrorText } from '../screen/mailErrorText.ts'
-import { untilAnswered } from '../screen/untilAnswered.ts'
+import { untilAnswered } from '../engine/untilAnswered.ts'
 
 interface View {
   drafts: readonly MailDraft[]

@@ -49,12 +49,13 @@ function post(outcome: () => Promise<MailSendResult> = async () => ({ outcome: '
     cancel,
     command: (method: keyof typeof answers, params: never) => answers[method](params),
   } as unknown as MailBackend
+  const keep = vi.fn()
   const begin = () => {
-    const mail = new MailBeingWritten({ id: 'second', email: 'me@b.cn' }, backend)
+    const mail = new MailBeingWritten({ id: 'second', email: 'me@b.cn' }, backend, undefined, keep)
     mail.write({ to: 'ann@b.cn', subject: 'Hello', body: 'Hi' })
     return { mail, leave: mail.open() }
   }
-  return { begin, cancel, drafts, sent }
+  return { begin, cancel, drafts, keep, sent }
 }
 
 test('two taps ask once and send once, from the account that the mail was begun with', async () => {
@@ -81,7 +82,7 @@ test('a mail that isn’t confirmed stays a draft, the same one when it is saved
 })
 
 test('after an unclear answer nothing is sent again, not even when asked for', async () => {
-  const { begin, sent } = post(async () => ({ outcome: 'unknown' }))
+  const { begin, keep, sent } = post(async () => ({ outcome: 'unknown' }))
   const { mail } = begin()
   const confirm = vi.fn(async () => true)
   expect(await mail.send(confirm)).toBe(false)
@@ -90,14 +91,17 @@ test('after an unclear answer nothing is sent again, not even when asked for', a
   expect(mail.snapshot().note).toContain('这封草稿不能重发')
   expect(confirm).toHaveBeenCalledOnce()
   expect(sent.length).toBe(1)
+  mail.write({ body: 'Hi again' })
+  expect(keep).toHaveBeenLastCalledWith(undefined)
 })
 
 test('a mail that surely didn’t leave says why, and can be sent again', async () => {
   const results: MailSendResult[] = [{ outcome: 'failed' }, { outcome: 'sent' }]
-  const { begin } = post(async () => results.shift()!)
+  const { begin, keep } = post(async () => results.shift()!)
   const { mail } = begin()
   expect(await mail.send(async () => true)).toBe(false)
   expect(mail.snapshot().note).toContain('发送失败')
+  expect(keep).toHaveBeenLastCalledWith({ to: 'ann@b.cn', cc: '', subject: 'Hello', body: 'Hi' })
   expect(await mail.send(async () => true)).toBe(true)
 })
 

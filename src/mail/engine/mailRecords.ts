@@ -1,4 +1,5 @@
 import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
+import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
 
 /** An account as the list of mailboxes shows it. */
 export interface MailAccountRow {
@@ -66,15 +67,6 @@ export interface MailAttachment {
   /** Belongs into the text, as a picture does. */
   inline: boolean
   contentId?: string
-}
-
-export interface MailHtmlBody {
-  html: string
-  /** Pictures that the mail would load; a placeholder names its own by place in this list. */
-  remoteUrls: string[]
-  blockedRemote: number
-  /** The placeholders are in place already. */
-  phoneImages: boolean
 }
 
 export interface MailMessage extends MailMessageRef {

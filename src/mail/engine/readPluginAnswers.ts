@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
+import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
 import type { MailCommands } from './MailBackend.ts'
 import { MailDirectError } from './MailDirectError.ts'
 import type { RemoteMethod } from './MailRoute.ts'
@@ -8,7 +9,6 @@ import type {
   MailAttachment,
   MailAttachmentFile,
   MailboxInfo,
-  MailHtmlBody,
   MailMessage,
   MailMessageRef,
   MailMessageSummary,

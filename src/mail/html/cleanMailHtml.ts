@@ -16,7 +16,7 @@ const unwrapped = new Set(['xmp', 'plaintext', 'noembed'])
 const droppedAttributes = new Set(['srcset', 'poster', 'ping'])
 const addressAttributes = new Set(['href', 'src', 'background', 'action', 'formaction', 'poster', 'data'])
 const activeAddress = /^(?:javascript|vbscript|data:(?:text\/html|application\/xhtml))/i
-const remoteStyle = /url\(\s*["']?\s*(?:https?:)?\/\/[^)]*\)?/gi
+const remoteStyle = /url\(\s*(?:["']\s*)?(?:https?:)?\/\/[^)]*\)?/gi
 
 const imageDataUrl = /^data:image\/[a-z\d.+-]+[;,]/i
 

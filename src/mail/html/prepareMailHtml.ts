@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import type { MailHtmlBody } from '../engine/mailRecords.ts'
 import {
   attributeOf,
   blockedImageClass,
@@ -11,6 +10,15 @@ import {
 
 const imagesAtMost = 100
 const addressMaxLength = 2048
+
+export interface MailHtmlBody {
+  html: string
+  /** Pictures that the mail would load; a placeholder names its own by place in this list. */
+  remoteUrls: string[]
+  blockedRemote: number
+  /** The placeholders are in place already. */
+  phoneImages: boolean
+}
 
 /** Cleans a mail and puts numbered placeholders where it would load pictures. */
 export function prepareMailHtml(raw: string): MailHtmlBody {
@@ -52,7 +60,7 @@ blockquote { margin: 0 0 0 8px; padding-left: 10px; border-left: 2px solid; colo
 const readingDocument = (body: string) =>
   `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${readingPolicy}"><style>${readingStyle}</style></head><body>${body}</body></html>`
 
-const placeholder = new RegExp(`<span(?: [a-z-]+="[^"]*")*? ${imageMark}="(\\d+)"[^>]*>([^<]*)</span>`, 'g')
+const placeholder = new RegExp(`<span(?: [a-z-]+="[^"]*")*? ${imageMark}="(\\d+)"[^<>]*>([^<]*)</span>`, 'g')
 
 /** The same with those pictures in their places that the user had loaded, by address. */
 export function injectLoadedImages(

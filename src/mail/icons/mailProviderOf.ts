@@ -1,4 +1,5 @@
 import { type MailAccountIcon, mailIconProviderIds } from '#shared/mail/accountIcon.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { type MailProviderId, mailProviderAliases, mailProviderDomains } from './providers.ts'
 
 /** What an account says of its provider. */
@@ -18,7 +19,7 @@ export function mailProviderOf(
   }
   const email = address?.trim().toLowerCase() ?? ''
   const at = email.lastIndexOf('@')
-  const domain = at > 0 ? email.slice(at + 1).replace(/\.+$/, '') : ''
+  const domain = at > 0 ? withoutEnding(email.slice(at + 1), '.') : ''
   const isOf = (known: string) => domain === known || domain.endsWith(`.${known}`)
   return mailIconProviderIds.find((id) => mailProviderDomains[id].some(isOf))
 }

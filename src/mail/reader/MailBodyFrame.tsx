@@ -3,9 +3,8 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useTheme } from '#ui/theme/themes.ts'
 import { useStore } from '#ui/useStore.ts'
-import type { MailHtmlBody } from '../engine/mailRecords.ts'
-import { injectLoadedImages, prepareMailHtml } from '../html/prepareMailHtml.ts'
-import { fitLetter, type LetterFit } from './fitLetter.ts'
+import { injectLoadedImages, type MailHtmlBody, prepareMailHtml } from '../html/prepareMailHtml.ts'
+import { fitLetter, type LetterFit, tellHosts } from './fitLetter.ts'
 import styles from './MailBodyFrame.module.css'
 import { RemoteImages } from './RemoteImages.ts'
 
@@ -81,7 +80,10 @@ function Letter({ page, isColoured }: LetterProps) {
           referrerPolicy="no-referrer"
           tabIndex={-1}
           srcDoc={isDark ? page.replace('<html>', '<html style="color-scheme: dark">') : page}
-          onLoad={measure}
+          onLoad={() => {
+            tellHosts(frame.current!.contentDocument!)
+            measure()
+          }}
         />
         {fit?.links.map(({ href, label, ...box }) => (
           <a

@@ -6,11 +6,11 @@ import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { mailAddressText } from '../engine/mailAddressText.ts'
 import type { MailAddress, MailAttachment, MailMessage } from '../engine/mailRecords.ts'
-import { replyToTargets } from '../html/mailTexts.ts'
 import { MailBodyFrame } from './MailBodyFrame.tsx'
 import styles from './MailMessageView.module.css'
-import { mailAddressText } from './mailAddressText.ts'
+import { replyToTargets } from './mailTexts.ts'
 
 interface Props {
   message: MailMessage

@@ -2,8 +2,8 @@ import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
 import { Store } from '#shared/Store.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow, MailMessage, MailMessageRef } from '../engine/mailRecords.ts'
-import { mailErrorText } from '../screen/mailErrorText.ts'
 import type { RecentMails } from './RecentMails.ts'
 
 const attachmentMs = 300_000

@@ -1,3 +1,6 @@
+import { parseUrl } from '#shared/text/links.ts'
+import { namesOtherHost } from '#ui/links/linkClaim.ts'
+
 interface LetterLink {
   href: string
   /** What it says, for those who can't see it. */
@@ -22,6 +25,19 @@ const mostPieces = 12
 
 /** What may be opened outside the app; anything else, such as an address within it, isn't meant for a mail. */
 const openable = /^(?:https?:\/\/|mailto:|tel:)/i
+
+/** Puts the true host behind each link whose words name another one. */
+export function tellHosts(page: Document) {
+  for (const link of page.querySelectorAll('a[href]')) {
+    const host = parseUrl(link.getAttribute('href')!.trim())?.host
+    if (!host || !namesOtherHost(link.textContent, host)) continue
+    const note = page.createElement('bdi')
+    // Nothing that the sender has chosen for the link may hide it.
+    note.style.cssText = 'all: initial; background: Canvas; color: CanvasText; font: 12px system-ui'
+    note.textContent = ` (${host})`
+    link.append(note)
+  }
+}
 
 /**
  * Makes a frame as large as the letter in it, whose lines stay as wide as the place around it. There the letter scrolls,

@@ -32,6 +32,21 @@ test('a link opens beside the letter, where it is seen and nowhere else', async 
   expect(place().scrollWidth).toBeGreaterThan(place().clientWidth)
 })
 
+test('a link that names another place tells where it leads', async () => {
+  const href = 'https://evil.example/a'
+  await render(
+    <MailBodyFrame
+      body={bodyOf(`<p><a style="font-size:0" href="${href}"><b style="font-size:16px">https://www.bank.example/login</b></a></p>
+        <p><a href="${href}">${href}</a></p><p><a href="${href}">Read on</a></p>`)}
+    />,
+  )
+  const words = () => new Set([...document.querySelectorAll('a')].map((link) => link.textContent))
+  await expect
+    .poll(words)
+    .toEqual(new Set(['https://www.bank.example/login (evil.example)', href, 'Read on']))
+  expect(frame().contentDocument!.querySelector('bdi')!.getBoundingClientRect().height).toBeGreaterThan(9)
+})
+
 test('nothing is fetched before the user asks; then the letter stays where it was scrolled to', async () => {
   const canvas = document.createElement('canvas')
   const fetched = vi

@@ -3,10 +3,10 @@ import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
 import { mailCodeOf } from '../engine/MailDirectError.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
-import { mailErrorText } from './mailErrorText.ts'
+import { untilAnswered } from '../engine/untilAnswered.ts'
 import { mailSelectedAccountKey } from './selectedAccount.ts'
-import { untilAnswered } from './untilAnswered.ts'
 
 interface View {
   /** None until the first answer. */

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
+import { mailboxLabel } from '../reader/mailboxLabel.ts'
 import styles from './FolderTabs.module.css'
-import { mailboxLabel } from './mailboxLabel.ts'
 import type { OpenFolder } from './OpenFolder.ts'
 
 /** The folders of an account; with a single one there is nothing to choose. */

@@ -3,6 +3,7 @@ import { systemClock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { Store } from '#shared/Store.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { keptMailOf } from '../compose/keptMail.ts'
 import { MailBeingWritten } from '../compose/MailBeingWritten.ts'
 import { WrittenMails } from '../compose/WrittenMails.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
@@ -30,6 +31,7 @@ export class MailDesk extends Store<View> {
   /** One mail is read at a time and one written, however often somebody taps. */
   readonly pages = new OpenPages<MailPage>(({ written }) => (written ? 'written' : 'read'))
   readonly #recent = new RecentMails(systemClock)
+  readonly #kept
   #isHome = true
 
   constructor(
@@ -41,9 +43,12 @@ export class MailDesk extends Store<View> {
     this.accounts = new AccountList(backend, kept, me)
     this.accounts.subscribe(this.#followAccount)
     this.pages.subscribe(this.#followPages)
+    this.#kept = keptMailOf(kept, me)
+    const unfinished = [...this.#kept.snapshot().drafts.values()].at(-1)
+    if (unfinished) this.write(unfinished.account, unfinished)
   }
 
-  /** Nothing comes any more, and what was being written is gone. */
+  /** Nothing comes any more. What was being written is there the next time. */
   readonly close = () => {
     this.accounts.leave()
     this.#leaveFolder()
@@ -74,7 +79,10 @@ export class MailDesk extends Store<View> {
 
   /** While a page is open the list rests, for whatever it began would end what the page waits for. */
   readonly #followPages = () => {
-    const isHome = this.pages.snapshot().open.length === 0
+    const { open } = this.pages.snapshot()
+    // Whoever goes back from a mail drops it.
+    if (!open.some(({ written }) => written)) this.#kept.forget()
+    const isHome = open.length === 0
     if (isHome === this.#isHome) return
     this.#isHome = isHome
     if (isHome) this.#showList()
@@ -101,7 +109,10 @@ export class MailDesk extends Store<View> {
     account: Pick<MailAccountRow, 'id' | 'email'>,
     begun?: MailDraftText & { id?: string },
   ) => {
-    const written = new MailBeingWritten(account, this.backend, begun)
+    const { email, id } = account
+    const keep = (draft: MailDraftText | undefined) =>
+      draft ? this.#kept.keep(id, { account: { id, email }, ...draft }) : this.#kept.forget()
+    const written = new MailBeingWritten(account, this.backend, begun, keep)
     this.pages.open({ written })
   }
 

@@ -3,9 +3,9 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailboxInfo, MailMessageSummary, MailSyncProgress } from '../engine/mailRecords.ts'
-import { mailErrorText } from './mailErrorText.ts'
-import { untilAnswered } from './untilAnswered.ts'
+import { untilAnswered } from '../engine/untilAnswered.ts'
 
 const pageSize = 20
 const largestBatch = 200

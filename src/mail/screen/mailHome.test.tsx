@@ -3,9 +3,9 @@ import { render } from 'vitest-browser-react'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { account, summary, testBackend } from '../engine/testBackend.ts'
 import { MailDesk } from './MailDesk.ts'
 import { MailHome } from './MailHome.tsx'
-import { account, summary, testBackend } from './testBackend.ts'
 
 async function openList(fields: Parameters<typeof summary>[1] = {}) {
   const mail = testBackend({

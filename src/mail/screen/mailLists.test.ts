@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
 import type { MailAccounts } from '../engine/mailRecords.ts'
+import { account, summary, testBackend } from '../engine/testBackend.ts'
 import { AccountList } from './AccountList.ts'
 import { MailDesk } from './MailDesk.ts'
 import { OpenFolder } from './OpenFolder.ts'
 import { mailSelectedAccountKey } from './selectedAccount.ts'
-import { account, summary, testBackend } from './testBackend.ts'
 
 const offline = new MailDirectError('UNREACHABLE', '')
 
@@ -175,6 +175,28 @@ test('a mail keeps the account that it was begun with, whatever happens to the l
   expect(sender).toHaveBeenCalledWith('gone')
   desk.pages.closeAll()
   await vi.waitFor(() => expect(count('mail.sync')).toBe(synced + 1))
+})
+
+test('a mail that is being written is there again after a reload, until somebody goes back from it', () => {
+  const storage = memoryKeyValue()
+  const { backend } = testBackend({})
+  const open = () => new MailDesk(backend, storage, 'ann')
+  const writing = (desk: MailDesk) => desk.pages.snapshot().open[0]?.written
+  open().write(account('home'))
+  expect(writing(open())).toBeUndefined()
+
+  const desk = open()
+  desk.write(account('home'), { to: 'lin@163.com', cc: '', subject: 'Re: 门店', body: '' })
+  writing(desk)!.write({ body: '七点见。' })
+  desk.close()
+  const next = open()
+  expect(writing(next)).toMatchObject({ account: { id: 'home', email: 'home@163.com' } })
+  expect(writing(next)!.snapshot().draft).toEqual({
+    ...{ to: 'lin@163.com', cc: '', subject: 'Re: 门店', body: '七点见。' },
+  })
+  next.pages.closeAll()
+  expect(writing(open())).toBeUndefined()
+  expect(storage.keys()).toEqual([])
 })
 
 test('a sync that a mail has cut short goes on afterwards; one that has ended is repeated for a new password only', async () => {

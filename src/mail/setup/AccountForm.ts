@@ -10,9 +10,9 @@ import type {
 } from '../accounts/MailAccountDirectory.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
 import { defaultMailIconFor, mailOAuthProviderOf } from '../icons/mailProviderOf.ts'
-import { mailErrorText } from '../screen/mailErrorText.ts'
 import { BrowserSignIn, type SignInParts } from './BrowserSignIn.ts'
 import { pickMailIcon } from './pickMailIcon.ts'
 
@@ -64,7 +64,7 @@ export interface FormParts extends SignInParts {
   pickIcon?: typeof pickMailIcon
 }
 
-const isAddress = (email: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)
+const isAddress = (email: string) => /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(email)
 
 /** Whether the servers are entered by hand, and the password with them. */
 export function isForServers(

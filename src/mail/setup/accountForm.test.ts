@@ -4,7 +4,7 @@ import { MailOAuthClientError } from '../accounts/errors.ts'
 import type { MailAuthInfo, ManualProfileSnapshot } from '../accounts/MailAccountDirectory.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
-import { account } from '../screen/testBackend.ts'
+import { account } from '../engine/testBackend.ts'
 import { AccountForm, type FormParts, isForServers } from './AccountForm.ts'
 
 const stored = { id: 'ann', email: 'ann@163.com' }

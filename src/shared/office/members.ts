@@ -1,4 +1,5 @@
-import { filledText, idOf, isRecord, readRows, textOf } from '../records.ts'
+import { idOf, isRecord, readRows } from '../records.ts'
+import { givenName } from '../text/directionMarks.ts'
 
 export type OaRole = 'owner' | 'admin' | 'member'
 
@@ -40,14 +41,17 @@ export interface OaDepartment {
 export const readOaRole = (value: unknown): OaRole =>
   value === 'owner' || value === 'admin' ? value : 'member'
 
+const nameOf = (value: unknown) => givenName(value) ?? ''
+
 export function readOaPerson(value: unknown): OaPerson | undefined {
   if (!isRecord(value)) return
-  const { agent, name, realName, username } = value
+  const { agent, username } = value
+  const [name, realName] = [value.name, value.realName].map(givenName)
   if (typeof username !== 'string') return
   return {
     username,
-    ...(filledText(realName) && { realName: textOf(realName) }),
-    ...(filledText(name) && { name: textOf(name) }),
+    ...(realName && { realName }),
+    ...(name && { name }),
     ...(agent === true && { agent }),
   }
 }
@@ -57,9 +61,9 @@ export function readOaMember(value: unknown): OaMember | undefined {
   const [memberId, deptId, colleagueId] = [value.memberId, value.deptId, value.colleagueId].map(idOf)
   return {
     username: value.username,
-    realName: textOf(value.realName),
-    jobTitle: textOf(value.jobTitle),
-    deptName: textOf(value.deptName),
+    realName: nameOf(value.realName),
+    jobTitle: nameOf(value.jobTitle),
+    deptName: nameOf(value.deptName),
     role: readOaRole(value.role),
     agent: value.agent === true,
     deleted: value.deleted === true,
@@ -74,7 +78,7 @@ function readDepartment(value: unknown): OaDepartment | undefined {
   const id = isRecord(value) && idOf(value.id)
   if (!id) return
   const leader = readOaPerson(value.leader)
-  return { id, name: textOf(value.name), ...(leader && { leader }) }
+  return { id, name: nameOf(value.name), ...(leader && { leader }) }
 }
 
 export const readOaDepartments = (rows: unknown) => readRows(rows, readDepartment)

@@ -31,6 +31,7 @@ const rooms: Rooms = {
     async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
     async () => (await import('#hosts/hostDrafts.ts')).forgetHostDrafts,
     async () => (await import('#im/data/send/composer/composerDrafts.ts')).forgetChatDrafts,
+    async () => (await import('#mail/compose/keptMail.ts')).forgetKeptMail,
     async () => (await import('#mail/engine/forgetMail.ts')).forgetUnsyncedServers,
     async () => (await import('#mail/screen/selectedAccount.ts')).forgetSelectedMailAccount,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,

@@ -6,6 +6,7 @@ import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
+import { Opened } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { clearRoomAbove } from '#ui/rooms.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
@@ -50,11 +51,10 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
   }, [hosts, store])
   useVisiblePolling(store.look, lookEveryMs)
   const inbox = useSyncExternalStore(store.subscribe, read)
-  const isOpen = useSyncExternalStore(store.subscribe, () => store.snapshot().isOpen)
   return (
     <AttentionInboxContext value={inbox}>
       {children}
-      {isOpen && <InboxSheet store={store} onClose={store.close} />}
+      <Opened over={store.sheet}>{(_, close) => <InboxSheet store={store} close={close} />}</Opened>
     </AttentionInboxContext>
   )
 }

@@ -4,12 +4,14 @@ import { firstUnreadSeqOf } from '#im/data/chats/unread.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { useConversationTitlesOf } from '#im/useChatTitle.ts'
 import { FloatingPet } from '#pet/floating/FloatingPet.tsx'
-import { type MobilePet, useMobilePet } from '#pet/MobilePet.ts'
 import { newMessagesFor } from '#pet/NewMessages.ts'
+import type { PetStore } from '#pet/PetStore.ts'
 import { rememberPetIdentity } from '#pet/petScope.ts'
+import { useMobilePet } from '#pet/useMobilePet.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { colleagueFinder } from '../routes/colleagueFinder.ts'
@@ -36,77 +38,83 @@ export function PetAccountGate(props: Props) {
     rememberPetIdentity(ctl)
     return ctl.changes.subscribe(() => rememberPetIdentity(ctl))
   }, [ctl])
-  return pet && <AccountPet key={pet.store.scope} {...props} pet={pet} />
+  return pet && <AccountPet key={pet.scope} {...props} pet={pet} />
 }
 
-type PetProps = Props & { pet: MobilePet }
+type PetProps = Props & { pet: PetStore }
 
 function AccountPet(props: PetProps) {
   const { ctl, pet, tab } = props
-  const { settings } = useStore(pet)
-  const isEnabled = useStore(pet.store, ({ preferences }) => preferences.enabled)
+  const settings = useOver()
+  const areSettingsOpen = useStore(settings, ({ now }) => now !== undefined)
+  const isEnabled = useStore(pet, ({ preferences }) => preferences.enabled)
   const relay = useController(ctl, () => ctl.httpAuth()?.base)
   useEffect(() => {
-    if (relay !== undefined) void pet.store.refresh(ctl.httpAuth())
+    if (relay !== undefined) void pet.refresh(ctl.httpAuth())
   }, [ctl, pet, relay])
-  useEffect(() => pet.closeSettings, [pet, tab])
+  useEffect(() => settings.clear, [settings, tab])
   return (
     <>
-      {isEnabled && !settings && <WatchingPet {...props} />}
-      {settings && <PetSettingsDialog ctl={ctl} store={pet.store} close={pet.closeSettings} />}
+      {isEnabled && !areSettingsOpen && <WatchingPet {...props} onSettings={() => settings.open(true)} />}
+      <Opened over={settings}>
+        {(_, close) => <PetSettingsDialog ctl={ctl} store={pet} close={close} />}
+      </Opened>
     </>
   )
 }
 
 /** Only while it shows are the computers asked what they are doing. */
-function WatchingPet({ ctl, navigator, pet }: PetProps) {
-  const { panel } = useStore(pet)
+function WatchingPet({ ctl, navigator, pet, tab, onSettings }: PetProps & { onSettings: () => void }) {
+  const panel = useOver()
+  const isPanelOpen = useStore(panel, ({ now }) => now !== undefined)
   const running = useStore(useController(ctl, runningSessionsFor))
   const messaging = useController(ctl, messagingFor)
   const { isNew } = useStore(useController(ctl, newMessagesFor))
   const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
   const titleOf = useConversationTitlesOf(ctl)
-  useEffect(() => pet.closePanel, [pet])
+  useEffect(() => panel.clear, [panel, tab])
   // What comes in beneath the panel is news in it, and isn't read yet.
   useEffect(() => {
-    messaging.openChat.attend({ obscured: panel })
+    messaging.openChat.attend({ obscured: isPanelOpen })
     return () => messaging.openChat.attend({ obscured: false })
-  }, [messaging, panel])
+  }, [messaging, isPanelOpen])
   return (
     <>
       <FloatingPet
         ctl={ctl}
-        store={pet.store}
+        store={pet}
         indicators={{ count: running.runs.length, bubble: isNew }}
-        onSettings={pet.openSettings}
-        onTap={pet.openPanel}
+        onSettings={onSettings}
+        onTap={() => panel.open(true)}
       />
-      {panel && (
-        <PetPanel
-          running={running}
-          chats={rows
-            .filter(({ atMe, muted, unread, unreadMark }) => (!muted || atMe) && (unread > 0 || unreadMark))
-            .map((row) => ({
-              id: row.id,
-              label: titleOf(row),
-              unread: row.unread,
-              firstUnreadSeq: firstUnreadSeqOf(row),
-            }))}
-          chatsState={isLoaded ? 'ready' : hasFailed ? 'unavailable' : 'loading'}
-          onOpenRun={({ device, sessionId, world = 'code' }) => {
-            pet.closeSettings()
-            const place = [device, sessionId].map(encodeURIComponent)
-            const colleagueOf = colleagueFinder(ctl)
-            void openRoute([world, ...place].join(':'), { ctl, navigator, colleagueOf })
-          }}
-          onOpenChat={({ id, firstUnreadSeq }) => {
-            pet.closeSettings()
-            requestImOpen(ctl.account, id, firstUnreadSeq)
-          }}
-          onSettings={pet.openSettings}
-          close={pet.closeSettings}
-        />
-      )}
+      <Opened over={panel}>
+        {(_, close) => (
+          <PetPanel
+            running={running}
+            chats={rows
+              .filter(({ atMe, muted, unread, unreadMark }) => (!muted || atMe) && (unread > 0 || unreadMark))
+              .map((row) => ({
+                id: row.id,
+                label: titleOf(row),
+                unread: row.unread,
+                firstUnreadSeq: firstUnreadSeqOf(row),
+              }))}
+            chatsState={isLoaded ? 'ready' : hasFailed ? 'unavailable' : 'loading'}
+            onOpenRun={({ device, sessionId, world = 'code' }) => {
+              close()
+              const place = [device, sessionId].map(encodeURIComponent)
+              const colleagueOf = colleagueFinder(ctl)
+              void openRoute([world, ...place].join(':'), { ctl, navigator, colleagueOf })
+            }}
+            onOpenChat={({ id, firstUnreadSeq }) => {
+              close()
+              requestImOpen(ctl.account, id, firstUnreadSeq)
+            }}
+            onSettings={onSettings}
+            close={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

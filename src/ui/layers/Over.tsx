@@ -18,26 +18,47 @@ interface Opening<What> {
 
 let openings = 0
 
+function begin<What>(what: What, end: (opening: Opening<What>) => void): Opening<What> {
+  const opening = { what, number: ++openings, close: closeWith(() => end(opening)) }
+  return opening
+}
+
 /** What lies over a screen, such as a sheet: one thing at a time. `Opened` draws it. */
 export class Over<What = true> extends Store<{ now: Opening<What> | undefined }> {
-  constructor() {
+  constructor(first?: What) {
     super({ now: undefined })
+    if (first !== undefined) this.open(first)
   }
 
-  open = (what: What) => {
-    const number = ++openings
-    const close = closeWith(() => {
-      if (this.snapshot().now?.number === number) this.clear()
-    })
-    this.change({ now: { what, number, close } })
-  }
+  open = (what: What) =>
+    this.change({ now: begin(what, (opening) => opening === this.snapshot().now && this.clear()) })
 
   /** Closes whatever is open, for its subject is gone. */
   clear = () => this.change({ now: undefined })
 }
 
-/** Something that the caller can lay over itself. */
-export const useOver = <What = true>() => useState(() => new Over<What>())[0]
+/** The same where one thing can lie over the other, the newest last. */
+export class Overs<What> extends Store<{ open: readonly Opening<What>[] }> {
+  constructor() {
+    super({ open: [] })
+  }
+
+  open = (what: What) => this.change({ open: [...this.snapshot().open, begin(what, this.#end)] })
+
+  /** Closes whatever else is open, for its subject is gone. */
+  keep = (isKept: (what: What) => boolean) => this.#keep(({ what }) => isKept(what))
+
+  #end = (opening: Opening<What>) => this.#keep((other) => other !== opening)
+
+  #keep(isKept: (opening: Opening<What>) => boolean) {
+    const { open } = this.snapshot()
+    const kept = open.filter(isKept)
+    if (kept.length < open.length) this.change({ open: kept })
+  }
+}
+
+/** Something that the caller can lay over itself; `first` lies there from the beginning. */
+export const useOver = <What = true>(first?: What) => useState(() => new Over<What>(first))[0]
 
 interface Props<What> {
   over: Over<What>

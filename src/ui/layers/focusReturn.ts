@@ -28,6 +28,27 @@ function focused() {
 const canTakeFocus = (element: HTMLElement) =>
   element.isConnected && isDisplayed(element) && !element.closest('[inert]')
 
+/** Someone who types where they can still see it goes on typing. */
+const isTypingElsewhere = (page: Element) => {
+  const { activeElement } = document
+  return isEditableElement(activeElement) && isDisplayed(activeElement) && !page.contains(activeElement)
+}
+
+/** Gives a page that opens the focus, if it is in sight. The answer is called when the page goes, and gives it back. */
+export function focusPage(page: HTMLElement, isInSight = true) {
+  const giveBack = rememberFocus(page)
+  if (isInSight && !page.contains(document.activeElement) && !isTypingElsewhere(page)) {
+    const named = page.querySelector<HTMLElement>('[role="dialog"][tabindex], [role="region"][tabindex]')
+    ;(named ?? page).focus({ preventScroll: true })
+  }
+  return () => {
+    const isLeftBehind = page.contains(document.activeElement) || document.activeElement === document.body
+    if (!isLeftBehind) return
+    // What lies beneath comes to light with the same change, unless another page takes the focus with it.
+    queueMicrotask(() => document.activeElement === document.body && giveBack())
+  }
+}
+
 /**
  * For whatever takes the focus when it opens. The answer gives it back to what had it before or, when that is gone, to
  * what had opened that.

@@ -8,7 +8,6 @@ import {
   useState,
 } from 'react'
 import { isIos } from '#platform/native.ts'
-import { isEditableElement } from '../editable.ts'
 import { slideClosePage, useEdgeSwipePage } from '../gestures/swipePages.ts'
 import {
   dispatchBack,
@@ -17,8 +16,7 @@ import {
   useOverlayOpen,
   useSubscreenOpen,
 } from '../layers/back.ts'
-import { rememberFocus } from '../layers/focusReturn.ts'
-import { isDisplayed } from '../layers/isDisplayed.ts'
+import { focusPage } from '../layers/focusReturn.ts'
 import { LeavingContext, type LeavingPlace, useLeavingPlace } from '../layers/leaving.ts'
 import { type Close, closeWith } from '../layers/Over.tsx'
 import { useStore } from '../useStore.ts'
@@ -178,12 +176,6 @@ interface LayerProps {
   children: (back: Close) => ReactNode
 }
 
-/** Someone who types where they can still see it goes on typing. */
-const isTypingElsewhere = (page: HTMLElement) => {
-  const { activeElement } = document
-  return isEditableElement(activeElement) && isDisplayed(activeElement) && !page.contains(activeElement)
-}
-
 function Layer(props: LayerProps) {
   const { side, motion, isSwiped, slides, isPeeked, onPeek, onTop, visit, children } = props
   const { isOnTop, canSwipe, onLeave, onClose } = props
@@ -204,18 +196,7 @@ function Layer(props: LayerProps) {
     visit?.number,
   )
   useLayoutEffect(() => {
-    const layer = element.current!
-    if (!visit) return
-    const giveBack = rememberFocus(layer)
-    if (isTop && visible && !layer.contains(document.activeElement) && !isTypingElsewhere(layer)) {
-      const named = layer.querySelector<HTMLElement>('[role="dialog"][tabindex], [role="region"][tabindex]')
-      ;(named ?? layer).focus({ preventScroll: true })
-    }
-    return () => {
-      const isLeftBehind = layer.contains(document.activeElement) || document.activeElement === document.body
-      // What lies beneath comes to light with the same change.
-      if (isLeftBehind) queueMicrotask(giveBack)
-    }
+    if (visit) return focusPage(element.current!, isTop && visible)
   }, [])
   useLayoutEffect(() => {
     if (!isTop || !slides || isSwiped) return

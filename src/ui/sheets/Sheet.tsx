@@ -11,6 +11,8 @@ type Props = {
   mayClose?: LeaveQuestion
   /** What Back and Escape do, when that isn't to close it. */
   back?: () => void
+  /** Only its buttons and Back close it: a tap beside it is no answer. */
+  ignoresTapBeside?: boolean
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
   unasked?: boolean
@@ -46,7 +48,7 @@ const always = () => true
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
 export function Sheet(props: Props) {
   const { title, wrapsTitle, subtitle, note, label, zIndex, unasked, actions, foot, tall, children } = props
-  const { mayClose = always, clear } = props
+  const { mayClose = always, clear, ignoresTapBeside } = props
   const close = () => askBefore([mayClose], (isFree) => isFree && props.close())
   const { back = close } = props
   useLedAwayQuestion(mayClose !== always, mayClose)
@@ -54,7 +56,7 @@ export function Sheet(props: Props) {
   const id = useId()
   return (
     <SheetBackdrop
-      close={close}
+      close={ignoresTapBeside ? () => {} : close}
       back={back}
       leavesBack={title === undefined}
       zIndex={zIndex}

@@ -135,3 +135,16 @@ test('a sheet that comes by itself ignores taps that were meant for what was the
   await button.click()
   expect(agree).toHaveBeenCalledOnce()
 })
+
+test('where only an answer counts, a tap beside the sheet is none', async () => {
+  const close = closeWith(vi.fn())
+  await render(
+    <Sheet title="拨打？" close={close} ignoresTapBeside>
+      内容
+    </Sheet>,
+  )
+  await userEvent.click(document.body, { position: { x: 10, y: 10 } })
+  expect(close).not.toHaveBeenCalled()
+  dispatchBack()
+  expect(close).toHaveBeenCalledOnce()
+})

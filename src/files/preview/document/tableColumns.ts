@@ -7,7 +7,7 @@ export interface TableColumn {
   isNumeric: boolean
 }
 
-const number = /^[-+(]?\s*[¥$€£]?\s*[-+]?[\d,]*\.?\d+(?:e[-+]?\d+)?\s*[%)]?$/i
+const number = /^[-+(]?\s*(?:[¥$€£]\s*)?[-+]?[\d,]*(?:\d|\.\d+)(?:e[-+]?\d+)?\s*[%)]?$/i
 const broadest = /[mw]/i
 /** A longer text is broken into lines. */
 const mostLetters = 48

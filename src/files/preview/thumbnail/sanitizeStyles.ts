@@ -22,9 +22,19 @@ const mostTracks = 50
 const [width, gap] = [440, 12]
 const unitPixels: Record<string, number> = { px: 1, em: 16, rem: 16 }
 
+const lastName = (text: string) =>
+  text
+    .trimEnd()
+    .split(/[^\w-]/)
+    .at(-1)!
+    .toLowerCase()
+
 const isHarmless = (value: string) =>
   harmlessValue.test(value) &&
-  [...value.matchAll(/([\w-]*)\s*\(/g)].every(([, name = '']) => harmlessFunctions.has(name.toLowerCase()))
+  value
+    .split('(')
+    .slice(0, -1)
+    .every((before) => harmlessFunctions.has(lastName(before)))
 
 /**
  * Says how often the tracks of a grid are repeated: as often as there is room in the picture, where that was left open.
@@ -33,7 +43,7 @@ const isHarmless = (value: string) =>
 function countTracks(value: string): string | undefined {
   let isSane = true
   const counted = value.replace(/(repeat\(\s*)([\w-]+)([^)]*)/gi, (_, start, count, tracks) => {
-    const [, size = width, unit = 'px'] = /([\d.]+)(px|r?em)/i.exec(tracks) ?? []
+    const [, size = width, unit = 'px'] = /([\d.]{1,9})(px|r?em)/i.exec(tracks) ?? []
     const column = Number(size) * unitPixels[unit.toLowerCase()]!
     const room = Math.floor((width + gap) / (column + gap))
     const times = /^auto-fi(?:t|ll)$/i.test(count) ? Math.min(mostTracks, Math.max(1, room)) : Number(count)

@@ -18,7 +18,10 @@ const mostPieces = 240
 const mainPart = 'word/document.xml'
 const isMedia = (name: string) => name.startsWith('word/media/')
 const isXml = (name: string) => /\.(?:xml|rels)$/i.test(name)
-const relationsOf = (part: string) => part.replace(/([^/]+)$/, '_rels/$1.rels')
+const relationsOf = (part: string) => {
+  const name = part.lastIndexOf('/') + 1
+  return `${part.slice(0, name)}_rels/${part.slice(name)}.rels`
+}
 
 /** What every piece needs to look right. Fonts, embedded files and notes of reviewers are never drawn. */
 const general =
@@ -35,7 +38,10 @@ export function wordPieces(bytes: Uint8Array): WordPieces {
     throw new PreviewError(damagedFileText)
 
   const body = cutBody(read(mainPart))
-  const relations = read(relationsOf(mainPart)).match(/<Relationship\b[^>]*>/g) ?? []
+  const relations = (read(relationsOf(mainPart)).match(/<Relationship\b[^<>]*>/g) ?? []).map((relation) => ({
+    relation,
+    id: /\bId="([^"]*)"/.exec(relation)?.[1] ?? '',
+  }))
   const pictures = names.filter((name) => isMedia(name) && !isHugePicture(files[name]!))
   const extras = names.filter((name) => extra.test(name))
   const always = names.filter((name) => general.test(name))
@@ -53,16 +59,18 @@ export function wordPieces(bytes: Uint8Array): WordPieces {
     }
     const used = extras.filter(isUsed)
     const usedRelations = used.map(relationsOf).filter((name) => relationsIn.has(name))
+    const quoted = new Set(content.split('"'))
     const shown = [
       signsOfLists,
-      ...relations.filter((relation) => content.includes(`"${/\bId="([^"]*)"/.exec(relation)?.[1]}"`)),
+      ...relations.flatMap(({ id, relation }) => (quoted.has(id) ? relation : [])),
       ...usedRelations.map((name) => relationsIn.get(name)),
     ].join()
+    const shownMedia = new Set(shown.match(/media\/[^"]+/g))
     return [
       ...always,
       ...used,
       ...usedRelations,
-      ...pictures.filter((name) => shown.includes(name.slice('word/'.length))),
+      ...pictures.filter((name) => shownMedia.has(name.slice('word/'.length))),
     ]
   }
 

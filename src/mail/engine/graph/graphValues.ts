@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
-import { mailAddressText } from '../../reader/mailAddressText.ts'
+import { mailAddressText } from '../mailAddressText.ts'
 import type { MailAddress, MailAttachment } from '../mailRecords.ts'
 import { textUpTo } from '../readPluginAnswers.ts'
 import type { GraphRow } from './graphIndex.ts'

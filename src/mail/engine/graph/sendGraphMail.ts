@@ -14,7 +14,7 @@ function recipientsOf(text: string) {
     .split(/[,;\r\n]/)
     .map((part) => part.trim())
     .filter(Boolean)
-  const isPlain = (address: string) => /^[^\s<>@]+@[^\s<>@]+\.[^\s<>@]+$/.test(address)
+  const isPlain = (address: string) => /^[^\s<>@]+@[^\s<>@][^\s<>@.]*\.[^\s<>@]+$/.test(address)
   if (addresses.length > recipientsAtMost || !addresses.every(isPlain))
     throw refuse('Mail recipients must be valid email addresses')
   return addresses.map((address) => ({ emailAddress: { address } }))

@@ -1,4 +1,4 @@
-import type { MailAddress } from '../engine/mailRecords.ts'
+import type { MailAddress } from './mailRecords.ts'
 
 /** "Ann <ann@…>", or the address alone. */
 export const mailAddressText = ({ name, address }: MailAddress) => (name ? `${name} <${address}>` : address)

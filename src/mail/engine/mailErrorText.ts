@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { mailCodeOf } from '../engine/MailDirectError.ts'
+import { mailCodeOf } from './MailDirectError.ts'
 
 const texts: Record<string, string> = {
   MAIL_DIRECT_UNSUPPORTED: '浏览器/PWA 不支持本机直连邮箱，请使用 Android 或 iOS App。',

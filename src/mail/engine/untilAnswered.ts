@@ -1,4 +1,4 @@
-import { mailCodeOf } from '../engine/MailDirectError.ts'
+import { mailCodeOf } from './MailDirectError.ts'
 
 const mostTries = 3
 

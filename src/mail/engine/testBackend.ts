@@ -1,8 +1,8 @@
 import { vi } from 'vitest'
 import { Listeners } from '#shared/Listeners.ts'
-import type { MailBackend, MailCommands } from '../engine/MailBackend.ts'
-import { staleError } from '../engine/MailDirectError.ts'
-import type { MailAccountRow, MailMessageSummary, MailSyncProgress } from '../engine/mailRecords.ts'
+import type { MailBackend, MailCommands } from './MailBackend.ts'
+import { staleError } from './MailDirectError.ts'
+import type { MailAccountRow, MailMessageSummary, MailSyncProgress } from './mailRecords.ts'
 
 export const account = (name: string): MailAccountRow => ({
   ...{ id: name, email: `${name}@163.com` },
