@@ -43,6 +43,7 @@ export function EarlyGuestFrame({
   const [isThere, setThere] = useState(false)
   const [hasLeft, setHasLeft] = useState(false)
   const leave = () => {
+    if (hasLeft) return
     setHasLeft(true)
     onLeave?.()
   }

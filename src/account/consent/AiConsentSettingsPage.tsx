@@ -9,7 +9,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { legalPageUrl } from '../legalPages.ts'
 import styles from './AiConsent.module.css'
 import { aiConsentLabel, useAiConsent } from './aiConsent.ts'
@@ -76,6 +76,7 @@ function Agreement() {
   const locale = useLocale()
   const texts = aiConsentTextTable(locale)
   const consent = useAiConsent()
+  const confirm = useConfirm()
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const { accepted, local, server, syncIssue } = consent
@@ -88,7 +89,7 @@ function Agreement() {
   }
   const withdraw = async () => {
     const { withdraw: title, withdrawConfirm: message } = texts
-    if (!(await confirmDialog({ title, message, confirmText: title, danger: true }))) return
+    if (!(await confirm({ title, message, confirmText: title, danger: true }))) return
     setBusy(true)
     setError('')
     const result = await aiConsentStore.withdraw()

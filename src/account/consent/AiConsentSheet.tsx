@@ -3,6 +3,7 @@ import type { AiConsentPrompt } from '#shared/account/AiConsentStore.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { useDismissal } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './AiConsent.module.css'
 
@@ -15,7 +16,7 @@ interface Props {
 export function AiConsentSheet({ prompt, onAnswer, onPrivacy }: Props) {
   const tr = useTr()
   const english = useLocale() === 'en'
-  const decline = () => onAnswer(false)
+  const decline = useDismissal(() => onAnswer(false))
   useBackHandler(() => {
     decline()
     return true

@@ -7,6 +7,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { defaultRelayUrl } from '../defaultRelayUrl.ts'
 import { storedSession } from '../storedSession.ts'
@@ -40,7 +41,8 @@ export function LoginScreen({ controller, denied, notice, overlay }: Props) {
   const [relayUrl] = useState(() => storedSession.url ?? defaultRelayUrl())
   const { config, ready, reload, loader } = useLoginConfig(relayUrl)
   const unavailable = ready && config.source === 'unavailable'
-  const [signIn] = useState(() => new SignIn({ controller, relayUrl, options: loader }))
+  const confirm = useConfirm()
+  const [signIn] = useState(() => new SignIn({ controller, relayUrl, confirm, options: loader }))
   const { page, registering } = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
   useEffect(() => signIn.open(), [signIn])
   useEffect(() => {

@@ -41,6 +41,7 @@ async function setUp(entries: Record<string, string> = {}) {
   const signIn = new SignIn({
     controller: async () => ctl as unknown as MultiNodeController,
     relayUrl: sandbox.url,
+    confirm: async () => true,
     options,
     stored,
     clock,

@@ -7,6 +7,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { loginPageUrl } from '#shared/account/loginPages.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
+import type { Confirm } from '#ui/layers/useConfirm.ts'
 import { type AuthenticatedResult, wasUnanswered } from '../authReplies.ts'
 import { resetPassword } from '../authRequests.ts'
 import { finishTokenSignIn } from '../finishTokenSignIn.ts'
@@ -49,6 +50,7 @@ interface SignInState {
 interface Surroundings {
   controller: () => Promise<MultiNodeController>
   relayUrl: string
+  confirm: Confirm
   options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
   stored?: StoredSession
   clock?: Clock
@@ -68,7 +70,14 @@ export class SignIn extends Store<SignInState> {
   readonly #interest = new Interest()
   #isResetUncertain = false
 
-  constructor({ controller, relayUrl, options, stored = storedSession, clock = systemClock }: Surroundings) {
+  constructor({
+    controller,
+    relayUrl,
+    confirm,
+    options,
+    stored = storedSession,
+    clock = systemClock,
+  }: Surroundings) {
     const { user, rememberPasswordChecked: remember } = stored
     const password = remember ? stored.password : undefined
     super({
@@ -92,7 +101,7 @@ export class SignIn extends Store<SignInState> {
     this.#options = options
     this.#stored = stored
     this.#clock = clock
-    this.agreement = new ConsentAgreement((page) => openExternal(this.legalPageUrl(page)))
+    this.agreement = new ConsentAgreement((page) => openExternal(this.legalPageUrl(page)), confirm)
   }
 
   /** For the forms that go through a phone number or another service. */

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { MemberForm } from './MemberForm.tsx'
 import styles from './MemberForms.module.css'
 import { CapField, NewPasswordField, NoteField } from './memberFields.tsx'
@@ -26,7 +27,7 @@ interface Props {
   isFull: boolean
   act: Act
   onCreated: (credentials: Credentials) => void
-  close: () => void
+  close: Close
 }
 
 /** Makes a member account. */

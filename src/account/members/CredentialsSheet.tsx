@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './CredentialsSheet.module.css'
 import type { Credentials } from './sheetKinds.ts'
@@ -9,7 +10,7 @@ interface Props {
   title: string
   credentials: Credentials
   onCopy: (text: string) => void
-  close: () => void
+  close: Close
 }
 
 /** The only place where a member's new password is seen. */

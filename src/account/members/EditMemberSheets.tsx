@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { MemberForm } from './MemberForm.tsx'
 import styles from './MemberForms.module.css'
 import { CapField, NewPasswordField, NoteField } from './memberFields.tsx'
@@ -18,7 +19,7 @@ interface Props {
   act: Act
   /** It is done; the text tells so. */
   onDone: (text: string) => void
-  close: () => void
+  close: Close
 }
 
 /** Sends one change of a member; the answer is whether it was made. */

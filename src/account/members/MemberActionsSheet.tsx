@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { FormError } from '../login/FormError.tsx'
 import styles from './MemberActionsSheet.module.css'
@@ -15,7 +16,7 @@ interface Props {
   /** Opens the sheet for one of the changes. */
   onOpen: (sheet: MemberSheet) => void
   onDone: (text: string) => void
-  close: () => void
+  close: Close
 }
 
 /** What can be done about a member, below how it stands. */
@@ -38,7 +39,7 @@ export function MemberActionsSheet({ member, busy, act, onCopy, onOpen, onDone, 
     else if (result) setError(result.error)
   }
   return (
-    <Sheet title={username} close={() => busy || close()}>
+    <Sheet title={username} close={close} mayClose={() => !busy}>
       <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       <FormError text={error} />
       <div className={styles.actions}>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
@@ -16,7 +17,7 @@ interface Props {
   busy: boolean
   disabled?: boolean
   onSubmit: () => void
-  close: () => void
+  close: Close
   children: ReactNode
 }
 
@@ -25,7 +26,7 @@ export function MemberForm(props: Props) {
   const { title, action, danger, error, busy, disabled = false, onSubmit, close, children } = props
   const tr = useTr()
   return (
-    <Sheet title={title} close={() => busy || close()}>
+    <Sheet title={title} close={close} mayClose={() => !busy}>
       <Form label={title} focus="first" onSubmit={() => !busy && !disabled && onSubmit()}>
         {children}
         <FormError text={error} />

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { CreateMemberSheet } from './CreateMemberSheet.tsx'
 import { CredentialsSheet } from './CredentialsSheet.tsx'
 import { CapSheet, DeleteMemberSheet, NoteSheet, ResetPasswordSheet } from './EditMemberSheets.tsx'
@@ -7,6 +8,7 @@ import type { Act, Credentials, MemberSheet } from './sheetKinds.ts'
 
 interface Props {
   sheet: MemberSheet
+  close: Close
   /** The main account's name. */
   owner: string
   busy: boolean
@@ -14,14 +16,13 @@ interface Props {
   act: Act
   onCopy: (text: string) => void
   onTell: (text: string) => void
-  /** Puts another sheet in its place, or none. */
-  onOpen: (sheet: MemberSheet | undefined) => void
+  /** Puts another sheet in its place. */
+  onOpen: (sheet: MemberSheet) => void
 }
 
 /** The sheet that is open over the list of members. */
-export function MemberSheets({ sheet, owner, busy, isFull, act, onCopy, onTell, onOpen }: Props) {
+export function MemberSheets({ sheet, close, owner, busy, isFull, act, onCopy, onTell, onOpen }: Props) {
   const tr = useTr()
-  const close = () => onOpen(undefined)
   const showOnce = (title: string) => (credentials: Credentials) =>
     onOpen({ kind: 'credentials', title, credentials })
   if (sheet.kind === 'create') {

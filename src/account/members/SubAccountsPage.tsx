@@ -9,6 +9,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
@@ -53,7 +54,7 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
   const view = useStore(members)
   const { rows, capacity, unverifiedCount = 0, query, isBusy } = view
   const { inputProps, applied } = useSearchBox()
-  const [sheet, setSheet] = useState<MemberSheet>()
+  const sheets = useOver<MemberSheet>()
   const isFull = isAtCapacity(capacity)
   useVisiblePolling(members.look, pollMs)
   useEffect(() => members.leave, [members])
@@ -78,7 +79,7 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
           icon="plus"
           label={tr('创建子账号')}
           disabled={isFull}
-          onClick={() => setSheet({ kind: 'create' })}
+          onClick={() => sheets.open({ kind: 'create' })}
         />
       }
     >
@@ -107,7 +108,7 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
             <SubAccountRow
               key={member.id}
               member={member}
-              onMore={() => setSheet({ kind: 'actions', member })}
+              onMore={() => sheets.open({ kind: 'actions', member })}
             />
           ))}
           {shown?.length === 0 && <InPlace>{tr(nothing())}</InPlace>}
@@ -123,18 +124,21 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
       <Aside>
         {tr('子账号消费走你的积分,不能自己充值;月限额 0 = 不限。停用立刻下线,删除会一并清除它的用量记录。')}
       </Aside>
-      {sheet && (
-        <MemberSheets
-          sheet={sheet}
-          owner={account}
-          busy={isBusy}
-          isFull={isFull}
-          act={members.act}
-          onCopy={(text) => void copy(text)}
-          onTell={tell}
-          onOpen={setSheet}
-        />
-      )}
+      <Opened over={sheets}>
+        {(sheet, close) => (
+          <MemberSheets
+            sheet={sheet}
+            close={close}
+            owner={account}
+            busy={isBusy}
+            isFull={isFull}
+            act={members.act}
+            onCopy={(text) => void copy(text)}
+            onTell={tell}
+            onOpen={sheets.open}
+          />
+        )}
+      </Opened>
     </CardsPage>
   )
 }

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { NoteSheet, ResetPasswordSheet } from './EditMemberSheets.tsx'
 import type { SubAccount } from './memberRecords.ts'
 
@@ -19,7 +20,7 @@ const member: SubAccount = {
 
 test('a sheet stays while its change is on the way', async () => {
   setLocale('zh')
-  const close = vi.fn()
+  const close = closeWith(vi.fn())
   const props = { member, act: async () => undefined, onDone() {}, close }
   const page = await render(<NoteSheet {...props} busy />)
   await userEvent.keyboard('{Escape}')
@@ -36,7 +37,13 @@ test('a new password is shown only once the relay has it', async () => {
   const reset = vi.fn()
   const act = vi.fn(async () => ({ error: '太简单' }) as object)
   const page = await render(
-    <ResetPasswordSheet member={member} busy={false} act={act as never} onReset={reset} close={() => {}} />,
+    <ResetPasswordSheet
+      member={member}
+      busy={false}
+      act={act as never}
+      onReset={reset}
+      close={closeWith(() => {})}
+    />,
   )
   const field = page.getByRole('textbox', { name: '新密码' })
   const confirm = page.getByRole('button', { name: '重置' })

@@ -8,7 +8,8 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -49,13 +50,13 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   }))
   const [links] = useState(() => new ProviderLinks(ctl))
   const { running, error } = useStore(links)
-  const [sheet, setSheet] = useState<SecuritySheet>()
+  const sheets = useOver<SecuritySheet>()
+  const confirm = useConfirm()
   const [note, setNote] = useState<{ text: string }>()
-  const close = () => setSheet(undefined)
   const refresh = () => void ctl.fetchHosted().catch(() => {})
   /** Whoever has gone on to another sheet meanwhile keeps that one. */
   const done = (text: string, from?: SecuritySheet) => {
-    setSheet((sheet) => (sheet === from ? undefined : sheet))
+    if (sheets.snapshot().now?.what === from) sheets.clear()
     setNote({ text })
     refresh()
   }
@@ -84,11 +85,11 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   const named = (text: string, provider: Provider) =>
     fillPlaceholders(tr(text), { provider: providerNames[provider] })
   const bind = async (provider: Provider) => {
-    close()
+    sheets.clear()
     if (await links.bind(provider)) setNote({ text: named('已绑定 {provider}', provider) })
   }
   const unbind = async (provider: Provider) => {
-    const confirmed = await confirmDialog({
+    const confirmed = await confirm({
       title: named('解绑 {provider}', provider),
       message: named('解绑后不能再用 {provider} 登录这个账号。', provider),
       confirmText: tr('解绑'),
@@ -98,7 +99,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
     if (confirmed && (await links.unbind(provider))) done(named('已解绑 {provider}', provider))
   }
   const withdrawConsent = async () => {
-    const confirmed = await confirmDialog({
+    const confirmed = await confirm({
       title: tr('撤回同意'),
       message: tr(
         '撤回同意后，我们就不能再为你提供登录、聊天和 AI 服务。要撤回，可以注销账号（「我的」页面底部），也可以联系客服处理。',
@@ -110,7 +111,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   }
 
   const offered = links.offered(regime)
-  const sheets = {
+  const contents = (close: Close) => ({
     'bind-phone': { title: '绑定手机号', content: <PhoneBindingForm binding={bound} /> },
     'change-phone': { title: '更换手机号', content: <PhoneBindingForm binding={changed} /> },
     'unbind-phone': {
@@ -140,11 +141,11 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
           offered={offered}
           busy={running !== undefined}
           onBind={(provider) => void bind(provider)}
-          onBindPhone={() => setSheet('bind-phone')}
+          onBindPhone={() => sheets.open('bind-phone')}
         />
       ),
     },
-  }
+  })
   return (
     <CardsPage title={tr('账号与安全')} onBack={onBack}>
       <Section title={tr('登录方式')}>
@@ -154,7 +155,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
             overseas={regime === 'overseas'}
             offered={offered}
             running={running}
-            onOpen={setSheet}
+            onOpen={sheets.open}
             onBind={(provider) => void bind(provider)}
             onUnbind={(provider) => void unbind(provider)}
           />
@@ -197,11 +198,16 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
           </div>
         )}
       </Section>
-      {sheet && (
-        <Sheet key={sheet} title={tr(sheets[sheet].title)} close={close}>
-          {sheets[sheet].content}
-        </Sheet>
-      )}
+      <Opened over={sheets}>
+        {(sheet, close) => {
+          const { title, content } = contents(close)[sheet]
+          return (
+            <Sheet title={tr(title)} close={close}>
+              {content}
+            </Sheet>
+          )
+        }}
+      </Opened>
     </CardsPage>
   )
 }

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { openLegalPage } from '../legalPages.ts'
 import { ConsentAgreement } from '../login/ConsentAgreement.ts'
 import { ConsentLine } from '../login/ConsentLine.tsx'
@@ -19,8 +20,9 @@ export function usePhoneBinding(
   purpose: 'bind' | 'change',
   onDone: (result: PhoneBindingResult) => void,
 ) {
+  const confirm = useConfirm()
   const [binding] = useState(() => {
-    const agreement = new ConsentAgreement((page) => openLegalPage(ctl, page))
+    const agreement = new ConsentAgreement((page) => openLegalPage(ctl, page), confirm)
     const consentVersion = ctl.identity?.consent?.current
     const done = (result: PhoneBindingResult) => {
       form.code.setPhone('')

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { RealNameSheet } from './RealNameSheet.tsx'
 
 test('what is typed is checked here first, and survives a refusal', async () => {
@@ -18,7 +19,9 @@ test('what is typed is checked here first, and survives a refusal', async () => 
   })
   const ctl = { httpAuth: () => ({ base: 'https://relay.test', token: 't' }) } as MultiNodeController
   const onVerified = vi.fn()
-  await render(<RealNameSheet ctl={ctl} reason="先实名" onClose={() => {}} onVerified={onVerified} />)
+  await render(
+    <RealNameSheet ctl={ctl} reason="先实名" onClose={closeWith(() => {})} onVerified={onVerified} />,
+  )
   await expect.element(page.getByText('先实名')).toBeVisible()
   const name = page.getByRole('textbox', { name: '真实姓名' })
   const id = page.getByRole('textbox', { name: '二代居民身份证号' })

@@ -8,6 +8,7 @@ import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
@@ -20,7 +21,7 @@ interface Props {
   ctl: MultiNodeController
   /** Why it is asked for now, in the server's words. */
   reason?: string
-  onClose: () => void
+  onClose: Close
   onVerified: () => void
 }
 
@@ -63,7 +64,8 @@ export function RealNameSheet({ ctl, reason = '', onClose, onVerified }: Props) 
   return (
     <Sheet
       title={tr('实名认证')}
-      close={() => busy || onClose()}
+      close={onClose}
+      mayClose={() => !busy}
       controls={<IconButton icon="close" label={tr('关闭')} disabled={busy} onClick={onClose} />}
     >
       <Form label={tr('实名认证')} focus="first" onSubmit={() => void submit()}>

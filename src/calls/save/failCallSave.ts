@@ -12,7 +12,7 @@ const withoutStaleNote = (text: string | undefined) =>
   text?.replace('（电脑上那条记录还显示「正在上传」）', '')
 
 /** So that more can be added to a sentence. */
-const withoutEnd = (text: string) => withoutEnding(text, '。.!！ \n')
+const withoutEnd = (text: string) => withoutEnding(text, '。.!！ \t\r\n\u3000')
 
 interface LastWrite {
   name: 'failed-state write' | 'transcript-only write'

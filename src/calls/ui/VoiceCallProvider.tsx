@@ -4,6 +4,7 @@ import { systemClock } from '#platform/clock.ts'
 import { stopCallService } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FetchedOnce } from '#shared/onFirstUse.ts'
+import { Opened } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { FetchedScreen, useFetched } from '#ui/panes/Fetched.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -29,7 +30,8 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
   const [call, setCall] = useState(() => new CurrentCall(ctl))
   // Whoever signs in anew has no part in the call of the one before.
   if (call.ctl !== ctl) setCall(new CurrentCall(ctl))
-  const { dial, minimized } = useStore(call)
+  const { minimized } = useStore(call)
+  const isActive = useStore(call.call, ({ now }) => now !== undefined)
   useEffect(() => resumeSaves(ctl), [ctl])
   useEffect(() => systemClock.after(sessionAheadMs, () => void fetchAhead(loadSession).catch(() => {})), [])
   return (
@@ -38,20 +40,22 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
         start: (dial) => void call.start(dial),
         restore: call.restore,
         minimize: call.minimize,
-        active: dial !== undefined,
+        active: isActive,
       }}
     >
       {children}
-      {dial && (
-        <VoiceCallSession
-          {...dial}
-          ctl={ctl}
-          minimized={minimized}
-          onMinimize={call.minimize}
-          onRestore={call.restore}
-          onClose={call.close}
-        />
-      )}
+      <Opened over={call.call}>
+        {(dial, close) => (
+          <VoiceCallSession
+            {...dial}
+            ctl={ctl}
+            minimized={minimized}
+            onMinimize={call.minimize}
+            onRestore={call.restore}
+            onClose={close}
+          />
+        )}
+      </Opened>
       <CallSaves ctl={ctl} />
     </VoiceCallContext>
   )

@@ -5,6 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Store } from '#shared/Store.ts'
 import { calmly } from '#shared/sync/calmly.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 import { miniAppAccount } from '../server/MiniAppServices.ts'
 import { AppSecret } from './AppSecret.ts'
@@ -28,8 +29,6 @@ interface CentreView {
   isManaging: boolean
   /** The official tool that is open in place of the lists. */
   tool: string | undefined
-  /** The app whose secret is shown. */
-  credentialsOf: string | undefined
   /** Why an app couldn't be added or removed. */
   failure: unknown
   /** Apps that are being added or removed. */
@@ -71,6 +70,8 @@ export class Centre extends Store<CentreView> {
   readonly favorites: CentreSection
   /** Those the user has made. */
   readonly authored: CentreSection
+  /** The id of the app whose secret is shown. */
+  readonly credentials = new Over<string>()
   readonly #lists: readonly CentreSection[]
   readonly #secrets = new Map<string, AppSecret>()
   readonly #clock
@@ -82,7 +83,7 @@ export class Centre extends Store<CentreView> {
     private readonly client: Client,
     { clock = systemClock, store = keyValue }: Partial<Pick<SectionParts, 'clock' | 'store'>> = {},
   ) {
-    super({ ...atHome, tool: undefined, credentialsOf: undefined, busy: new Set() })
+    super({ ...atHome, tool: undefined, busy: new Set() })
     this.#clock = clock
     const parts = { client, scope: miniAppAccount(ctl), clock, store }
     this.directory = new CentreSection('store', parts)
@@ -104,7 +105,8 @@ export class Centre extends Store<CentreView> {
       unfollow()
       this.#isLive = false
       this.#askLists()
-      this.change({ tool: undefined, credentialsOf: undefined })
+      this.change({ tool: undefined })
+      this.credentials.clear()
     }
   }
 
@@ -116,8 +118,8 @@ export class Centre extends Store<CentreView> {
 
   /** Closes what was opened last; false when there is nothing that Back would close. */
   back = () => {
-    const { credentialsOf, isAllRecent, text, tool } = this.snapshot()
-    if (credentialsOf !== undefined) this.closeCredentials()
+    const { isAllRecent, text, tool } = this.snapshot()
+    if (this.credentials.snapshot().now) this.credentials.clear()
     else if (tool !== undefined) this.closeTool()
     else if (text) this.#go({ text: '', query: '' })
     else if (isAllRecent) this.#go({ isAllRecent: false })
@@ -141,16 +143,12 @@ export class Centre extends Store<CentreView> {
 
   closeTool = () => this.change({ tool: undefined })
 
-  openCredentials = (credentialsOf: string) => this.change({ credentialsOf })
-
   /** Of each app there is one: a change that goes on is known when the secret is looked at again. */
   secretOf(appId: string) {
     const secret = this.#secrets.get(appId) ?? new AppSecret(this.client, appId)
     this.#secrets.set(appId, secret)
     return secret
   }
-
-  closeCredentials = () => this.change({ credentialsOf: undefined })
 
   /** Adds an app to the favourites or removes it. */
   toggleFavorite = async (app: MiniAppListing) => {

@@ -12,7 +12,7 @@ export function CredentialsButton({ centre, app }: { centre: Centre; app: MiniAp
         kind="text"
         size="small"
         aria-label={`${label} ${app.name}`}
-        onClick={() => centre.openCredentials(app.id)}
+        onClick={() => centre.credentials.open(app.id)}
       >
         {label}
       </Button>

@@ -2,6 +2,7 @@ import { useLayoutEffect, useState } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
@@ -12,7 +13,7 @@ import styles from './DeveloperCredentialsDialog.module.css'
 
 interface Props {
   appSecret: AppSecret
-  onClose: () => void
+  onClose: Close
 }
 
 const mostDots = 32

@@ -9,6 +9,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import { Opened } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Interpreter } from '#voice/interpret/Interpreter.ts'
 import { InterpreterScreen } from '#voice/interpret/screen/InterpreterScreen.tsx'
@@ -66,7 +67,7 @@ function Lists({ centre, interpreter, onOpen, onClose }: MiniAppCenterProps) {
   const page = useRef<HTMLDivElement>(null)
   const rest = useFloorRest()
   const view = useStore(centre)
-  const { credentialsOf, failure, filter, query, tab, text } = view
+  const { failure, filter, query, tab, text } = view
   const shown = shownIn(view)
   const place = `${shown} ${filter}`
   useLayoutEffect(() => {
@@ -127,13 +128,9 @@ function Lists({ centre, interpreter, onOpen, onClose }: MiniAppCenterProps) {
       <div className={styles.foot}>
         <FloorGrip />
       </div>
-      {credentialsOf !== undefined && (
-        <DeveloperCredentialsDialog
-          key={credentialsOf}
-          appSecret={centre.secretOf(credentialsOf)}
-          onClose={centre.closeCredentials}
-        />
-      )}
+      <Opened over={centre.credentials}>
+        {(app, close) => <DeveloperCredentialsDialog appSecret={centre.secretOf(app)} onClose={close} />}
+      </Opened>
     </div>
   )
 }

@@ -160,10 +160,10 @@ test('Back closes what was opened last, and leaves the rest to the host', () => 
   centre.showAllRecent()
   centre.search('tea')
   centre.openTool('interpreter')
-  centre.openCredentials('app-Tea')
+  centre.credentials.open('app-Tea')
   const left = () => {
-    const { credentialsOf, isAllRecent, text, tool } = centre.snapshot()
-    return [credentialsOf, tool, text, isAllRecent].filter(Boolean).length
+    const { isAllRecent, text, tool } = centre.snapshot()
+    return [centre.credentials.snapshot().now, tool, text, isAllRecent].filter(Boolean).length
   }
   expect([1, 2, 3, 4, 5].map(() => [centre.back(), left()])).toEqual([
     [true, 3],

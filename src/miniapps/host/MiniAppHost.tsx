@@ -4,6 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { MiniAppFloors } from '#ui/floor/MiniAppFloors.tsx'
 import { useMiniAppFloor } from '#ui/floor/useMiniAppFloor.ts'
 import { LeavingContext, useLeavingPlace } from '#ui/layers/leaving.ts'
+import { Opened } from '#ui/layers/Over.tsx'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
@@ -25,7 +26,7 @@ export function MiniAppHost({ ctl, children }: Props) {
   const floor = useMiniAppFloor()
   const [apps] = useState(() => new MiniApps(ctl, floor))
   useEffect(() => apps.start(), [apps])
-  const { app, link, offer } = useStore(apps)
+  const { app, link } = useStore(apps)
   const isOpen = useStore(floor, ({ open }) => open)
   return (
     <>
@@ -44,15 +45,13 @@ export function MiniAppHost({ ctl, children }: Props) {
       >
         {children}
       </MiniAppFloors>
-      {offer && (
-        <OverPage>
-          <ForwardSheet
-            ctl={ctl}
-            payload={{ origin: '', text: offer.text, plain: true }}
-            onClose={apps.endSharing}
-          />
-        </OverPage>
-      )}
+      <Opened over={apps.offer}>
+        {({ text }, close) => (
+          <OverPage>
+            <ForwardSheet ctl={ctl} payload={{ origin: '', text, plain: true }} onClose={close} />
+          </OverPage>
+        )}
+      </Opened>
     </>
   )
 }

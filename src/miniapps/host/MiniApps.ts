@@ -10,6 +10,7 @@ import { type MiniAppShare, miniAppShareMarkdown, parseMiniAppShareUri } from '#
 import { Store } from '#shared/Store.ts'
 import type { Floor } from '#ui/floor/Floor.ts'
 import { LeaveQuestions } from '#ui/layers/leaving.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { hangRoomAbove } from '#ui/rooms.ts'
 import { Centre } from '../centre/Centre.ts'
 import { appFacts } from '../run/appFacts.ts'
@@ -33,13 +34,11 @@ export interface MiniAppsView {
   app: OpenedApp | undefined
   /** Somebody has shared an app that is being opened, or couldn't be. */
   link: { share: MiniAppShare; error?: string } | undefined
-  /** The running app, for which the user chooses a chat. */
-  offer: MiniAppShareOffer | undefined
   /** The phone's screen, once the app has it, and how it wants it. */
   screen: { state: ScreenLeaseState; wanted: ScreenLeaseRequest['orientation'] } | undefined
 }
 
-const nothing = { app: undefined, link: undefined, offer: undefined, screen: undefined }
+const nothing = { app: undefined, link: undefined, screen: undefined }
 /** An app that has ended with the sign-in is still giving its launch back. */
 const partingMs = 3000
 
@@ -48,6 +47,8 @@ export class MiniApps extends Store<MiniAppsView> {
   readonly services: MiniAppServices
   /** Keeps what was chosen and typed in it while an app runs. */
   readonly centre: Centre
+  /** The running app, for which the user chooses a chat. */
+  readonly offer = new Over<MiniAppShareOffer>()
   /** What is under way on the floor. */
   readonly questions = new LeaveQuestions()
   #runs = 0
@@ -72,7 +73,7 @@ export class MiniApps extends Store<MiniAppsView> {
       hangRoomAbove({
         open: ({ share }) => (share ? void this.openShared(share) : this.floor.open()),
         close: () => {
-          this.endSharing()
+          this.offer.clear()
           this.close()
         },
         questions: () => this.questions.all,
@@ -133,10 +134,8 @@ export class MiniApps extends Store<MiniAppsView> {
     if (!this.ctl.httpAuth()) throw new Error(tr('请先登录'))
     const share = parseMiniAppShareUri(offer.uri)
     if (!share || offer.text !== miniAppShareMarkdown(share)) throw new Error(tr('小程序分享卡片无效'))
-    this.change({ offer })
+    this.offer.open(offer)
   }
-
-  endSharing = () => this.change({ offer: undefined })
 
   /** The app has ended: the way leads back to where it was opened. */
   leaveApp = () => {
@@ -157,7 +156,7 @@ export class MiniApps extends Store<MiniAppsView> {
   /** The floor is gone, by whatever way. Whoever is choosing a chat goes on with that. */
   closed = () => {
     this.#opening.abort()
-    this.change({ ...nothing, offer: this.snapshot().offer })
+    this.change(nothing)
     this.centre.startOver()
   }
 

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { Computer } from '#relay/hosts/computerOf.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import { BrowserViewerPanel } from './BrowserViewerPanel.tsx'
 import { useBrowserViewer } from './useBrowserViewer.ts'
@@ -10,7 +11,7 @@ interface Props {
   computer: Pick<Computer, 'command' | 'onBack'>
   hostLabel: string
   onLegacyPreview?: (() => void) | undefined
-  close: () => void
+  close: Close
 }
 
 /** The browser of a conversation over everything else; the computer hears when it is closed. */

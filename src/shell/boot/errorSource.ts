@@ -2,7 +2,8 @@
 export function errorSourceLocation(thrown: unknown, page = location.origin): string {
   if (!(thrown instanceof Error)) return 'unknown'
   for (const line of (thrown.stack ?? '').split('\n').slice(1)) {
-    const [, address, row, column] = /^(https?:\/\/.+):(\d+):(\d+)\)?$/.exec(line.split(/[\s(@]/).at(-1)!) ?? []
+    const [, address, row, column] =
+      /^(https?:\/\/.+):(\d+):(\d+)\)?$/.exec(line.split(/[\s(@]/).at(-1)!) ?? []
     const script = address && ownScript(address, page)
     if (script) return `${script}:${row}:${column}`
   }

@@ -7,6 +7,7 @@ import { IdentityGate } from '#account/security/IdentityGate.tsx'
 import { AppUpdateModal } from '#me/update/AppUpdateModal.tsx'
 import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { BackgroundPermissionPrompt } from '../prompts/BackgroundPermissionPrompt.tsx'
 import { NotificationPermissionPrompt } from '../prompts/NotificationPermissionPrompt.tsx'
 import { MainTabShell } from '../tabs/MainTabShell.tsx'
@@ -27,6 +28,7 @@ interface Props {
 export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
   // A call goes on in another region of the same person's.
   const person = usePersonKey(ctl)
+  const confirm = useConfirm()
   return (
     <>
       <VoiceCallProviderRoot ctl={ctl} accountKey={person}>
@@ -37,7 +39,7 @@ export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
         <NotificationPermissionPrompt />
         <IdentityGate
           ctl={ctl}
-          onLogout={() => void askToSignOut(ctl)}
+          onLogout={() => void askToSignOut(ctl, confirm)}
           onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
         />
         <QuickLoginPrompt ctl={ctl} />

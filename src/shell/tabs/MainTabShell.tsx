@@ -17,6 +17,7 @@ import { Badge } from '#ui/kit/Badge.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useBackHandler, useSubscreenOpen } from '#ui/layers/back.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
@@ -62,6 +63,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const nav = useSyncExternalStore(navigator.subscribe, navigator.snapshot)
   const [origin] = useState({ tab: nav.tab })
   const wide = useWideLayout()
+  const confirm = useConfirm()
   const split = useSplitLeftWidth()
   const rail = useDuoRailSide()
   const news = useMessagingNews(ctl)
@@ -248,7 +250,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                     screen={meTab}
                     waiting={<MeSkeleton />}
                     ctl={ctl}
-                    onSignOut={() => void askToSignOut(ctl)}
+                    onSignOut={() => void askToSignOut(ctl, confirm)}
                     onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
                   />
                 </TabPane>

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useState } from 'react'
+import { Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Store } from '#shared/Store.ts'
 import { useStore } from '../useStore.ts'
 
@@ -59,6 +59,20 @@ export class Overs<What> extends Store<{ open: readonly Opening<What>[] }> {
 
 /** Something that the caller can lay over itself; `first` lies there from the beginning. */
 export const useOver = <What = true>(first?: What) => useState(() => new Over<What>(first))[0]
+
+/** The same for a sheet that nobody has opened, since it comes by itself: `dismiss` puts it away. */
+export function useDismissal(dismiss: () => void) {
+  const isHere = useRef(false)
+  useLayoutEffect(() => {
+    isHere.current = true
+    return () => {
+      isHere.current = false
+    }
+  }, [])
+  return closeWith(() => {
+    if (isHere.current) dismiss()
+  })
+}
 
 interface Props<What> {
   over: Over<What>

@@ -2,8 +2,10 @@ import { useContext, useLayoutEffect, useRef } from 'react'
 import { PaneActiveContext } from './back.ts'
 import { type ConfirmOptions, confirmDialog } from './confirmDialog.tsx'
 
+export type Confirm = (options: Omit<ConfirmOptions, 'until'>) => Promise<boolean>
+
 /** A `confirmDialog` that closes, with a no, once the component that asks is gone or out of sight. */
-export function useConfirm() {
+export function useConfirm(): Confirm {
   const shown = useContext(PaneActiveContext)
   const stay = useRef(AbortSignal.abort())
   useLayoutEffect(() => {
@@ -11,5 +13,5 @@ export function useConfirm() {
     stay.current = begun.signal
     return () => begun.abort()
   }, [shown])
-  return (options: Omit<ConfirmOptions, 'until'>) => confirmDialog({ ...options, until: stay.current })
+  return (options) => confirmDialog({ ...options, until: stay.current })
 }

@@ -106,7 +106,10 @@ export function splitForSpeech(text: string, longest = 4000, most = 3): string[]
   }
   const last = pieces.pop()
   if (last === undefined) return []
-  return [...pieces, at < chars.length ? withoutEnding(last, '。！？；!?;,、 \n') + restIsLeftOut : last]
+  return [
+    ...pieces,
+    at < chars.length ? withoutEnding(last, '。！？；!?;,、 \t\r\n\u3000') + restIsLeftOut : last,
+  ]
 }
 
 /** Behind the last mark in the second half of the piece, else at its full length. */

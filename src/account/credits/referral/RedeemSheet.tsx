@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 
 interface Props {
@@ -8,7 +9,7 @@ interface Props {
   credits: string
   isRedeeming: boolean
   onConfirm: () => void
-  close: () => void
+  close: Close
 }
 
 /** Asks before all earnings are turned into credits. It stays while that is under way. */
@@ -17,7 +18,8 @@ export function RedeemSheet({ amount, credits, isRedeeming, onConfirm, close }: 
   return (
     <Sheet
       title={tr('兑换积分')}
-      close={() => !isRedeeming && close()}
+      close={close}
+      mayClose={() => !isRedeeming}
       actions={
         <>
           <Button size="tall" disabled={isRedeeming} onClick={close}>

@@ -7,6 +7,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
@@ -43,7 +44,7 @@ export function ReferralPage({ ctl, onBack }: Props) {
   const view = useStore(referral)
   const { summary, invited, ledger, isLoadingMore, isRedeeming } = view
   const [tab, setTab] = useState<ReferralTab>('invited')
-  const [isAsking, setIsAsking] = useState(false)
+  const redeeming = useOver()
   useEffect(() => {
     let isTroubled = false
     const read = async () => {
@@ -61,9 +62,9 @@ export function ReferralPage({ ctl, onBack }: Props) {
   const credits = formatWholeCredits(
     summary ? referralRedeemableCredits(summary.balanceCents, summary.creditsPerYuan) : 0,
   )
-  const redeem = async () => {
+  const redeem = async (close: Close) => {
     const outcome = await referral.redeem()
-    setIsAsking(false)
+    close()
     tell(outcome)
   }
   const copy = async (link: string) => tell(tr((await copyToClipboard(link)) ? '已复制邀请链接' : '复制失败'))
@@ -92,7 +93,7 @@ export function ReferralPage({ ctl, onBack }: Props) {
               size="tall"
               wide
               disabled={!canRedeem || isRedeeming}
-              onClick={() => setIsAsking(true)}
+              onClick={() => redeeming.open(true)}
             >
               {canRedeem ? `${tr('全部兑换')} ${credits} ${tr('积分')}` : tr('暂无可兑换收益')}
             </Button>
@@ -143,15 +144,17 @@ export function ReferralPage({ ctl, onBack }: Props) {
         {hasMore(view, tab) && <ListEnd>{tr(isLoadingMore ? '加载中…' : '上滑加载更多')}</ListEnd>}
       </Section>
       <Aside>{tr('收益只能兑换为积分,不支持提现。兑换会一次性把全部余额换成积分。')}</Aside>
-      {isAsking && (
-        <RedeemSheet
-          amount={amount(summary?.balanceCents)}
-          credits={credits}
-          isRedeeming={isRedeeming}
-          onConfirm={() => void redeem()}
-          close={() => setIsAsking(false)}
-        />
-      )}
+      <Opened over={redeeming}>
+        {(_, close) => (
+          <RedeemSheet
+            amount={amount(summary?.balanceCents)}
+            credits={credits}
+            isRedeeming={isRedeeming}
+            onConfirm={() => void redeem(close)}
+            close={close}
+          />
+        )}
+      </Opened>
     </CardsPage>
   )
 }

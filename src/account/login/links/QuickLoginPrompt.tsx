@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useDismissal } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { FormError } from '../FormError.tsx'
 import styles from '../signInForms.module.css'
@@ -29,10 +30,11 @@ export function QuickLoginPrompt({ ctl, platform, appleSupported }: Props) {
     if (suggested) void form.load()
   }, [form, suggested])
 
+  const dismiss = useDismissal(form.dismiss)
   const providers = options ? signInProviders(options, platform, appleSupported) : []
   if (closed || !shouldSuggestQuickLogin(suggested, providers)) return null
   return (
-    <Sheet title={tr('添加快捷登录')} close={form.dismiss}>
+    <Sheet title={tr('添加快捷登录')} close={dismiss}>
       <p className={styles.lead}>{tr('忘记密码也能找回，换设备一键登录')}</p>
       <div className={styles.choices}>
         {providers.map((provider) => (

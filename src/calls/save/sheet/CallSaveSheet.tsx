@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -7,6 +7,7 @@ import { useController } from '#relay/useController.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { openLayers } from '#ui/layers/openLayers.ts'
 import { useStore } from '#ui/useStore.ts'
 import { makeRoom } from '../../ui/view/makeRoom.ts'
@@ -37,10 +38,13 @@ function Saves({ ctl, account, queue }: Required<Props> & { account: string }) {
   const tr = useTr()
   const [saves] = useState(() => new AccountSaves(queue, account, systemClock))
   const view = useStore(saves)
-  const [open, setOpen] = useState(false)
+  const list = useOver()
   const chip = chipOf(view, tr)
+  const isUnderWay = chip !== undefined
   // What begins later isn't what was looked at.
-  if (open && !chip) setOpen(false)
+  useEffect(() => {
+    if (!isUnderWay) list.clear()
+  }, [list, isUnderWay])
   if (!chip && view.notes.length === 0) return null
   return (
     <>
@@ -64,21 +68,23 @@ function Saves({ ctl, account, queue }: Required<Props> & { account: string }) {
             className={styles.chip}
             data-tone={chip.tone}
             aria-live="polite"
-            onClick={() => setOpen(true)}
+            onClick={() => list.open(true)}
           >
             {chip.tone === 'busy' ? <Spinner /> : <i className={styles.dot} />}
             <span className={styles.text}>{chip.text}</span>
           </button>
         )}
       </Floating>
-      {open && (
-        <SaveList
-          view={view}
-          close={() => setOpen(false)}
-          retry={(callId) => queue.retry(ctl, callId)}
-          abandon={(callId) => queue.abandon(ctl, callId)}
-        />
-      )}
+      <Opened over={list}>
+        {(_, close) => (
+          <SaveList
+            view={view}
+            close={close}
+            retry={(callId) => queue.retry(ctl, callId)}
+            abandon={(callId) => queue.abandon(ctl, callId)}
+          />
+        )}
+      </Opened>
     </>
   )
 }

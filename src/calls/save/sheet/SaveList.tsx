@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { SavesView } from './AccountSaves.ts'
 import styles from './SaveList.module.css'
@@ -7,7 +8,7 @@ import { heldOnPhoneText, savedText } from './saveTexts.ts'
 
 interface Props extends SaveActions {
   view: SavesView
-  close: () => void
+  close: Close
 }
 
 export function SaveList({ view: { entries, saved }, close, ...actions }: Props) {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { CallTranscriptTurn } from '../../engine/callTranscript.ts'
@@ -104,7 +105,7 @@ test('the bubble keeps clear of a composer that grows, and of the buttons of a s
       </div>
       <VoiceCallView {...running} {...report()} minimized />
       {hasSheet && (
-        <Sheet title="sheet" close={() => {}}>
+        <Sheet title="sheet" close={closeWith(() => {})}>
           <div style={{ height: 300 }} />
         </Sheet>
       )}

@@ -7,6 +7,7 @@ import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useRemoteTr } from '../../remoteTr.ts'
 import {
@@ -26,7 +27,7 @@ interface Props {
   peerName: string
   /** The last session of which the chat tells. */
   latestId: () => string | undefined
-  onClose: () => void
+  onClose: Close
   onCreated: (session: RemoteAssistanceSession) => void
 }
 
@@ -76,7 +77,8 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
     <Sheet
       title={tr('远程协助')}
       subtitle={fillPlaceholders(tr('与 {name} 建立一次临时协助'), { name: peerName })}
-      close={() => void (isBusy || onClose())}
+      close={onClose}
+      mayClose={() => !isBusy}
       actions={
         <>
           <Button size="tall" disabled={isBusy} onClick={onClose}>

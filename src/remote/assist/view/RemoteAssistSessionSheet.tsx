@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useRemoteTr } from '../../remoteTr.ts'
 import { AssistanceActions, type Step } from './AssistanceActions.tsx'
@@ -14,7 +15,7 @@ interface Props {
   id: string
   /** The chat in which it was opened. */
   conv: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** One friend's help for the other: how it stands, and what the two can do about it. */
@@ -39,7 +40,8 @@ export function RemoteAssistSessionSheet({ ctl, id, conv, onClose }: Props) {
   return (
     <Sheet
       title={tr('开始远程协助')}
-      close={() => void (busy || onClose())}
+      close={onClose}
+      mayClose={() => !busy}
       actions={
         <AssistanceActions
           key={error ? 'unknown' : about?.state}

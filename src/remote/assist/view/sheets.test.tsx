@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { RemoteAssistCreateSheet } from './RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from './RemoteAssistSessionSheet.tsx'
 
@@ -47,7 +48,7 @@ test('a computer is shared only while it is on, and never another than the chose
     [`POST ${path}/s/accept`]: vi.fn(() => ({ session: { ...request, state: 'accepted' } })),
   }
   const page = await render(
-    <RemoteAssistSessionSheet ctl={setUp(replies)} id="s" conv="d:lin+me" onClose={() => {}} />,
+    <RemoteAssistSessionSheet ctl={setUp(replies)} id="s" conv="d:lin+me" onClose={closeWith(() => {})} />,
   )
   const accept = page.getByRole('button', { name: '同意并共享电脑' })
   await expect.element(page.getByRole('radio', { name: /Office/ })).toBeChecked()
@@ -74,7 +75,7 @@ test('a code leads only to what belongs to this chat', async () => {
       peer="Lin"
       peerName="林夏"
       latestId={() => undefined}
-      onClose={() => {}}
+      onClose={closeWith(() => {})}
       onCreated={onCreated}
     />,
   )
@@ -114,7 +115,7 @@ test.each([
       peer="lin"
       peerName="林夏"
       latestId={() => 's'}
-      onClose={() => {}}
+      onClose={closeWith(() => {})}
       onCreated={onCreated}
     />,
   )
@@ -136,7 +137,7 @@ test('why a step failed is told only until the state is another', async () => {
     },
   }
   const page = await render(
-    <RemoteAssistSessionSheet ctl={setUp(replies)} id="s" conv="d:lin+me" onClose={() => {}} />,
+    <RemoteAssistSessionSheet ctl={setUp(replies)} id="s" conv="d:lin+me" onClose={closeWith(() => {})} />,
   )
   await page.getByRole('button', { name: '同意并共享电脑' }).click()
   await expect.element(page.getByText('已接受，等待连接')).toBeVisible()

@@ -1,4 +1,5 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useDismissal } from '#ui/layers/Over.tsx'
 import { openRooms, type RoomPlace } from '#ui/rooms.ts'
 import { RemoteDesktopOverlay } from './RemoteDesktopOverlay.tsx'
 
@@ -8,6 +9,8 @@ interface Props {
 }
 
 /** It covers the whole screen and slides neither in nor out, so it closes at once. */
-export const RemoteDesktopRoom = ({ ctl, place: { room, ...computer } }: Props) => (
-  <RemoteDesktopOverlay ctl={ctl} {...computer} onClose={() => openRooms.close({ room, ...computer })} />
-)
+export function RemoteDesktopRoom({ ctl, place }: Props) {
+  const { room, ...computer } = place
+  const close = useDismissal(() => openRooms.close(place))
+  return <RemoteDesktopOverlay ctl={ctl} {...computer} onClose={close} />
+}

@@ -68,7 +68,7 @@ export function RemoteDesktopView(props: Props) {
     onFullscreenChange(!fullscreen)
   }
   return (
-    <OverDialog label={`${tr('远程桌面')} · ${hostLabel}`} close={goBack}>
+    <OverDialog label={`${tr('远程桌面')} · ${hostLabel}`} back={goBack}>
       <div className={styles.ground}>
         <div
           ref={desktop.scene.ref}

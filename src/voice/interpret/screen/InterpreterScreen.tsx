@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from 'react'
+import { useContext, useEffect } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { keepScreenOn } from '#platform/wakeLock.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -9,6 +9,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { activePair, canStart, type Interpreter, type InterpreterMode, type Side } from '../Interpreter.ts'
@@ -101,7 +102,7 @@ function useInterpreterLife(interpreter: Interpreter) {
 function TalkLanguages({ interpreter }: { interpreter: Interpreter }) {
   const tr = useTr()
   const locale = useLocale()
-  const [edited, setEdited] = useState<Side>()
+  const picker = useOver<Side>()
   const view = useStore(interpreter)
   const pair = activePair(view)
   if (!pair) return null
@@ -117,19 +118,14 @@ function TalkLanguages({ interpreter }: { interpreter: Interpreter }) {
           chevron
           aria-label={`${label} · ${languageName(code, locale)}`}
           disabled={view.phase !== 'idle'}
-          onClick={() => setEdited(side)}
+          onClick={() => picker.open(side)}
         >
           <LanguageLabel code={code} />
         </Chip>
       ))}
-      {edited && (
-        <LanguagePicker
-          interpreter={interpreter}
-          edited={edited}
-          edit={setEdited}
-          close={() => setEdited(undefined)}
-        />
-      )}
+      <Opened over={picker}>
+        {(side, close) => <LanguagePicker interpreter={interpreter} first={side} close={close} />}
+      </Opened>
     </>
   )
 }

@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { directionFrom, type Interpreter, type Side } from '../Interpreter.ts'
@@ -21,16 +22,16 @@ import styles from './LanguagePicker.module.css'
 
 interface Props {
   interpreter: Interpreter
-  /** Whose language stays where a pair has it, and whose voice is chosen. */
-  edited: Side
-  edit: (side: Side) => void
-  close: () => void
+  /** Whose language stays where a pair has it, and whose voice is chosen, at first. */
+  first: Side
+  close: Close
 }
 
 /** Who speaks what, and sounds how. */
-export function LanguagePicker({ interpreter, edited, edit, close }: Props) {
+export function LanguagePicker({ interpreter, first, close }: Props) {
   const tr = useTr()
   const locale = useLocale()
+  const [edited, edit] = useState(first)
   const [search, setSearch] = useState('')
   const { pairs, settings } = useStore(interpreter)
   const { left, right, leftVoice, rightVoice } = settings
