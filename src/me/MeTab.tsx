@@ -12,6 +12,7 @@ import { useTr } from '#i18n/locale.ts'
 import { BlockedUsersPage } from '#people/contacts/BlockedUsersPage.tsx'
 import { MyPetPage } from '#pet/settings/MyPetPage.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
@@ -55,8 +56,8 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   const tr = useTr()
   const [layers] = useState(() => new OpenPages<MePage>((page) => page))
   const { open } = useStore(layers)
-  const [isDeleting, setIsDeleting] = useState(false)
-  const openDeletion = () => setIsDeleting(true)
+  const deletion = useOver()
+  const openDeletion = () => deletion.open(true)
 
   const propsOf = (page: MePage | undefined, onBack: () => void): MePageProps => ({
     ctl,
@@ -105,14 +106,11 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
         beside="beneath"
         empty={<SplitEmptyPane scene="profile" title={tr('从左侧选择一项服务')} />}
       />
-      {isDeleting && (
-        <AccountDeletionSheet
-          ctl={ctl}
-          close={() => setIsDeleting(false)}
-          onDeleted={onDeleted}
-          onSignOut={onSignOut}
-        />
-      )}
+      <Opened over={deletion}>
+        {(_, close) => (
+          <AccountDeletionSheet ctl={ctl} close={close} onDeleted={onDeleted} onSignOut={onSignOut} />
+        )}
+      </Opened>
     </>
   )
 }

@@ -8,6 +8,7 @@ import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import own from './QuestionSheet.module.css'
 
 const mostAnswerImages = 2
@@ -22,7 +23,7 @@ interface Props {
 /** Pictures that go along with an answer. */
 export function AnswerImages({ images, onChange, onExpect }: Props) {
   const tr = useTr()
-  const [isChoosing, setIsChoosing] = useState(false)
+  const choosing = useOver()
   const [note, setNote] = useState<string>()
   const add = (found: readonly ImagePayload[], problem?: string) => {
     onChange((all) =>
@@ -69,7 +70,7 @@ export function AnswerImages({ images, onChange, onExpect }: Props) {
             size="small"
             icon="plus"
             onMouseDown={preventButtonFocusSteal}
-            onClick={() => setIsChoosing(true)}
+            onClick={() => choosing.open(true)}
           >
             {tr('添加图片')}
           </Button>
@@ -80,13 +81,15 @@ export function AnswerImages({ images, onChange, onExpect }: Props) {
           {note}
         </p>
       )}
-      {isChoosing && (
-        <ImageSourceSheet
-          onPhoto={([photo]) => photo && onExpect(read(photo))}
-          onAlbum={choose}
-          close={() => setIsChoosing(false)}
-        />
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <ImageSourceSheet
+            onPhoto={([photo]) => photo && onExpect(read(photo))}
+            onAlbum={choose}
+            close={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

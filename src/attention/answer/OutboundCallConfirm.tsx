@@ -8,6 +8,7 @@ import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -29,7 +30,7 @@ interface Props {
   /** True once the answer has arrived: until then the wished change is kept. */
   onAnswer: (answer: QuestionAnswer) => Promise<boolean>
   /** With it the question comes as a sheet, which can be put aside. */
-  onMinimize?: () => void
+  onMinimize?: Close
 }
 
 export const outboundCallConfirmTitle = ({ calls }: OutboundCallProposal, tr: (chinese: string) => string) =>
@@ -77,9 +78,8 @@ export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props
       wrapsTitle
       title={title}
       subtitle={note}
-      // A tap beside it says nothing about the call.
-      close={() => {}}
-      back={onMinimize}
+      ignoresTapBeside
+      close={onMinimize}
       controls={<IconButton icon="minus" size={18} label={tr('最小化，先看聊天')} onClick={onMinimize} />}
       foot={choices}
     >

@@ -5,7 +5,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFree } from '#ui/keptFree.ts'
 import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { RevealedText } from '#ui/texts/RevealedText.tsx'
 import { AskedAction } from './AskedAction.tsx'
@@ -15,6 +15,8 @@ import own from './PermissionSheet.module.css'
 import styles from './request.module.css'
 
 interface Props {
+  /** Another request is another form: nothing that was read or asked about one counts for the next. */
+  id: string
   request: PermissionRequest
   /** Why the last answer didn't arrive. */
   error?: string
@@ -27,8 +29,11 @@ interface Props {
 }
 
 /** The assistant wants to do something that needs the user's leave. It is given only by who has seen all of it. */
-export function PermissionSheet({ request, error, onlyOnce, allowText, busy, onDecide }: Props) {
+export const PermissionSheet = (props: Props) => <RequestForm key={props.id} {...props} />
+
+function RequestForm({ request, error, onlyOnce, allowText, busy, onDecide }: Props) {
   const tr = useTr()
+  const confirm = useConfirm()
   const end = useRef<HTMLDivElement>(null)
   const isRead = useSeenOnce(end)
   const { title, toolName, risk, outsideWorkspace } = request
@@ -39,7 +44,7 @@ export function PermissionSheet({ request, error, onlyOnce, allowText, busy, onD
     const isMeant =
       scope !== 'always' ||
       !isRisky ||
-      (await confirmDialog({
+      (await confirm({
         title: tr('真的总是允许？'),
         message: tr('这类操作有风险。以后助理会直接执行，不再问你。'),
         confirmText: tr('总是允许'),

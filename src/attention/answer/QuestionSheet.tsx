@@ -6,6 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -81,7 +82,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
           {request.question || tr('请选择')}
         </h2>
         {imageBase64 && (
-          <img
+          <GivenPicture
             className={own.image}
             src={`data:${imageMediaType};base64,${imageBase64}`}
             alt={tr('需要你看一眼的页面截图')}

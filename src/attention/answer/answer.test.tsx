@@ -25,9 +25,13 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 async function request(request: PermissionRequest) {
   const decide = vi.fn()
   const decisions = () => decide.mock.calls.map(([{ behavior, scope }]) => `${behavior} ${scope}`)
-  const form = <PermissionSheet request={request} onDecide={decide} />
-  await render(<div style={{ display: 'flex', flexDirection: 'column', height: 420 }}>{form}</div>)
-  return { decisions, region: page.getByRole('region') }
+  const form = (id: string) => (
+    <div style={{ display: 'flex', flexDirection: 'column', height: 420 }}>
+      <PermissionSheet id={id} request={request} onDecide={decide} />
+    </div>
+  )
+  const { rerender } = await render(form('p1'))
+  return { decisions, region: page.getByRole('region'), follow: () => rerender(form('p2')) }
 }
 
 test('a request takes one of four decisions', async () => {
@@ -45,6 +49,15 @@ test('what is risky is always allowed only after a second question', async () =>
   await button('总是允许').click()
   await dialog.getByRole('button', { name: '总是允许' }).click()
   await expect.poll(decisions).toEqual(['allow always'])
+})
+
+test('the second question closes with its request, and allows nothing of the next one', async () => {
+  const { decisions, follow } = await request({ command: 'rm -rf ~', risk: 'high' })
+  await button('总是允许').click()
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  await follow()
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  expect(decisions()).toEqual([])
 })
 
 test('a command can’t hide its end', async () => {

@@ -6,6 +6,7 @@ import {
 } from '#shared/hosts/attentionItems.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
 import type { AttentionAdapter, AttentionAnswer, AttentionRecord } from './AttentionAdapter.ts'
@@ -42,7 +43,6 @@ interface View {
   hosts: readonly HostState[]
   /** What waits and what was interrupted, newest first. */
   entries: readonly HeldItem[]
-  isOpen: boolean
   filter: Filter
   opened?: OpenedRequest
   isRefreshing: boolean
@@ -53,6 +53,8 @@ interface View {
 
 /** Every request of every assistant that waits for the user, and the one that is open. */
 export class AttentionInboxStore extends Store<View> {
+  /** The list, or the request that was opened from it, over the whole app. */
+  readonly sheet = new Over()
   readonly #lists: HostLists
   /** Each read of the open request, each opening of a conversation and each clearing makes the last one void. */
   readonly #turns = { request: 0, conversation: 0, clearing: 0 }
@@ -61,7 +63,6 @@ export class AttentionInboxStore extends Store<View> {
     super({
       hosts: [],
       entries: [],
-      isOpen: false,
       filter: 'pending',
       isRefreshing: false,
       isClearing: false,
@@ -81,6 +82,11 @@ export class AttentionInboxStore extends Store<View> {
       this.hosts.onHosts(this.#followHosts),
       this.hosts.onMetadata(this.#hear),
       this.hosts.onResume(() => void this.#lists.refreshAll()),
+      this.sheet.subscribe(() => {
+        if (this.sheet.snapshot().now) return
+        this.#leaveRequest()
+        this.change({ outcome: undefined })
+      }),
     ]
     this.#followHosts()
     return () => {
@@ -134,11 +140,8 @@ export class AttentionInboxStore extends Store<View> {
 
   // The sheet
 
-  open = () => this.change({ isOpen: true })
-
-  close = () => {
-    this.#leaveRequest()
-    this.change({ isOpen: false, outcome: undefined })
+  open = () => {
+    if (!this.sheet.snapshot().now) this.sheet.open(true)
   }
 
   showList = () => this.#leaveRequest()
@@ -163,7 +166,8 @@ export class AttentionInboxStore extends Store<View> {
 
   /** Opens a request, wherever it was named, with its conversation behind the sheet. */
   openRequest = (host: string, id: string) => {
-    this.change({ isOpen: true, outcome: undefined })
+    this.open()
+    this.change({ outcome: undefined })
     const isThere = this.#lists.row(host) !== undefined || this.hosts.claimHost(host)
     if (!isThere && this.hosts.areAwaited())
       return this.change({ opened: { host, id, isRead: false, isAwaited: true } })
@@ -281,7 +285,7 @@ export class AttentionInboxStore extends Store<View> {
       conversationError = '暂时无法打开原会话，请稍后重试。'
     }
     if (!isCurrent()) return
-    if (!conversationError) return this.close()
+    if (!conversationError) return this.sheet.clear()
     this.#changeOpened({ isOpeningConversation: false, conversationError: tr(conversationError) })
   }
 

@@ -3,6 +3,7 @@ import { translateViewerText, useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AskedAction } from '../answer/AskedAction.tsx'
@@ -66,7 +67,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
       </h3>
       <AskedAction {...asked} />
       {imageBase64 && pictureTypes.test(imageMediaType) && (
-        <img
+        <GivenPicture
           className={form.image}
           src={`data:${imageMediaType};base64,${imageBase64}`}
           alt={tr('问题附图')}

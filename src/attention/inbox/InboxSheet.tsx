@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Badge } from '#ui/kit/Badge.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AttentionInboxStore } from './AttentionInboxStore.ts'
@@ -8,7 +9,7 @@ import { InboxTakeover } from './InboxTakeover.tsx'
 import { OpenedRequest } from './OpenedRequest.tsx'
 
 /** What every assistant waits for, over the whole app. */
-export function InboxSheet({ store }: { store: AttentionInboxStore }) {
+export function InboxSheet({ store, close }: { store: AttentionInboxStore; close: Close }) {
   const tr = useTr()
   const opened = useStore(store, ({ opened }) => opened)
   const count = useStore(
@@ -17,7 +18,7 @@ export function InboxSheet({ store }: { store: AttentionInboxStore }) {
   )
   if (!opened) {
     return (
-      <Sheet title={tr('待处理')} note={<Badge count={count} />} close={store.close}>
+      <Sheet title={tr('待处理')} note={<Badge count={count} />} close={close}>
         <InboxList store={store} />
       </Sheet>
     )
@@ -28,7 +29,7 @@ export function InboxSheet({ store }: { store: AttentionInboxStore }) {
   const title = state === 'interrupted' ? '任务已中断' : state === 'pending' ? '处理请求' : '通知已结束'
   const subtitle = state === 'pending' ? '回应后，AI 会接着处理任务' : '会话记录保留，可回原会话查看'
   return (
-    <Sheet title={tr(title)} subtitle={tr(subtitle)} close={store.close} back={store.showList}>
+    <Sheet title={tr(title)} subtitle={tr(subtitle)} close={close} back={store.showList}>
       <OpenedRequest key={`${opened.host}\0${opened.id}`} store={store} opened={opened} />
     </Sheet>
   )

@@ -86,8 +86,8 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
     return (
       <div className={styles.form}>
         <PermissionSheet
-          // Answered as it was drawn: another revision is another form.
-          key={item.revision}
+          // Answered as it was drawn.
+          id={`${item.id} ${item.revision}`}
           onlyOnce
           busy={isSending}
           request={permission}

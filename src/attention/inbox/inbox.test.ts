@@ -44,7 +44,7 @@ function open(held: Record<string, AttentionItem[]>) {
     onMetadata: records.add,
     onResume: () => () => {},
     claimHost: () => false,
-    onOpenRequest: vi.fn(async () => true),
+    onOpenRequest: vi.fn<AttentionAdapter['onOpenRequest']>(async () => true),
   } satisfies AttentionAdapter
   const store = new AttentionInboxStore(hosts)
   stops.push(store.start())
@@ -160,6 +160,16 @@ describe('an open request', () => {
     rows[0]!.online = true
     told()
     expect(now()?.answerError).toBeUndefined()
+  })
+
+  test('is left with the inbox, whose conversation opens no more then', async () => {
+    const { store, hosts, now } = await opened()
+    hosts.onOpenRequest.mockReturnValueOnce(new Promise(() => {}))
+    void store.showConversation()
+    const [, , isWanted] = hosts.onOpenRequest.mock.lastCall!
+    expect(isWanted()).toBe(true)
+    store.sheet.snapshot().now?.close()
+    expect([now(), isWanted()]).toEqual([undefined, false])
   })
 
   test('ends at once when a record says so', async () => {

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { RevealedText } from '#ui/texts/RevealedText.tsx'
 import type { QuestionRequest } from '../answer/asks.ts'
 import { Folded } from '../answer/Folded.tsx'
@@ -35,7 +36,7 @@ export function BrowserPromptSummary({ request, showTitle = true, showSite = tru
         <Folded label={tr('查看完整说明')}>
           <RevealedText text={question ?? ''} />
           {hasPicture && (
-            <img src={`data:${imageMediaType};base64,${imageBase64}`} alt={tr('请求时的页面截图')} />
+            <GivenPicture src={`data:${imageMediaType};base64,${imageBase64}`} alt={tr('请求时的页面截图')} />
           )}
         </Folded>
       )}

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -7,8 +7,8 @@ import { pageOf } from '#remote/surface/browserFrame.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
-import { OverDialog } from '#ui/layers/OverDialog.tsx'
+import { OverPage } from '#ui/layers/OverPage.tsx'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { BrowserTakeoverRequest } from '../answer/asks.ts'
 import { BrowserTakeover } from './BrowserTakeover.ts'
@@ -49,10 +49,6 @@ export function BrowserTakeoverCard(props: Props) {
   const { frame, video, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed } = view
   const failure = view.failure ?? (isOnline || isClosed ? undefined : computerIsAway)
 
-  useBackHandler(() => {
-    onBack()
-    return true
-  })
   useEffect(() => {
     const release = () => void takeover.release()
     const stop = onAppActiveChange((isActive) => !isActive && release())
@@ -96,8 +92,8 @@ export function BrowserTakeoverCard(props: Props) {
     </>
   )
   return (
-    <OverDialog label={title} close={onBack}>
-      <div className={styles.page}>
+    <OverPage>
+      <Page label={title} onBack={onBack}>
         <PageHeader
           title={title}
           note={[site, request.tabId].filter(Boolean).join(' · ')}
@@ -166,8 +162,19 @@ export function BrowserTakeoverCard(props: Props) {
             )}
           </div>
         )}
-      </div>
-    </OverDialog>
+      </Page>
+    </OverPage>
+  )
+}
+
+/** It stands in place of the list that Back leads to. */
+function Page({ label, onBack, children }: { label: string; onBack: () => void; children: ReactNode }) {
+  const page = useRef<HTMLDivElement>(null)
+  useDialog(page, onBack)
+  return (
+    <div ref={page} role="dialog" aria-modal="true" aria-label={label} tabIndex={-1} className={styles.page}>
+      {children}
+    </div>
   )
 }
 

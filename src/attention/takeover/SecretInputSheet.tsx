@@ -2,6 +2,7 @@ import { type FormEvent, useId } from 'react'
 import { translateViewerText, useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { QuestionAnswer, QuestionRequest } from '../answer/asks.ts'
 import { BrowserPromptSummary } from './BrowserPromptSummary.tsx'
@@ -16,7 +17,7 @@ interface Props {
   /** Why the last answer didn't arrive. */
   error?: string
   onAnswer: (answer: QuestionAnswer) => void
-  onMinimize: () => void
+  onMinimize: Close
   onTakeover: () => void
 }
 

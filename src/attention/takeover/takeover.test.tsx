@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { BrowserTakeoverCard } from './BrowserTakeoverCard.tsx'
 import { SecretInputSheet } from './SecretInputSheet.tsx'
 
@@ -81,7 +82,7 @@ test('a private value is sent as it was typed, by Enter too, and never an empty 
       value={value}
       onChange={() => {}}
       onAnswer={onAnswer}
-      onMinimize={() => {}}
+      onMinimize={closeWith(() => {})}
       onTakeover={() => {}}
     />
   )

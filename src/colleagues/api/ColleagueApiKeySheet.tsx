@@ -4,8 +4,9 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -24,13 +25,14 @@ async function copy(text: string, failed: string) {
 interface Props {
   ctl: ApiAccessCtl
   colleagueId: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** Lets other programs talk to a colleague: what they need for it, and the key. */
 export function ColleagueApiKeySheet({ ctl, colleagueId, onClose }: Props) {
   const tr = useTr()
   const locale = useLocale()
+  const confirm = useConfirm()
   const [access] = useState(() => new ApiAccess(ctl, colleagueId))
   const { busy, error, key, loaded, loading, model, name, probe, secret, uncertain } = useStore(access)
   useEffect(() => {
@@ -50,10 +52,10 @@ export function ColleagueApiKeySheet({ ctl, colleagueId, onClose }: Props) {
           message: tr('生成后任何拿到这把 Key 的程序都能以这位同事的身份调用，请只交给可信的程序。'),
           confirmText: tr('生成'),
         }
-    if (await confirmDialog({ ...question, danger: true })) await access.create()
+    if (await confirm({ ...question, danger: true })) await access.create()
   }
   const revoke = async () => {
-    const isSure = await confirmDialog({
+    const isSure = await confirm({
       title: tr('吊销 API Key？'),
       message: tr('所有活着的 Key 立刻作废，已经在用的程序下一发请求就断开，要恢复只能重新生成。'),
       confirmText: tr('吊销'),

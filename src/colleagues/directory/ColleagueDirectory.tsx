@@ -18,6 +18,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
@@ -58,11 +59,11 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
   const standingOf = useStandings(rows, active, account)
   const name = useController(ctl, (ctl) => ctl.username || ctl.account)
   const search = useSearchBox()
-  const [menu, setMenu] = useState<string>()
+  const menu = useOver<string>()
   const [noted, setNoted] = useState<string>()
-  const [editing, setEditing] = useState<EditorTarget>()
-  const [leaving, setLeaving] = useState<{ way: keyof typeof ways; colleague: AiColleague }>()
-  const [isHistoryOpen, setIsHistoryOpen] = useState(false)
+  const editing = useOver<EditorTarget>()
+  const leaving = useOver<{ way: keyof typeof ways; colleague: AiColleague }>()
+  const history = useOver()
   const [error, setError] = useState('')
   const scroller = useRef<HTMLDivElement>(null)
   const place = JSON.stringify(['tovra.mobile.scroll', account, 'colleagues', search.applied])
@@ -91,9 +92,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
       !search.searching ||
       matchesNameQuery({ name: colleague.name, title: colleague.title, hostLabel: place }, search.applied),
   )
-  const chosen = rows.find(({ colleague }) => colleague.id === menu)
   const isEmpty = rows.length === 0
-  const Leaving = leaving && ways[leaving.way]
   return (
     <div
       ref={scroller}
@@ -113,12 +112,12 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
               icon="clock"
               label={tr('交接记录')}
               disabled={signedOut}
-              onClick={() => setIsHistoryOpen(true)}
+              onClick={() => history.open(true)}
             />
             <IconButton
               icon="plus"
               label={tr('新建 AI 同事')}
-              onClick={() => setEditing({ kind: 'create' })}
+              onClick={() => editing.open({ kind: 'create' })}
             />
           </>
         }
@@ -154,42 +153,49 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
             onOpen={() => open(row)}
             onMenu={() => {
               setError('')
-              setMenu(row.colleague.id)
+              menu.open(row.colleague.id)
             }}
           />
         )}
       </ColleagueSections>
-      {chosen && (
-        <ColleagueSheet
-          ctl={ctl}
-          row={chosen}
-          groups={groups}
-          hosts={hosts}
-          onEdit={() => setEditing({ kind: 'edit', colleague: chosen.colleague })}
-          onMove={() => setLeaving({ way: 'move', colleague: chosen.colleague })}
-          onHandOver={() => setLeaving({ way: 'handOver', colleague: chosen.colleague })}
-          onError={setError}
-          onClose={() => setMenu(undefined)}
-        />
-      )}
-      {Leaving && leaving && (
-        <Leaving
-          ctl={ctl}
-          colleague={leaving.colleague}
-          hosts={hosts}
-          onClose={() => setLeaving(undefined)}
-        />
-      )}
-      {isHistoryOpen && <HandoverHistory ctl={ctl} onClose={() => setIsHistoryOpen(false)} />}
-      {editing && (
-        <ColleagueEditor
-          ctl={ctl}
-          target={editing}
-          hosts={hosts}
-          onSaved={() => void reload()}
-          onClose={() => setEditing(undefined)}
-        />
-      )}
+      <Opened over={menu}>
+        {(id, close) => {
+          const row = rows.find(({ colleague }) => colleague.id === id)
+          if (!row) return null
+          const { colleague } = row
+          return (
+            <ColleagueSheet
+              ctl={ctl}
+              row={row}
+              groups={groups}
+              hosts={hosts}
+              onEdit={() => editing.open({ kind: 'edit', colleague })}
+              onMove={() => leaving.open({ way: 'move', colleague })}
+              onHandOver={() => leaving.open({ way: 'handOver', colleague })}
+              onError={setError}
+              onClose={close}
+            />
+          )
+        }}
+      </Opened>
+      <Opened over={leaving}>
+        {({ way, colleague }, close) => {
+          const Leaving = ways[way]
+          return <Leaving ctl={ctl} colleague={colleague} hosts={hosts} onClose={close} />
+        }}
+      </Opened>
+      <Opened over={history}>{(_, close) => <HandoverHistory ctl={ctl} onClose={close} />}</Opened>
+      <Opened over={editing}>
+        {(target, close) => (
+          <ColleagueEditor
+            ctl={ctl}
+            target={target}
+            hosts={hosts}
+            onSaved={() => void reload()}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

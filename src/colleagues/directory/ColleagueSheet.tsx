@@ -8,7 +8,8 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { ColleagueGroupsSheet } from '../groups/ColleagueGroupsSheet.tsx'
 import { ColleagueChanges } from './ColleagueChanges.ts'
@@ -27,7 +28,7 @@ interface Props {
   onHandOver: () => void
   /** Tells what went wrong, also after the sheet was closed; empty when all is well again. */
   onError: (text: string) => void
-  onClose: () => void
+  onClose: Close
 }
 
 const notes = {
@@ -40,6 +41,7 @@ const notes = {
 export function ColleagueSheet(props: Props) {
   const { ctl, row, groups, hosts, onEdit, onMove, onHandOver, onError, onClose } = props
   const tr = useTr()
+  const confirm = useConfirm()
   const [isGrouping, setIsGrouping] = useState(false)
   const { colleague, place, presence } = row
   const { avatar, migration, name, pinnedAt, title } = colleague
@@ -54,7 +56,7 @@ export function ColleagueSheet(props: Props) {
     open()
   }
   const demote = async () => {
-    const isSure = await confirmDialog({
+    const isSure = await confirm({
       title: tr('取消同事身份'),
       message: `${tr('取消「')}${name}${tr('」的同事身份？')}\n${tr('对话会回到电脑的对话列表，内容一个字都不会删。')}`,
       confirmText: tr('取消同事身份'),
@@ -67,7 +69,7 @@ export function ColleagueSheet(props: Props) {
     const hint = tr(
       '只删云端名册里的这一行：对话数据还在它那台电脑上，它重新登录回来时仍在。此操作不可恢复。',
     )
-    const isSure = await confirmDialog({
+    const isSure = await confirm({
       title: tr('删除同事'),
       message: `${tr('删除同事「')}${name}${tr('」？')}\n${hint}`,
       confirmText: tr('删除'),

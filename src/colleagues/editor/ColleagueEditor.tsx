@@ -25,6 +25,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -43,7 +44,7 @@ interface Props {
   hosts: readonly HostRow[]
   /** Also called when the sheet was closed before. */
   onSaved: () => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** Makes an AI colleague, or changes one. */
@@ -250,7 +251,7 @@ function Home({
 }) {
   const tr = useTr()
   const { cwd, host } = useStore(draft)
-  const [isBrowsing, setIsBrowsing] = useState(false)
+  const browsing = useOver()
   const options = hosts.map(({ device, name, online }) => ({
     value: device,
     label: `${name || device}${online ? '' : ` (${tr('离线')})`}`,
@@ -270,24 +271,26 @@ function Home({
         value={cwd}
         onChange={(cwd) => draft.edit({ cwd })}
         after={
-          <Button size="small" onClick={() => setIsBrowsing(true)}>
+          <Button size="small" onClick={() => browsing.open(true)}>
             {tr('选择目录')}
           </Button>
         }
       />
-      {isBrowsing && (
-        <FileBrowserPage
-          ctl={ctl}
-          computerId={host}
-          defaultCwd={cwd.trim()}
-          pickLabel={tr('选择此目录')}
-          onCancel={() => setIsBrowsing(false)}
-          onStart={(path) => {
-            draft.edit({ cwd: path })
-            setIsBrowsing(false)
-          }}
-        />
-      )}
+      <Opened over={browsing}>
+        {(_, close) => (
+          <FileBrowserPage
+            ctl={ctl}
+            computerId={host}
+            defaultCwd={cwd.trim()}
+            pickLabel={tr('选择此目录')}
+            onCancel={close}
+            onStart={(path) => {
+              draft.edit({ cwd: path })
+              close()
+            }}
+          />
+        )}
+      </Opened>
     </Section>
   )
 }

@@ -10,7 +10,8 @@ import { MenuButton } from '#ui/kit/Menu.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueGroupsSheet.module.css'
@@ -22,18 +23,18 @@ interface Props {
   ctl: MultiNodeController
   colleague: AiColleague
   groups: readonly ColleagueGroup[]
-  onClose: () => void
+  onClose: Close
 }
 
 /** Puts a colleague into a group. Groups change at once, the colleague's place when it is saved. */
 export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }: Props) {
   const tr = useTr()
+  const confirm = useConfirm()
   const [book] = useState(() => new GroupBook(ctl, colleague.id, known, colleague.groupId ?? ''))
   const { chosen, error, groups, isBusy } = useStore(book)
   const [name, setName] = useState('')
   const [renaming, setRenaming] = useState<{ group: ColleagueGroup; name: string }>()
   const list = useRef<HTMLDivElement>(null)
-  const close = () => void (isBusy || onClose())
   const create = async () => {
     const sent = name
     if (!(await book.create(sent))) return
@@ -47,7 +48,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
   }
   const remove = async (group: ColleagueGroup) => {
     const text = tr('删除「{name}」？组里的同事会回到「未分组」，同事本身不会被删除。')
-    const isSure = await confirmDialog({
+    const isSure = await confirm({
       title: tr('删除分组'),
       message: fillPlaceholders(text, { name: group.name }),
       confirmText: tr('删除'),
@@ -62,11 +63,12 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
   return (
     <Sheet
       title={tr('分组设置')}
-      close={close}
-      back={() => void (renaming && !isBusy ? setRenaming(undefined) : close())}
+      close={onClose}
+      mayClose={() => !isBusy}
+      back={renaming && (() => isBusy || setRenaming(undefined))}
       actions={
         <>
-          <Button size="tall" disabled={isBusy} onClick={close}>
+          <Button size="tall" disabled={isBusy} onClick={onClose}>
             {tr('取消')}
           </Button>
           <Button size="tall" kind="primary" busy={isBusy} onClick={() => void save()}>

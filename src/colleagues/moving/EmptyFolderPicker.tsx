@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -7,6 +7,7 @@ import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './moving.module.css'
@@ -24,7 +25,7 @@ interface Props {
 export function EmptyFolderPicker({ ctl, disabled, hosts, target }: Props) {
   const tr = useTr()
   const { cwd, error, hostId, isChecking } = useStore(target)
-  const [isBrowsing, setIsBrowsing] = useState(false)
+  const browsing = useOver()
   const reach = useController(ctl, (ctl) => (hostId ? ctl.reachOf(hostId) : 'no link'))
   const isThere = reach === 'there'
   useEffect(() => {
@@ -60,25 +61,27 @@ export function EmptyFolderPicker({ ctl, disabled, hosts, target }: Props) {
         hint={isChecking && tr('正在检查目标文件夹…')}
         error={error && tr(error)}
         after={
-          <Button size="small" disabled={!isThere || isChecking} onClick={() => setIsBrowsing(true)}>
+          <Button size="small" disabled={!isThere || isChecking} onClick={() => browsing.open(true)}>
             {tr('选择或新建')}
           </Button>
         }
       />
       {reach === 'away' && <Notice>{tr('目标电脑已离线，请等待它重新连接。')}</Notice>}
-      {isBrowsing && (
-        <FileBrowserPage
-          ctl={ctl}
-          computerId={hostId}
-          defaultCwd={cwd}
-          pickLabel={tr('选择此目录')}
-          onCancel={() => setIsBrowsing(false)}
-          onStart={(path) => {
-            setIsBrowsing(false)
-            void target.pick(path)
-          }}
-        />
-      )}
+      <Opened over={browsing}>
+        {(_, close) => (
+          <FileBrowserPage
+            ctl={ctl}
+            computerId={hostId}
+            defaultCwd={cwd}
+            pickLabel={tr('选择此目录')}
+            onCancel={close}
+            onStart={(path) => {
+              close()
+              void target.pick(path)
+            }}
+          />
+        )}
+      </Opened>
     </fieldset>
   )
 }

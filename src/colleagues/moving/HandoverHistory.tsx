@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { type Close, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { HandoverList } from './HandoverList.ts'
@@ -15,22 +16,22 @@ const pollMs = 5000
 
 interface Props {
   ctl: MultiNodeController
-  onClose: () => void
+  onClose: Close
 }
 
 /** Every hand-over that the user has offered or was offered. */
 export function HandoverHistory({ ctl, onClose }: Props) {
   const [list] = useState(() => new HandoverList(ctl))
-  const [open, setOpen] = useState<string>()
-  if (open !== undefined)
-    return <HandoverSheet key={open} ctl={ctl} id={open} onClose={() => setOpen(undefined)} />
-  return <HistorySheet list={list} onOpen={setOpen} onClose={onClose} />
+  const handover = useOver<string>()
+  const { now } = useStore(handover)
+  if (now) return <HandoverSheet ctl={ctl} id={now.what} onClose={now.close} />
+  return <HistorySheet list={list} onOpen={handover.open} onClose={onClose} />
 }
 
 interface SheetProps {
   list: HandoverList
   onOpen: (id: string) => void
-  onClose: () => void
+  onClose: Close
 }
 
 function HistorySheet({ list, onClose, onOpen }: SheetProps) {

@@ -13,6 +13,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { Recipient } from './HandoverOffer.ts'
 import styles from './moving.module.css'
@@ -21,7 +22,7 @@ import { Hint, ReadProblem } from './Parts.tsx'
 interface Props {
   ctl: MultiNodeController
   onPick: (recipient: Recipient) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** Chooses one of the people whom the user knows. */
@@ -43,10 +44,12 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
     setIsBusy(false)
     setError('')
   }
-  const close = () => {
-    leaveCheck()
-    onClose()
-  }
+  useEffect(
+    () => () => {
+      checked.current = undefined
+    },
+    [],
+  )
   const pick = (target: RecipientTarget) => {
     leaveCheck()
     setPicked(target.key === picked?.key ? undefined : target)
@@ -65,11 +68,11 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
   return (
     <Sheet
       title={tr('选择接收人')}
-      close={close}
+      close={onClose}
       tall
       actions={
         <>
-          <Button size="tall" onClick={close}>
+          <Button size="tall" onClick={onClose}>
             {tr('取消')}
           </Button>
           <Button

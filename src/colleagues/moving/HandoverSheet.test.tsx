@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { heldReply, testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { HandoverSheet } from './HandoverSheet.tsx'
 import { testComputers } from './testComputers.ts'
 
@@ -36,7 +37,7 @@ function setUp() {
 
 test('a colleague is accepted into an empty folder; what was filled in outlives the sheet', async () => {
   const { asked, ctl } = setUp()
-  const sheet = <HandoverSheet ctl={ctl} id="h" origin={origin} onClose={() => {}} />
+  const sheet = <HandoverSheet ctl={ctl} id="h" origin={origin} onClose={closeWith(() => {})} />
   const first = await render(sheet)
   await first.getByRole('button', { name: '接受并选择电脑' }).click()
   await first.getByLabelText('接收后的同事名称').fill('麦子')
@@ -69,7 +70,9 @@ test.each([
     const ended = { handover: { ...accepted, state }, viewerRole }
     relay.replies['GET /app/colleague-handovers/h'] = { handover: accepted, viewerRole }
     relay.replies[`POST /app/colleague-handovers/h/${way}`] = () => late.reply
-    const page = await render(<HandoverSheet ctl={ctl} id="h" origin={origin} onClose={() => {}} />)
+    const page = await render(
+      <HandoverSheet ctl={ctl} id="h" origin={origin} onClose={closeWith(() => {})} />,
+    )
     await page.getByRole('button', { name }).click()
     await expect.element(page.getByRole('button', { name })).toHaveAttribute('aria-busy')
     await expect.element(page.getByRole('button', { name: '继续或重试转交' })).toBeDisabled()
@@ -82,7 +85,7 @@ test.each([
 test('a copy of the card only tells', async () => {
   const { ctl } = setUp()
   const copy = { conv: 'g:1', messageId: 'other' }
-  const page = await render(<HandoverSheet ctl={ctl} id="h" origin={copy} onClose={() => {}} />)
+  const page = await render(<HandoverSheet ctl={ctl} id="h" origin={copy} onClose={closeWith(() => {})} />)
   await expect.element(page.getByText(/^这是转交卡片的副本/)).toBeVisible()
   expect(page.getByRole('button', { name: /接受|拒绝/ }).elements()).toEqual([])
 })

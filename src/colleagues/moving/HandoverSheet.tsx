@@ -8,6 +8,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { explain } from './askComputer.ts'
@@ -31,7 +32,7 @@ interface Props {
   initial?: ColleagueHandover
   /** The message whose card was opened: a copy of a card only tells. */
   origin?: { conv: string; messageId: string }
-  onClose: () => void
+  onClose: Close
 }
 
 /** A colleague's way from one person to another: how it stands, and what the two can do about it. */
@@ -53,10 +54,10 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
   const reach = useController(ctl, (ctl) => (acting ? ctl.reachOf(acting) : 'no link'))
   useFollowing(handover, !isRead || !record || !isFinished(record))
 
-  const close = () => void (isBusy || onClose())
+  const mayClose = () => !isBusy
   if (!record) {
     return (
-      <Sheet title={tr('AI 同事转交')} close={close}>
+      <Sheet title={tr('AI 同事转交')} close={onClose} mayClose={mayClose}>
         <div className={styles.content}>
           {readError ? (
             <ReadProblem text={readError} label={tr('刷新状态')} onRetry={() => void handover.refresh()} />
@@ -139,8 +140,9 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
   return (
     <Sheet
       title={tr('AI 同事转交')}
-      close={close}
-      back={isFormOpen ? () => setIsAccepting(false) : close}
+      close={onClose}
+      mayClose={mayClose}
+      back={isFormOpen ? () => setIsAccepting(false) : undefined}
       actions={buttons}
     >
       <div className={styles.content}>

@@ -11,6 +11,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { explain } from './askComputer.ts'
@@ -27,7 +28,7 @@ interface Props {
   colleague: AiColleague
   /** Where colleagues can live. */
   hosts: readonly HostRow[]
-  onClose: () => void
+  onClose: Close
 }
 
 /** Moves a colleague to another of the user's computers. The computers go on with it when the sheet is closed. */
@@ -52,14 +53,13 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const others = hosts.filter(({ device }) => device !== acting)
   const isTargetSet = ready && targetReach === 'there' && others.some(({ device }) => device === hostId)
   const canStart = status && !readError && isTargetSet && (!hasLibraries || acknowledgeKbDetach)
-  const close = () => void (isBusy || onClose())
   const start = async () => {
     const isStarted = await move.start({ targetHostId: hostId, cwd, includeWorkspace, acknowledgeKbDetach })
     if (isStarted) choices.forget()
   }
   const buttons =
     stage === 'done' ? (
-      <Button key="done" size="tall" kind="primary" onClick={close}>
+      <Button key="done" size="tall" kind="primary" onClick={onClose}>
         {tr('完成')}
       </Button>
     ) : (
@@ -92,7 +92,7 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
     )
 
   return (
-    <Sheet title={tr('迁移到其他电脑')} close={close} actions={buttons}>
+    <Sheet title={tr('迁移到其他电脑')} close={onClose} mayClose={() => !isBusy} actions={buttons}>
       <div className={styles.content}>
         <ColleagueHead colleague={colleague} />
         {reach === 'away' && <Notice>{tr('所属电脑不在线，请等它上线后再操作。')}</Notice>}

@@ -7,6 +7,7 @@ import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { PickerButton } from '#ui/sheets/PickerButton.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -21,7 +22,7 @@ interface Props {
   ctl: MultiNodeController
   colleague: AiColleague
   hosts: readonly HostRow[]
-  onClose: () => void
+  onClose: Close
 }
 
 /** Hands a colleague over to another person. Once the offer is made, its own sheet takes over. */
@@ -29,7 +30,7 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const tr = useTr()
   const [offer] = useState(() => new HandoverOffer(ctl, colleague))
   const { actionError, isBusy, value: sent } = useStore(offer)
-  const [isChoosing, setIsChoosing] = useState(false)
+  const choosing = useOver()
   const [recipient, setRecipient] = useState<Recipient>()
   const [isAgreed, setIsAgreed] = useState(false)
   const reach = useController(ctl, (ctl) => ctl.reachOf(colleague.hostId))
@@ -38,7 +39,8 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   return (
     <Sheet
       title={tr('转交给他人')}
-      close={() => void (isBusy || onClose())}
+      close={onClose}
+      mayClose={() => !isBusy}
       actions={
         <Button
           size="tall"
@@ -59,7 +61,7 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
           text={recipient ? `${recipient.name} · ${recipient.username}` : ''}
           placeholder={tr('选择接收人')}
           disabled={isBusy}
-          onClick={() => setIsChoosing(true)}
+          onClick={() => choosing.open(true)}
         />
         <Hint>{tr('对方会收到一张私聊转交卡。接受后，由对方选择电脑和新的工作目录。')}</Hint>
         <Notice tone="warning">
@@ -73,18 +75,20 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
         <Hint>{tr('转交完成后，这位同事会从你的名册移除。对方获得新的同事身份。')}</Hint>
         {actionError && <Notice tone="danger">{explain(actionError, hosts, colleague.hostId, tr)}</Notice>}
       </div>
-      {isChoosing && (
-        <HandoverRecipientPicker
-          ctl={ctl}
-          onPick={(recipient) => {
-            setRecipient(recipient)
-            // What was agreed to was about somebody else.
-            setIsAgreed(false)
-            setIsChoosing(false)
-          }}
-          onClose={() => setIsChoosing(false)}
-        />
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <HandoverRecipientPicker
+            ctl={ctl}
+            onPick={(recipient) => {
+              setRecipient(recipient)
+              // What was agreed to was about somebody else.
+              setIsAgreed(false)
+              close()
+            }}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </Sheet>
   )
 }

@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-react'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import { testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { MoveColleagueSheet } from './MoveColleagueSheet.tsx'
 import { OfferColleagueSheet } from './OfferColleagueSheet.tsx'
 import { testComputers } from './testComputers.ts'
@@ -16,7 +17,8 @@ test.each([
   const { ctl } = testComputers({ pending: false, running: false })
   const both = { ...testRelay('me', {}).ctl, ...ctl, hosts: [] } as unknown as MultiNodeController
   const colleague = { id: 'c', name: '小满', hostId: 'a', kbIds: ['k'] } as unknown as AiColleague
-  const open = () => render(<Sheet ctl={both} colleague={colleague} hosts={[]} onClose={() => {}} />)
+  const open = () =>
+    render(<Sheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />)
   const first = await open()
   await first.getByRole('checkbox', { name }).click()
   await expect.element(first.getByRole('checkbox', { name })).toBeChecked()

@@ -1,5 +1,6 @@
 import { isFinishedStatus } from '#shared/colleagues/moves.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** What people read of each state, in the order in which a hand-over goes through them. */
 const stateLabels = {
@@ -72,16 +73,16 @@ export function readColleagueHandover(value: unknown): ColleagueHandover | undef
   return {
     id,
     state,
-    name,
-    title: text('title'),
+    name: givenName(name) ?? '',
+    title: givenName(value.title) ?? '',
     senderAccountId,
     recipientAccountId,
-    senderName: text('senderName') || senderAccountId,
-    recipientName: text('recipientName') || recipientAccountId,
+    senderName: givenName(value.senderName) ?? senderAccountId,
+    recipientName: givenName(value.recipientName) ?? recipientAccountId,
     sourceHostId,
     targetHostId: text('targetHostId'),
     targetCwd: text('targetCwd'),
-    targetName: text('targetName'),
+    targetName: givenName(value.targetName) ?? '',
     bytes: number('bytes'),
     uploadedBytes: number('uploadedBytes'),
     downloadedBytes: number('downloadedBytes'),

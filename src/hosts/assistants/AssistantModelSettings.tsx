@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ModelPickerSheet } from '../models/ModelPickerSheet.tsx'
@@ -32,7 +33,7 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
   const { current, error, isLoaded, offered } = useStore(models)
   const { balance, hostedModels } = useController(ctl, modelsOf)
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, device, 'workspace'))
-  const [isPicking, setIsPicking] = useState(false)
+  const picking = useOver()
   const [isSaving, setIsSaving] = useState(false)
   useEffect(() => {
     if (isOnline) void models.refresh()
@@ -51,13 +52,13 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
   const items = sorted.map(cardOf)
   const card = current && items.find(({ key }) => key === keyOf(current))
 
-  const pick = async (key: string) => {
+  const pick = async (key: string, close: Close) => {
     const wanted = offered.find((one) => keyOf(one) === key)
     if (!wanted || isSaving) return false
     setIsSaving(true)
     try {
       await models.choose(wanted)
-      setIsPicking(false)
+      close()
       return true
     } catch (failure) {
       showToast(tr(errorMessage(failure)))
@@ -89,22 +90,26 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
             value={value}
             short
             disabled={isSaving}
-            onClick={() => setIsPicking(true)}
+            onClick={() => picking.open(true)}
           />
         )}
       </Card>
-      {isPicking && (
-        <ModelPickerSheet
-          items={items}
-          currentKey={card?.key}
-          ghost={current && !card ? { label: current.model, note: tr('正在用 · 不在可选列表里') } : undefined}
-          balance={balance}
-          recentScope={recentScope}
-          hint={tr('只改这台设备的助理模型')}
-          onPick={pick}
-          onClose={() => setIsPicking(false)}
-        />
-      )}
+      <Opened over={picking}>
+        {(_, close) => (
+          <ModelPickerSheet
+            items={items}
+            currentKey={card?.key}
+            ghost={
+              current && !card ? { label: current.model, note: tr('正在用 · 不在可选列表里') } : undefined
+            }
+            balance={balance}
+            recentScope={recentScope}
+            hint={tr('只改这台设备的助理模型')}
+            onPick={(key) => pick(key, close)}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </Section>
   )
 }

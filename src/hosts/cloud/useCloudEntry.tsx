@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { cloudInstanceFor } from './CloudInstance.ts'
@@ -17,7 +17,7 @@ export function useCloudEntry(ctl: MultiNodeController, onOpen: (host: HostRow) 
   const tr = useTr()
   const instance = useController(ctl, cloudInstanceFor)
   const { workspace, last, config, isLoaded } = useStore(instance)
-  const [isOpen, setOpen] = useState(false)
+  const state = useOver()
   if (!isLoaded || (!workspace && !last && !config)) return undefined
   return {
     workspace,
@@ -27,12 +27,16 @@ export function useCloudEntry(ctl: MultiNodeController, onOpen: (host: HostRow) 
     refusal: config && cloudClaimNotice(config),
     open() {
       if (last) onOpen({ device: last.hostDeviceId, name: tr('云 Nimbra'), online: false })
-      else setOpen(true)
+      else state.open(true)
     },
-    sheet: isOpen && (
-      <Sheet title={tr('我的云 Nimbra')} close={() => setOpen(false)}>
-        <CloudState instance={instance} />
-      </Sheet>
+    sheet: (
+      <Opened over={state}>
+        {(_, close) => (
+          <Sheet title={tr('我的云 Nimbra')} close={close}>
+            <CloudState instance={instance} />
+          </Sheet>
+        )}
+      </Opened>
     ),
   }
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { DeleteMode } from './RemoteFolder.ts'
 import styles from './sheets.module.css'
@@ -10,7 +11,7 @@ interface Props {
   path: string
   dir: boolean
   onDelete: (mode: DeleteMode) => Promise<void>
-  close: () => void
+  close: Close
 }
 
 /** Asks whether, and how finally, something on the computer is deleted. */
@@ -24,7 +25,7 @@ export function DeleteEntrySheet({ name, path, dir, onDelete, close }: Props) {
   }
   const isBusy = running !== undefined
   return (
-    <Sheet title={tr('删除「') + name + tr('」?')} close={() => !isBusy && close()}>
+    <Sheet title={tr('删除「') + name + tr('」?')} close={close} mayClose={() => !isBusy}>
       <p className={styles.path}>{path}</p>
       <p className={styles.note}>
         {tr('从这台电脑上删除:放进回收站可以找回,直接删除不可恢复。')}

@@ -5,6 +5,8 @@ import { setLocale } from '#i18n/locale.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { FileBrowserPage } from './FileBrowserPage.tsx'
 
 setLocale('zh')
@@ -30,18 +32,21 @@ async function open(props: { browseOnly?: boolean; pickLabel?: string } = {}) {
     return answers[method]!(params as Parameters<Answer>[0])
   })
   const ctl = { ...link, command }
-  const [onStart, onCancel] = [vi.fn(), vi.fn()]
+  const [onStart, onCancel] = [vi.fn(), closeWith(vi.fn())]
+  const place = new LeaveQuestions()
   const { unmount } = await render(
-    <FileBrowserPage
-      ctl={ctl as unknown as MultiNodeController}
-      computerId="pc"
-      defaultCwd=""
-      {...props}
-      onStart={onStart}
-      onCancel={onCancel}
-    />,
+    <LeavingContext value={{ onBack: () => () => {}, onLedAway: place.add }}>
+      <FileBrowserPage
+        ctl={ctl as unknown as MultiNodeController}
+        computerId="pc"
+        defaultCwd=""
+        {...props}
+        onStart={onStart}
+        onCancel={onCancel}
+      />
+    </LeavingContext>,
   )
-  return { answers, command, go, onStart, onCancel, unmount }
+  return { answers, command, go, onStart, onCancel, place, unmount }
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -133,4 +138,17 @@ test('Enter twice makes one folder', async () => {
   await userEvent.keyboard('发票{Enter}{Enter}')
   await expect.element(page.getByRole('textbox', { name: '目录路径' })).toHaveValue('/home/发票')
   expect(page.getByText(/新建失败/).elements()).toEqual([])
+})
+
+test('whatever leads away from a file that is on its way asks first', async () => {
+  const { answers, place } = await open({ browseOnly: true })
+  answers['fs.stat'] = () => new Promise(() => {})
+  await expect.element(button(/^a\.txt/)).toBeVisible()
+  expect(place.all).toEqual([])
+  await button(/^a\.txt/).click()
+  await expect.poll(() => place.all).toHaveLength(1)
+  const mayLeave = place.all[0]!()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('文件还没有传完')
+  await button('取消').click()
+  expect(await mayLeave).toBe(false)
 })

@@ -8,7 +8,9 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useTransferQuestion } from '../useTransferQuestion.ts'
 import { DeleteEntrySheet } from './DeleteEntrySheet.tsx'
 import { FolderList } from './FolderList.tsx'
 import { drivesPath, entryPath } from './listing.ts'
@@ -60,13 +62,14 @@ function FolderPage(props: Props & { host: string }) {
   const tr = useTr()
   const [{ folder, transfers }] = useState(() => openComputer(ctl, host))
   const { path, listing, isLoading, error } = useStore(folder)
-  const { toast, replaced } = useStore(transfers)
+  const { toast, isBusy } = useStore(transfers)
   /** The name of the new folder, while one is being made. */
   const [newName, setNewName] = useState<string>()
-  const [doomed, setDoomed] = useState<Doomed>()
+  const deleting = useOver<Doomed>()
   const [isStarting, setStarting] = useState(false)
   const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
 
+  useTransferQuestion(isBusy)
   useEffect(() => transfers.start(), [transfers])
   useEffect(() => folder.begin(defaultCwd), [folder, defaultCwd])
   useEffect(() => {
@@ -135,7 +138,7 @@ function FolderPage(props: Props & { host: string }) {
               : {
                   onDownload: (file) => void transfers.download(file),
                   onDelete: (entry) =>
-                    listing && setDoomed({ ...entry, path: entryPath(listing, entry.name) }),
+                    listing && deleting.open({ ...entry, path: entryPath(listing, entry.name) }),
                 }
           }
         />
@@ -171,14 +174,16 @@ function FolderPage(props: Props & { host: string }) {
           )}
         </div>
       </div>
-      {doomed && (
-        <DeleteEntrySheet
-          {...doomed}
-          onDelete={(mode) => folder.delete(doomed.path, mode)}
-          close={() => setDoomed(undefined)}
-        />
-      )}
-      {replaced && <ReplaceFileSheet {...replaced} onAnswer={(may) => transfers.mayReplace(may)} />}
+      <Opened over={deleting}>
+        {(doomed, close) => (
+          <DeleteEntrySheet {...doomed} onDelete={(mode) => folder.delete(doomed.path, mode)} close={close} />
+        )}
+      </Opened>
+      <Opened over={transfers.replacing}>
+        {({ agree, ...replaced }, close) => (
+          <ReplaceFileSheet {...replaced} onReplace={agree} close={close} />
+        )}
+      </Opened>
     </div>
   )
 }

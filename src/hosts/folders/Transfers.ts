@@ -9,6 +9,7 @@ import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { isAbortError } from '#shared/aborted.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { readDirectoryListing } from './listing.ts'
 
 const noteMs = 2600
@@ -17,8 +18,12 @@ const uploadedMs = 3200
 interface TransfersView {
   isBusy: boolean
   toast?: { text: string; percent?: number }
-  /** The file on the computer whose place an upload would take, until the user has said whether it may. */
-  replaced?: { name: string; folder: string }
+}
+
+/** A file on the computer whose place an upload would take. */
+interface Replaced {
+  name: string
+  folder: string
 }
 
 interface Surroundings {
@@ -30,11 +35,12 @@ const comparable = (name: string) => name.normalize().toLowerCase()
 
 /** Brings files from one computer to the phone and back, one at a time. */
 export class Transfers extends Store<TransfersView> {
+  /** The question whether it may. */
+  readonly replacing = new Over<Replaced & { agree: () => void }>()
   readonly #clock: Clock
   readonly #save: typeof saveToDevice
   #hasEnded = false
   #hideToast = () => {}
-  #answer = (_: boolean) => {}
 
   constructor(
     private readonly ctl: ComputerController,
@@ -50,7 +56,7 @@ export class Transfers extends Store<TransfersView> {
     this.#hasEnded = false
     return () => {
       this.#hasEnded = true
-      this.mayReplace(false)
+      this.replacing.clear()
       this.#hideToast()
     }
   }
@@ -98,7 +104,7 @@ export class Transfers extends Store<TransfersView> {
       progress(0)
       try {
         const replaced = await this.#sameFile(file.name, folder)
-        if (replaced && !(await this.#ask(replaced, folder))) {
+        if (replaced && !(await this.#mayReplace({ name: replaced, folder }))) {
           this.tell(undefined)
           return
         }
@@ -111,12 +117,6 @@ export class Transfers extends Store<TransfersView> {
       this.tell(tr('已上传到电脑：') + folder, { ms: uploadedMs })
       return true
     })
-
-  /** The user's word on the file whose place the upload would take. */
-  mayReplace(may: boolean) {
-    this.change({ replaced: undefined })
-    this.#answer(may)
-  }
 
   shouldAbort = () => this.#hasEnded
 
@@ -146,10 +146,18 @@ export class Transfers extends Store<TransfersView> {
     return entries.find((entry) => !entry.dir && comparable(entry.name) === comparable(name))?.name
   }
 
-  #ask(name: string, folder: string) {
+  /** True only if the user says so: the question may also be closed, or go with its screen. */
+  #mayReplace(replaced: Replaced) {
     return new Promise<boolean>((resolve) => {
-      this.#answer = resolve
-      this.change({ replaced: { name, folder } })
+      const agree = () => {
+        resolve(true)
+        this.replacing.clear()
+      }
+      this.replacing.open({ ...replaced, agree })
+      const stop = this.replacing.subscribe(() => {
+        stop()
+        resolve(false)
+      })
     })
   }
 }

@@ -92,8 +92,10 @@ test('a file goes to a computer and comes back the same; one that lies there is 
 
   for (const may of [false, true]) {
     const second = upload('A.txt', 'new')
-    await vi.waitFor(() => expect(transfers.snapshot().replaced?.name).toBe('a.txt'))
-    transfers.mayReplace(may)
+    const asked = () => transfers.replacing.snapshot().now
+    await vi.waitFor(() => expect(asked()?.what.name).toBe('a.txt'))
+    if (may) asked()?.what.agree()
+    else asked()?.close()
     expect(await second).toBe(may || undefined)
     expect(await download()).toBe(may ? 'new' : long)
   }

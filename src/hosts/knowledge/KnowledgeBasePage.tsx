@@ -15,6 +15,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { hostDraftId } from '../hostDrafts.ts'
@@ -96,7 +97,8 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
     return new KnowledgeLibraries(knowledgeBaseScope(ctl, device), draftId)
   })
   const { libraries, inboxDir, openId, error } = useStore(store)
-  const [isNaming, setNaming] = useState(false)
+  const naming = useOver()
+  const isNaming = useStore(naming, ({ now }) => now !== undefined)
   useVisiblePolling(store.load, undefined, isUsable)
   useEffect(() => {
     if (!isUsable) void store.load()
@@ -130,7 +132,7 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
               label={tr('新建知识库')}
               aria-expanded={isNaming}
               disabled={!isUsable}
-              onClick={() => setNaming(!isNaming)}
+              onClick={() => (isNaming ? naming.clear() : naming.open(true))}
             />
           </>
         }
@@ -138,13 +140,15 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
       <div className={styles.content}>
         {computer}
         <p className={styles.hint}>{tr('给你的 AI 同事用:建库传知识,再到同事编辑里挂载给 TA')}</p>
-        {isNaming && (
-          <NewLibrary
-            onCreate={async (name) => {
-              if (await store.create(name)) setNaming(false)
-            }}
-          />
-        )}
+        <Opened over={naming}>
+          {(_, close) => (
+            <NewLibrary
+              onCreate={async (name) => {
+                if (await store.create(name)) close()
+              }}
+            />
+          )}
+        </Opened>
         {error &&
           (device ? (
             <Notice tone="danger">{tr(error)}</Notice>

@@ -13,6 +13,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
@@ -69,8 +70,8 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, 
     setQuery('')
   }
   const [showsOffline, setShowsOffline] = useState(false)
-  const [task, setTask] = useState<ComputerTask>()
-  const [updating, setUpdating] = useState(false)
+  const tending = useOver<ComputerTask>()
+  const updating = useOver()
   const scroller = useRef<HTMLDivElement>(null)
   const active = useContext(PaneActiveContext)
   const wide = useWideLayout()
@@ -100,16 +101,16 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, 
           current={host.device === current}
           node={nodeOf(host.device)}
           onSelect={() => onSelect(host)}
-          onRename={() => setTask({ kind: 'rename', host })}
+          onRename={() => tending.open({ kind: 'rename', host })}
           onForget={() => ctl.forgetHost(host.device)}
-          onMaintain={() => setTask({ kind: 'maintain', host })}
+          onMaintain={() => tending.open({ kind: 'maintain', host })}
           onRemoteDesktop={supportsRemoteDesktop(host) ? () => openDesktop(host) : null}
         />
       ))}
     </Card>
   )
 
-  const menu = [{ label: tr('全部更新'), icon: 'refresh' as const, onSelect: () => setUpdating(true) }]
+  const menu = [{ label: tr('全部更新'), icon: 'refresh' as const, onSelect: () => updating.open(true) }]
   const header = {
     note: <HostListNote ctl={ctl} hosts={code ? hosts : []} />,
     actions: (
@@ -185,22 +186,21 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, 
           {cards(groups.offline)}
         </Section>
       )}
-      {task && (
-        <ComputerDialog
-          ctl={ctl}
-          kind={task.kind}
-          host={latest(task.host)}
-          onClose={() => setTask(undefined)}
-        />
-      )}
-      {updating && (
-        <UpdateAllSheet
-          hosts={hosts}
-          fetchVersions={() => ctl.fetchAppVersions()}
-          run={(device) => ctl.hostMaintenance('update-restart', device).then(readMaintenanceResult)}
-          onClose={() => setUpdating(false)}
-        />
-      )}
+      <Opened over={tending}>
+        {({ kind, host }, close) => (
+          <ComputerDialog ctl={ctl} kind={kind} host={latest(host)} onClose={close} />
+        )}
+      </Opened>
+      <Opened over={updating}>
+        {(_, close) => (
+          <UpdateAllSheet
+            hosts={hosts}
+            fetchVersions={() => ctl.fetchAppVersions()}
+            run={(device) => ctl.hostMaintenance('update-restart', device).then(readMaintenanceResult)}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { hostName } from './computers.ts'
 import { MaintenanceDialog } from './MaintenanceDialog.tsx'
 import { readMaintenanceResult } from './maintenance.ts'
@@ -13,7 +14,7 @@ export interface ComputerTask {
 
 interface Props extends ComputerTask {
   ctl: Pick<MultiNodeController, 'renameHost' | 'hostMaintenance'>
-  onClose: () => void
+  onClose: Close
 }
 
 /** What a computer's menu leads to. It belongs to the list: a card goes when its computer restarts. */

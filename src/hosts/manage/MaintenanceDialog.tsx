@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './MaintenanceDialog.module.css'
 import {
@@ -52,7 +53,7 @@ interface Props {
   kind?: 'desktop' | 'cli'
   platform?: string
   onRun: (action: MaintenanceAction) => Promise<MaintenanceResult>
-  onClose: () => void
+  onClose: Close
 }
 
 /** Updates or restarts the assistant of one computer. Closing it doesn't take back what was sent. */

@@ -4,12 +4,13 @@ import { type RelayNodeId, relayNodes } from '#relay/http/relayNodes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './RelayNodeSheet.module.css'
 import { chooseRegion, regionLabel } from './relayRegions.ts'
 
 /** The relay's regions, and the automatic choice among them. */
-export function RelayNodeSheet({ ctl, close }: { ctl: MultiNodeController; close: () => void }) {
+export function RelayNodeSheet({ ctl, close }: { ctl: MultiNodeController; close: Close }) {
   const tr = useTr()
   const locale = useLocale()
   const preferred = useController(ctl, ({ preferredNode }) => preferredNode)

@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { isWebBuild } from '#platform/native.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { RelayNodeSheet } from './RelayNodeSheet.tsx'
 import { regionLabel } from './relayRegions.ts'
 
@@ -15,7 +15,7 @@ export function RelayNodeButton({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const locale = useLocale()
   const preferred = useController(ctl, ({ preferredNode }) => preferredNode)
-  const [open, setOpen] = useState(false)
+  const choosing = useOver()
   const choice = preferred ? regionLabel(preferred, locale) : tr('自动')
   return (
     <>
@@ -25,11 +25,11 @@ export function RelayNodeButton({ ctl }: { ctl: MultiNodeController }) {
         chevron
         aria-label={`${tr('主中转节点')} · ${choice}`}
         aria-haspopup="dialog"
-        onClick={() => setOpen(true)}
+        onClick={() => choosing.open(true)}
       >
         {choice}
       </Button>
-      {open && <RelayNodeSheet ctl={ctl} close={() => setOpen(false)} />}
+      <Opened over={choosing}>{(_, close) => <RelayNodeSheet ctl={ctl} close={close} />}</Opened>
     </>
   )
 }

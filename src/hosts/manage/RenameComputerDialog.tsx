@@ -3,12 +3,13 @@ import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 
 interface Props {
   currentName: string
   onSave: (name: string) => void
-  onClose: () => void
+  onClose: Close
 }
 
 export function RenameComputerDialog({ currentName, onSave, onClose }: Props) {

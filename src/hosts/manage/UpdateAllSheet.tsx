@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { type DesktopUpdateRow, desktopUpdateRows } from './desktopUpdates.ts'
 import { type MaintenanceResult, maintenanceFailure, type Outcome, updateOutcome } from './maintenance.ts'
@@ -27,7 +28,7 @@ interface Props {
   hosts: readonly HostRow[]
   fetchVersions: () => Promise<AppVersions | null>
   run: (device: string) => Promise<MaintenanceResult>
-  onClose: () => void
+  onClose: Close
 }
 
 /** Updates every computer that isn't known to run the newest version. */

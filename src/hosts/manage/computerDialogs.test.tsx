@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { ComputerCard } from './ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from './ComputerDialog.tsx'
 import { UpdateAllSheet } from './UpdateAllSheet.tsx'
@@ -16,7 +17,7 @@ const mac: HostRow = {
 
 async function dialog(kind: ComputerTask['kind']) {
   const ctl = { renameHost: vi.fn(), hostMaintenance: vi.fn() }
-  const onClose = vi.fn()
+  const onClose = closeWith(vi.fn())
   const screen = await render(<ComputerDialog ctl={ctl} kind={kind} host={mac} onClose={onClose} />)
   return { ctl, onClose, screen }
 }
@@ -95,7 +96,7 @@ test('all computers are updated at once, each with its own answer', async () => 
       hosts={hosts}
       fetchVersions={async () => ({ mac: { version: '4.0' } })}
       run={run}
-      onClose={vi.fn()}
+      onClose={closeWith(vi.fn())}
     />,
   )
   await expect.element(screen.getByText('2 台待更新 · 最新 v4.0')).toBeVisible()

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { type ModelPickerProps, ModelPickerSheet } from './ModelPickerSheet.tsx'
 import type { ModelCard } from './modelCards.ts'
 
@@ -34,7 +35,7 @@ const items = [
 
 async function open(props: Partial<ModelPickerProps> = {}) {
   const onPick = vi.fn((_: string): unknown => true)
-  const onClose = vi.fn()
+  const onClose = closeWith(vi.fn())
   const all = {
     items,
     currentKey: 'o1',

@@ -2,7 +2,9 @@ import { useLayoutEffect, useState } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import {
@@ -38,7 +40,7 @@ export interface ModelPickerProps extends ModelFootProps {
   recentScope?: string
   /** Gets the key of the chosen card, and answers true once that model is the one in use. The caller closes the sheet. */
   onPick: (key: string) => unknown
-  onClose: () => void
+  onClose: Close
 }
 
 type Layer = { kind: 'recent'; scope: string } | { kind: 'providers'; modelKey: string }
@@ -48,13 +50,13 @@ export function ModelPickerSheet(props: ModelPickerProps) {
   const { items, currentKey, ghost, balance, flatTitle, recentScope, onPick, onClose } = props
   const tr = useTr()
   const locale = useLocale()
-  const [query, setQuery] = useState('')
-  const [layer, setLayer] = useState<Layer>()
+  const box = useSearchBox()
+  const { applied: query, searching: isSearching } = box
+  const layer = useOver<Layer>()
   const [scroll] = useState(() => new ModelListScroll())
   const { group } = useStore(scroll)
 
   const families = modelFamilies(items, currentKey)
-  const isSearching = query.trim() !== ''
   const sectionsFor = (searched: string) =>
     modelSections(families)
       .map((section): ShownSection => {
@@ -71,19 +73,20 @@ export function ModelPickerSheet(props: ModelPickerProps) {
 
   const picks = useRecentPicks(recentScope)
   const recent = picks.flatMap((pick) => cardOfPick(items, pick) ?? [])
-  const family =
-    layer?.kind === 'providers'
-      ? families.find(({ card }) => card.offering?.modelKey === layer.modelKey)
-      : undefined
-  const showsRecent =
-    layer?.kind === 'recent' && layer.scope === recentScope && recent.length > 0 && !isSearching
+  const hasRecent = recentScope !== undefined && recent.length > 0 && !isSearching
 
   const search = (text: string) => {
-    setQuery(text)
+    if (text.trim() === query) return
+    box.inputProps.onApply(text)
     scroll.beginWith(text.trim() ? sectionsFor(text)[0]?.group : currentGroup)
   }
-  useBackHandlerWhen(query !== '', () => {
-    search('')
+  const endSearch = () => {
+    box.clear()
+    scroll.beginWith(currentGroup)
+  }
+  const isTyped = box.inputProps.value !== ''
+  useBackHandlerWhen(isTyped, () => {
+    endSearch()
     return true
   })
   useLayoutEffect(
@@ -92,13 +95,13 @@ export function ModelPickerSheet(props: ModelPickerProps) {
   )
 
   const pick = async (card: ModelCard) => {
-    setLayer(undefined)
+    layer.clear()
     const time = recentScope ? nextRecentPickTime(recentScope) : 0
     const isApplied = await onPick(card.key)
     if (isApplied === true && recentScope) await recordRecentPick(recentScope, card, time)
   }
   const openProviders = ({ card }: ModelFamily) => {
-    if (card.offering) setLayer({ kind: 'providers', modelKey: card.offering.modelKey })
+    if (card.offering) layer.open({ kind: 'providers', modelKey: card.offering.modelKey })
   }
   const count = isSearching ? `${foundCount} / ${families.length}` : families.length
   return (
@@ -115,22 +118,22 @@ export function ModelPickerSheet(props: ModelPickerProps) {
       <div
         className={styles.picker}
         onKeyDownCapture={(event) => {
-          if (event.key !== 'Escape' || !query) return
+          if (event.key !== 'Escape' || !isTyped) return
           event.preventDefault()
-          search('')
+          endSearch()
         }}
       >
         <div className={styles.search}>
           <div className={styles.field}>
             <SearchField
-              value={query}
-              onChange={search}
+              {...box.inputProps}
+              onApply={search}
               placeholder={tr('搜索模型、分组')}
               count={isSearching ? count : fillPlaceholders(tr('{n} 个模型'), { n: count })}
             />
           </div>
-          {recentScope && recent.length > 0 && !isSearching && (
-            <Button icon="clock" onClick={() => setLayer({ kind: 'recent', scope: recentScope })}>
+          {hasRecent && (
+            <Button icon="clock" onClick={() => layer.open({ kind: 'recent', scope: recentScope })}>
               {tr('最近')}
             </Button>
           )}
@@ -146,7 +149,7 @@ export function ModelPickerSheet(props: ModelPickerProps) {
         )}
         <div ref={scroll.attach} className={styles.list}>
           {ghost && !isSearching && <GhostRow {...ghost} />}
-          {isSearching && foundCount === 0 && <NothingFound query={query} onClear={() => search('')} />}
+          {isSearching && foundCount === 0 && <NothingFound query={query} onClear={endSearch} />}
           <ModelSections
             sections={sections}
             title={isGrouped ? undefined : (flatTitle ?? '')}
@@ -159,22 +162,17 @@ export function ModelPickerSheet(props: ModelPickerProps) {
           />
         </div>
       </div>
-      {showsRecent && (
-        <RecentModelsSheet
-          cards={recent}
-          currentKey={currentKey}
-          onPick={(card) => void pick(card)}
-          close={() => setLayer(undefined)}
-        />
-      )}
-      {family && (
-        <ProvidersSheet
-          family={family}
-          currentKey={currentKey}
-          onPick={(card) => void pick(card)}
-          close={() => setLayer(undefined)}
-        />
-      )}
+      <Opened over={layer}>
+        {(shown, close) => {
+          const choice = { currentKey, onPick: (card: ModelCard) => void pick(card), close }
+          if (shown.kind === 'recent')
+            return (
+              hasRecent && shown.scope === recentScope && <RecentModelsSheet {...choice} cards={recent} />
+            )
+          const family = families.find(({ card }) => card.offering?.modelKey === shown.modelKey)
+          return family && <ProvidersSheet {...choice} family={family} />
+        }}
+      </Opened>
     </Sheet>
   )
 }

@@ -1,6 +1,7 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { ModelFamily } from './families.ts'
 import type { ModelCard } from './modelCards.ts'
@@ -12,7 +13,7 @@ interface Props {
   family: ModelFamily
   currentKey: string | undefined
   onPick: (card: ModelCard) => void
-  close: () => void
+  close: Close
 }
 
 /** Who serves a model, at which price. */

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { ModelCard } from './modelCards.ts'
 import styles from './ProvidersSheet.module.css'
@@ -9,7 +10,7 @@ interface Props {
   cards: readonly ModelCard[]
   currentKey: string | undefined
   onPick: (card: ModelCard) => void
-  close: () => void
+  close: Close
 }
 
 /** The models that were chosen lately. */

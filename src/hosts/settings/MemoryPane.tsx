@@ -6,7 +6,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { AssistantMemory } from './AssistantMemory.ts'
@@ -16,6 +16,7 @@ import { NoAnswer } from './NoAnswer.tsx'
 
 export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach }) {
   const tr = useTr()
+  const confirm = useConfirm()
   const [memory] = useState(() => new AssistantMemory(ask))
   const [query, setQuery] = useState('')
   const { listing, found, isDeleting } = useStore(memory)
@@ -25,7 +26,7 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
   }, [memory, reach])
 
   const remove = async ({ id, text }: MemoryEntry) => {
-    const isMeant = await confirmDialog({
+    const isMeant = await confirm({
       title: tr('确认删除'),
       message: text,
       confirmText: tr('删除'),
@@ -33,7 +34,7 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
     })
     if (!isMeant) return
     await memory.delete(id).catch((error) =>
-      confirmDialog({
+      confirm({
         title: tr('删除失败'),
         message: tr(errorMessage(error)),
         confirmText: tr('知道了'),

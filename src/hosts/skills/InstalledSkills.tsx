@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import styles from './InstalledSkills.module.css'
 import { SkillSheet } from './SkillSheet.tsx'
 import page from './SkillsManager.module.css'
@@ -30,9 +30,7 @@ interface Props {
 export function InstalledSkills(props: Props) {
   const { trouble, busy, hostName, canChange, rows, isLoaded, isOld, showsWorlds, onRetry } = props
   const tr = useTr()
-  const [openKey, setOpenKey] = useState<string>()
-  const open = rows.find(({ key }) => key === openKey)
-  const close = () => setOpenKey(undefined)
+  const opened = useOver<string>()
   if (trouble) return <ErrorState scene="code" message={trouble} onRetry={onRetry} />
   if (!isLoaded)
     return (
@@ -53,26 +51,30 @@ export function InstalledSkills(props: Props) {
             title={row.label}
             note={<SkillFacts row={row} showsWorld={showsWorlds} />}
             disabled={busy !== undefined}
-            onClick={() => setOpenKey(row.key)}
+            onClick={() => opened.open(row.key)}
           />
         ))}
       </Card>
-      {open && (
-        <SkillSheet
-          row={open}
-          hostName={hostName}
-          disabled={busy !== undefined || !canChange}
-          onSwitch={() => {
+      <Opened over={opened}>
+        {(openKey, close) => {
+          const open = rows.find(({ key }) => key === openKey)
+          if (!open) return null
+          const closeAnd = (change: Props['onSwitch']) => () => {
             close()
-            void props.onSwitch(open)
-          }}
-          onDelete={() => {
-            close()
-            void props.onDelete(open)
-          }}
-          close={close}
-        />
-      )}
+            void change(open)
+          }
+          return (
+            <SkillSheet
+              row={open}
+              hostName={hostName}
+              disabled={busy !== undefined || !canChange}
+              onSwitch={closeAnd(props.onSwitch)}
+              onDelete={closeAnd(props.onDelete)}
+              close={close}
+            />
+          )
+        }}
+      </Opened>
     </>
   )
 }

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './SkillSheet.module.css'
 import { type SkillRow, worldScopeLabel } from './skillRows.ts'
@@ -11,12 +12,13 @@ interface Props {
   disabled: boolean
   onSwitch: () => void
   onDelete: () => void
-  close: () => void
+  close: Close
 }
 
 /** One skill, or a group of them: switched on or off, and deleted after a question. */
 export function SkillSheet({ row, hostName, disabled, onSwitch, onDelete, close }: Props) {
   const tr = useTr()
+  const confirm = useConfirm()
   const { label, members, isBuiltin, isFromStore, enabled, scope } = row
   const isGroup = members.length > 1
   const count = members.length
@@ -26,7 +28,7 @@ export function SkillSheet({ row, hostName, disabled, onSwitch, onDelete, close 
     const effect = isGroup
       ? `${tr('这一组的')} ${count} ${tr('个模块会从')}${place}${tr('上一起删除,不可恢复。')}`
       : `${tr('它会从')}${place}${tr('上删除,不可恢复。')}`
-    const isConfirmed = await confirmDialog({
+    const isConfirmed = await confirm({
       title: `${isGroup ? tr('卸载整组') : tr('删除')}「${label}」`,
       message:
         effect + (scope.length > 1 ? ` ${tr('此技能由代码和助理共用，删除后两个模块都无法使用。')}` : ''),

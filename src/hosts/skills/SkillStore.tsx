@@ -51,7 +51,8 @@ export function SkillStore(props: Props) {
             disabled={busy !== undefined || !canChange}
             onOpen={() => setChoosing(entry.id)}
             onInstall={async (worlds) => {
-              if (await onInstall(entry, worlds, hostName || tr('选择电脑'))) setChoosing(undefined)
+              const isDone = await onInstall(entry, worlds, hostName || tr('选择电脑'))
+              if (isDone) setChoosing((open) => (open === entry.id ? undefined : open))
             }}
             onCancel={() => setChoosing(undefined)}
           />

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './MapOpenSheet.module.css'
 import { type MapApp, mapLinksFor, type Place } from './mapLinks.ts'
@@ -15,7 +16,7 @@ const titles: Record<MapApp, string> = {
 }
 
 /** Asks which map shows the place. */
-export function MapOpenSheet({ place, onClose }: { place: Place; onClose: () => void }) {
+export function MapOpenSheet({ place, onClose }: { place: Place; onClose: Close }) {
   const tr = useTr()
   return (
     <Sheet title={tr('查看位置')} close={onClose}>

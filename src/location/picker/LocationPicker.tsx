@@ -9,7 +9,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -24,7 +24,7 @@ import { PlaceSketch } from './PlaceSketch.tsx'
 interface Props {
   ctl: LateController
   onPick: (place: LocationPick) => void
-  onCancel: () => void
+  onCancel: Close
   /** What the button at the top does with the place; it sends it unless told otherwise. */
   confirmLabel?: string
   /** A small map goes along. */
@@ -47,10 +47,6 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
     void picker.locate()
     return picker.stopAcquisition
   }, [picker])
-  useBackHandler(() => {
-    onCancel()
-    return true
-  })
   const { failure, isPicking, locating: isLocating, isDescribing, lack, nearby, search } = view
   const confirm = async () => {
     const place = await picker.pick(tr('我的位置'), includeThumbnail)

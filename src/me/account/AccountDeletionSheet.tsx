@@ -4,11 +4,12 @@ import { AccountDeletion, type DeletedAccount } from '#account/security/accountD
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 
 interface Props {
   ctl: MultiNodeController
-  close: () => void
+  close: Close
   /** The account is gone for good. */
   onDeleted: (deleted: DeletedAccount) => void
   onSignOut: () => void
@@ -21,7 +22,8 @@ export function AccountDeletionSheet({ ctl, close, onDeleted, onSignOut }: Props
     <Sheet
       title={tr('注销账号')}
       // How a deletion ends is told here, so only its own button closes the sheet meanwhile.
-      close={() => deletion.snapshot().busy || close()}
+      close={close}
+      mayClose={() => !deletion.snapshot().busy}
       controls={<IconButton icon="close" label={tr('关闭')} onClick={close} />}
     >
       <AccountDeletionForm

@@ -2,6 +2,7 @@ import { useLocale, useTr } from '#i18n/locale.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ClearCacheSheet.module.css'
 import { cacheKinds, chatFileRetentionDays } from './cacheKinds.ts'
@@ -12,7 +13,7 @@ interface Props {
   usage: { count: number; bytes: number }
   isClearing: boolean
   onClear: () => void
-  close: () => void
+  close: Close
 }
 
 /** Says what goes, and whether it can be had again. */
@@ -28,7 +29,8 @@ export function ClearCacheSheet({ part, usage, isClearing, onClear, close }: Pro
   return (
     <Sheet
       title={title[part === 'file' || part === 'all' ? part : 'kind']()}
-      close={() => isClearing || close()}
+      close={close}
+      mayClose={() => !isClearing}
       controls={<IconButton icon="close" label={tr('关闭')} onClick={close} />}
       actions={
         <>

@@ -9,6 +9,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -27,13 +28,13 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
   const locale = useLocale()
   const [cache] = useState(() => new MediaCache(accountKeyOf(ctl)))
   const { media, isFull, isClearing } = useStore(cache)
-  const [asked, setAsked] = useState<CachePart>()
+  const asking = useOver<CachePart>()
   useEffect(() => void cache.refresh(), [cache])
 
-  const clear = async (part: CachePart) => {
+  const clear = async (part: CachePart, close: Close) => {
     const { bytes } = cache.usageOf(part)
     const isClear = await cache.clear(part)
-    setAsked(undefined)
+    close()
     showToast(isClear ? `${tr('已清理')} ${formatBytes(bytes)}` : tr('操作失败'), clearedShownForMs)
   }
   const row = (part: CachePart, { label, icon, color }: CacheLook) => {
@@ -49,7 +50,7 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
             size="small"
             aria-label={`${tr('清理')} ${tr(label)}`}
             disabled={count === 0 || isClearing}
-            onClick={() => setAsked(part)}
+            onClick={() => asking.open(part)}
           >
             {tr('清理')}
           </Button>
@@ -86,7 +87,7 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
             wide
             icon="trash"
             disabled={cache.usageOf('all').count === 0 || isClearing}
-            onClick={() => setAsked('all')}
+            onClick={() => asking.open('all')}
           >
             {tr('清理全部缓存')}
           </Button>
@@ -100,15 +101,17 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
           {tr('云端空间快满时会自动从最早的文件开始滚动清理(像行车记录仪),不需要你动手;本机缓存不受影响。')}
         </Aside>
       </Section>
-      {asked && (
-        <ClearCacheSheet
-          part={asked}
-          usage={cache.usageOf(asked)}
-          isClearing={isClearing}
-          onClear={() => void clear(asked)}
-          close={() => setAsked(undefined)}
-        />
-      )}
+      <Opened over={asking}>
+        {(part, close) => (
+          <ClearCacheSheet
+            part={part}
+            usage={cache.usageOf(part)}
+            isClearing={isClearing}
+            onClear={() => void clear(part, close)}
+            close={close}
+          />
+        )}
+      </Opened>
     </CardsPage>
   )
 }

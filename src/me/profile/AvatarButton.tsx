@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { uploadMyAvatar } from '#people/faces/avatars.ts'
 import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
@@ -6,6 +6,7 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useTapBeside } from '#ui/layers/tapBeside.ts'
 import { useDialog } from '#ui/layers/useDialog.ts'
@@ -16,39 +17,61 @@ import { useMyProfile } from './useMyProfile.ts'
 export function AvatarButton({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const { username, name } = useMyProfile(ctl)
-  const [open, setOpen] = useState(false)
-  const close = () => setOpen(false)
-  const change = useFaceChange((picture) => uploadMyAvatar(ctl, picture), close)
+  const large = useOver()
   const face = (size: number) => <ImAvatar ctl={ctl} username={username} name={name} size={size} />
   return (
     <>
-      <button type="button" className={styles.face} aria-label={tr('查看头像')} onClick={() => setOpen(true)}>
+      <button
+        type="button"
+        className={styles.face}
+        aria-label={tr('查看头像')}
+        onClick={() => large.open(true)}
+      >
         {face(56)}
         <span className={styles.pencil}>
           <Icon name="pencil" size={12} full />
         </span>
       </button>
-      {open && (
-        <OverPage>
-          <Viewer close={close}>
+      <Opened over={large}>
+        {(_, close) => (
+          <LargeFace ctl={ctl} close={close}>
             {face(240)}
-            <div className={styles.actions}>
-              <Button size="tall" onClick={change.pick}>
-                {tr('更换头像')}
-              </Button>
-              <Button size="tall" onClick={close}>
-                {tr('关闭')}
-              </Button>
-            </div>
-          </Viewer>
-        </OverPage>
-      )}
+          </LargeFace>
+        )}
+      </Opened>
+    </>
+  )
+}
+
+interface LargeProps {
+  close: Close
+  children: ReactNode
+}
+
+function LargeFace({ ctl, close, children }: LargeProps & { ctl: MultiNodeController }) {
+  const tr = useTr()
+  const change = useFaceChange((picture) => uploadMyAvatar(ctl, picture), close)
+  return (
+    <>
+      <OverPage>
+        <Viewer close={close}>
+          {children}
+          <div className={styles.actions}>
+            <Button size="tall" onClick={change.pick}>
+              {tr('更换头像')}
+            </Button>
+            <Button size="tall" onClick={close}>
+              {tr('关闭')}
+            </Button>
+          </div>
+        </Viewer>
+      </OverPage>
       {change.cropper}
     </>
   )
 }
 
-function Viewer({ close, children }: { close: () => void; children: ReactNode }) {
+function Viewer({ close, children }: LargeProps) {
   const tr = useTr()
   const dialog = useRef<HTMLDivElement>(null)
   useDialog(dialog, close)

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { uploadMyAvatar } from '#people/faces/avatars.ts'
 import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
@@ -9,6 +9,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { MePageProps } from '../pages.ts'
@@ -25,7 +26,7 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
   const tr = useTr()
   const { store, profile, saving, error, username, name } = useMyProfile(ctl)
   const avatar = useFaceChange((picture) => uploadMyAvatar(ctl, picture))
-  const [choosesGender, setChoosesGender] = useState(false)
+  const choosingGender = useOver()
   useEffect(() => store.forgetError, [store])
 
   const text = (field: ProfileField) => (
@@ -53,7 +54,7 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
           <Row
             title={tr('性别')}
             value={tr(genderLabel(profile?.gender ?? '') || '未设置')}
-            onClick={() => setChoosesGender(true)}
+            onClick={() => choosingGender.open(true)}
           />
           {text('region')}
           {text('bio')}
@@ -68,14 +69,16 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
           {tr('昵称给别人看;对方给你设了备注、或你们在同一家企业有真名,他那边以那个为准。')}
         </p>
       </Section>
-      {choosesGender && (
-        <GenderSheet
-          store={store}
-          current={profile?.gender ?? ''}
-          error={saving ? '' : error}
-          close={() => setChoosesGender(false)}
-        />
-      )}
+      <Opened over={choosingGender}>
+        {(_, close) => (
+          <GenderSheet
+            store={store}
+            current={profile?.gender ?? ''}
+            error={saving ? '' : error}
+            close={close}
+          />
+        )}
+      </Opened>
       {avatar.cropper}
     </CardsPage>
   )
@@ -85,7 +88,7 @@ interface GenderProps {
   store: MyProfile
   current: string
   error: string
-  close: () => void
+  close: Close
 }
 
 function GenderSheet({ store, current, error, close }: GenderProps) {

@@ -1,4 +1,5 @@
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './OptionSheet.module.css'
 
@@ -33,7 +34,7 @@ export const OptionSheet = <Id extends string | number | undefined>({
   close,
   onChoose,
   ...choice
-}: OptionsProps<Id> & { title: string; close: () => void }) => (
+}: OptionsProps<Id> & { title: string; close: Close }) => (
   <Sheet title={title} close={close}>
     <Options
       {...choice}

@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useEnterSends } from '#composer/sendMode.ts'
 import { languageOptions, useLocale, useTr } from '#i18n/locale.ts'
-import { useMobilePet } from '#pet/MobilePet.ts'
 import { PetSettingsRow } from '#pet/settings/PetSettingsRow.tsx'
+import { useMobilePet } from '#pet/useMobilePet.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useTheme } from '#ui/theme/themes.ts'
 import { themes } from '#ui/theme/themeTable.ts'
@@ -34,8 +35,7 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
   const voice = useVoiceName(ctl)
   const rate = useController(ctl, ({ ttsPlaybackRate }) => ttsPlaybackRate)
   const pet = useMobilePet(ctl)
-  const [sheet, setSheet] = useState<keyof typeof sheets>()
-  const OpenSheet = sheet && sheets[sheet]
+  const setting = useOver<keyof typeof sheets>()
   return (
     <CardsPage title={tr('偏好设置')} onBack={onBack}>
       <MeSectionGroups
@@ -55,14 +55,14 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
                 icon: 'speaker',
                 label: tr('朗读音色'),
                 value: voice ?? tr('默认(推荐音色)'),
-                onClick: () => setSheet('voice'),
+                onClick: () => setting.open('voice'),
               },
               {
                 key: 'speed',
                 icon: 'clock',
                 label: tr('朗读速度'),
                 value: tr(readingSpeedLabel(rate)),
-                onClick: () => setSheet('speed'),
+                onClick: () => setting.open('speed'),
               },
             ],
           },
@@ -74,21 +74,21 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
                 icon: 'globe',
                 label: tr('语言'),
                 value: languageOptions.find(({ id }) => id === locale)?.label,
-                onClick: () => setSheet('language'),
+                onClick: () => setting.open('language'),
               },
               {
                 key: 'font-size',
                 icon: 'letter',
                 label: tr('字体大小'),
                 value: tr(fontScaleStep(fontScaleIndex(fontSize)).label),
-                onClick: () => setSheet('font-size'),
+                onClick: () => setting.open('font-size'),
               },
               {
                 key: 'theme',
                 icon: 'contrast',
                 label: tr('外观'),
                 value: tr(themes.find(({ id }) => id === theme)?.label ?? '深色'),
-                onClick: () => setSheet('theme'),
+                onClick: () => setting.open('theme'),
               },
               ...(pet
                 ? [
@@ -103,7 +103,12 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
           },
         ]}
       />
-      {OpenSheet && <OpenSheet ctl={ctl} close={() => setSheet(undefined)} />}
+      <Opened over={setting}>
+        {(which, close) => {
+          const SettingSheet = sheets[which]
+          return <SettingSheet ctl={ctl} close={close} />
+        }}
+      </Opened>
     </CardsPage>
   )
 }

@@ -5,6 +5,7 @@ import { useController } from '#relay/useController.ts'
 import { defaultTtsPlaybackRate, ttsPlaybackRates } from '#shared/voice/readAloud.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OptionSheet, Options } from './OptionSheet.tsx'
@@ -17,7 +18,7 @@ export const readingSpeedLabel = (rate: number) =>
 
 interface Props {
   ctl: MultiNodeController
-  close: () => void
+  close: Close
 }
 
 export function ReadingSpeedSheet({ ctl, close }: Props) {

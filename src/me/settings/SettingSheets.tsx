@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { languageOptions, prepareEnglish, setLocale, useLocale, useTr } from '#i18n/locale.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Slider } from '#ui/kit/Slider.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useTheme } from '#ui/theme/themes.ts'
 import { themes } from '#ui/theme/themeTable.ts'
@@ -10,7 +11,7 @@ import { OptionSheet } from './OptionSheet.tsx'
 import styles from './SettingSheets.module.css'
 
 interface Props {
-  close: () => void
+  close: Close
 }
 
 export function LanguageSheet({ close }: Props) {

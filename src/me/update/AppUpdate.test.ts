@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
-import { AppUpdate, type AppUpdateParts, formatDownloadSize, offeredRelease } from './AppUpdate.ts'
+import { AppUpdate, type AppUpdateParts, formatDownloadSize, newerRelease } from './AppUpdate.ts'
 
 beforeEach(() => setLocale('zh'))
 
@@ -42,7 +42,8 @@ function setUp({ platform = 'android' as 'android' | 'ios', told = newest } = {}
     ctl,
     install,
     open,
-    offered: () => offeredRelease(update.snapshot())?.version,
+    offered: () => update.offer.snapshot().now && newerRelease(update.snapshot())?.version,
+    putOff: () => update.mayWait() && update.offer.clear(),
     tell: (info: Told) => {
       told = info
     },
@@ -61,10 +62,10 @@ function setUp({ platform = 'android' as 'android' | 'ios', told = newest } = {}
 }
 
 test('an optional release is offered once, and again to whoever was away', async () => {
-  const { update, offered, leaveFor } = setUp()
+  const { putOff, offered, leaveFor } = setUp()
   await settled()
   expect(offered()).toBe('3.4.0')
-  update.dismissModal()
+  putOff()
   await leaveFor(16_000)
   expect(offered()).toBeUndefined()
   await leaveFor(30_000)
@@ -72,12 +73,12 @@ test('an optional release is offered once, and again to whoever was away', async
 })
 
 test('a forced one stays until it is installed', async () => {
-  const { update, offered, tell, leaveFor } = setUp()
+  const { putOff, offered, tell, leaveFor } = setUp()
   await settled()
-  update.dismissModal()
+  putOff()
   tell({ version: '3.4.0', force: true })
   await leaveFor(16_000)
-  update.dismissModal()
+  putOff()
   expect(offered()).toBe('3.4.0')
 })
 

@@ -9,6 +9,7 @@ import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { isHttpUrl } from '#shared/text/autolinks.ts'
 import { parseUrl } from '#shared/text/links.ts'
+import { Over } from '#ui/layers/Over.tsx'
 
 const longAbsenceMs = 30_000
 const checkedLatelyMs = 15_000
@@ -43,8 +44,6 @@ interface View {
   download?: Download
   /** How the last check or update went, translated. */
   message?: string
-  /** The user is asked whether to update now. */
-  isOffered: boolean
 }
 
 export interface AppUpdateParts {
@@ -82,20 +81,16 @@ function packageAddress(value: unknown, relay: string | undefined) {
 export const newerRelease = ({ version, release }: Pick<View, 'version' | 'release'>) =>
   version && release && isVersionNewer(release.version, version) ? release : undefined
 
-/** The same, where the user has to decide about it now. */
-export function offeredRelease(view: View) {
-  const release = newerRelease(view)
-  return release && (release.force || view.isOffered) ? release : undefined
-}
-
 /** Finds the newest release of the app on Android, offers it, and installs it. */
 export class AppUpdate extends Store<View> {
+  /** The question whether to update now. */
+  readonly offer = new Over()
   #isAsking = false
   #askedAt = 0
   #offered: string | undefined
 
   constructor(private readonly parts: AppUpdateParts) {
-    super({ isChecking: false, isOffered: false })
+    super({ isChecking: false })
   }
 
   /** Elsewhere than on Android the app comes up to date by itself. */
@@ -148,18 +143,19 @@ export class AppUpdate extends Store<View> {
 
   #read = (info: AppVersionInfo) => readRelease(info, this.parts.ctl.httpAuth()?.base)
 
-  /** Each release is offered once, and again to whoever has been away. */
+  /** Each release is offered once, and again to whoever has been away, or if it is forced by now. */
   #offer(isAgain = false) {
     const found = newerRelease(this.snapshot())
-    if (this.parts.platform !== 'android' || !found || (found.version === this.#offered && !isAgain)) return
+    if (this.parts.platform !== 'android' || !found) return
+    if (found.version === this.#offered && !isAgain && !found.force) return
     this.#offered = found.version
-    this.change({ isOffered: true })
+    if (!this.offer.snapshot().now) this.offer.open(true)
   }
 
   /** A forced one can't be put off. */
-  dismissModal = () => {
+  mayWait = () => {
     const { download, release } = this.snapshot()
-    if (!download && !release?.force) this.change({ isOffered: false })
+    return !download && !release?.force
   }
 
   /** The user asks for news. */

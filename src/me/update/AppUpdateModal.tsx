@@ -4,9 +4,10 @@ import { useController } from '#relay/useController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { type AppUpdate, type AppUpdateInfo, offeredRelease } from './AppUpdate.ts'
+import { type AppUpdate, type AppUpdateInfo, newerRelease } from './AppUpdate.ts'
 import styles from './AppUpdateModal.module.css'
 import { appUpdateFor } from './appUpdateFor.ts'
 import { DownloadProgress } from './DownloadProgress.tsx'
@@ -17,29 +18,42 @@ const layer = 129
 /** Offers a new version of the app, or insists on it. */
 export function AppUpdateModal({ ctl }: { ctl: MultiNodeController }) {
   const update = useController(ctl, appUpdateFor)
-  const release = useStore(update, offeredRelease)
-  return release && <Offer update={update} release={release} />
+  const release = useStore(update, newerRelease)
+  return (
+    release && (
+      <Opened over={update.offer}>
+        {(_, close) => <Offer update={update} release={release} close={close} />}
+      </Opened>
+    )
+  )
 }
 
-function Offer({ update, release }: { update: AppUpdate; release: AppUpdateInfo }) {
+interface Props {
+  update: AppUpdate
+  release: AppUpdateInfo
+  close: Close
+}
+
+function Offer({ update, release, close }: Props) {
   const tr = useTr()
   const { version: installed, download } = useStore(update)
-  const { version, force, notes } = release
-  const title = tr(force ? '需要更新' : '发现新版本')
   useBackHandler(() => {
-    update.dismissModal()
+    if (update.mayWait()) close()
     return true
   })
+  const { version, force, notes } = release
+  const title = tr(force ? '需要更新' : '发现新版本')
   return (
     <Sheet
       label={title}
-      close={update.dismissModal}
+      close={close}
+      mayClose={update.mayWait}
       zIndex={layer}
       unasked
       actions={
         <>
           {!force && (
-            <Button size="tall" disabled={download !== undefined} onClick={update.dismissModal}>
+            <Button size="tall" disabled={download !== undefined} onClick={close}>
               {tr('稍后再更')}
             </Button>
           )}

@@ -16,6 +16,7 @@ export function DraftThumb({ url }: { url: string }) {
     )
   }
   return (
+    // biome-ignore lint/plugin: the user has just chosen it on this device, which shows it elsewhere too.
     <img
       src={url}
       alt=""

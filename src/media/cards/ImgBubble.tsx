@@ -2,6 +2,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import styles from './ImgBubble.module.css'
 import { fitMediaBox, type MediaSize } from './mediaBox.ts'
@@ -32,16 +33,7 @@ export function ImgBubble({ picture, name, dims, onOpen, fallback, file }: Props
   if (standIn) return standIn
   const box = fitMediaBox(dims, IMG_BUBBLE_MAX.w, IMG_BUBBLE_MAX.h)
   const style = box && { width: box.width, aspectRatio: `${box.width} / ${box.height}` }
-  const image = url && (
-    <img
-      src={url}
-      alt={name}
-      draggable={false}
-      decoding="async"
-      onLoad={() => setDrawn(url)}
-      onError={broken}
-    />
-  )
+  const image = url && <GivenPicture src={url} alt={name} onLoad={() => setDrawn(url)} onError={broken} />
   return (
     <div
       ref={place}

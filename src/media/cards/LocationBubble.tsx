@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import styles from './LocationBubble.module.css'
 import type { PictureLoader } from './PictureLoader.ts'
@@ -31,7 +32,7 @@ export function LocationBubble({ place, map, onOpen }: Props) {
         onOpen()
       }}
     >
-      {url && <img className={styles.map} src={url} alt="" draggable={false} onError={broken} />}
+      {url && <GivenPicture className={styles.map} src={url} alt="" onError={broken} />}
       <span className={styles.text}>
         <span className={styles.name}>
           <Icon name="pin" size={18} />

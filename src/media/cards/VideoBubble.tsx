@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { formatMediaDuration } from '#shared/text/playTime.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { mediaBoxStyle } from './mediaBox.ts'
@@ -54,7 +55,7 @@ export function VideoBubble({ name, size, video, poster, makePoster, loading = f
         aria-label={name}
         onClick={open}
       >
-        {url && <img src={url} alt="" draggable={false} decoding="async" onError={broken} />}
+        {url && <GivenPicture src={url} alt="" onError={broken} />}
         {mark}
         {length && <b className={styles.length}>{length}</b>}
       </button>

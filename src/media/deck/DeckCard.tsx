@@ -1,6 +1,7 @@
 import type { Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import type { PictureLoader } from '../cards/PictureLoader.ts'
 import { useLoadedPicture } from '../cards/useLoadedPicture.ts'
 import styles from './ImageStack.module.css'
@@ -33,7 +34,7 @@ export function DeckCard({ picture, name, attach, slot, seen, onOpen }: Props) {
       }}
     >
       {url ? (
-        <img src={url} alt={name} draggable={false} decoding="async" onError={broken} />
+        <GivenPicture src={url} alt={name} onError={broken} />
       ) : (
         <span className={styles.loading} role="img" aria-label={tr('图片加载中')}>
           <Icon name="image" size={22} />

@@ -18,6 +18,9 @@ import { libraryErrorText } from './options/texts.ts'
 import { cancelledResult, type PickerResult } from './PickerResult.ts'
 import type { PickerDeps } from './screen/pickerDeps.ts'
 
+/** A notice that nobody reads goes by itself. */
+const noticeMs = 60_000
+
 /** There is only ever one picker. */
 let isOpen = false
 
@@ -60,6 +63,10 @@ function thisPhone(): PickerDeps | undefined {
 
 async function pickInBrowser(options: PickerOptions): Promise<PickerResult> {
   if (options.videoQuality !== 'standard') return openFileInputPicker(options)
-  await confirmDialog({ message: tr('此浏览器不支持标准视频编码，请选择原始文件'), hideCancel: true })
+  await confirmDialog({
+    message: tr('此浏览器不支持标准视频编码，请选择原始文件'),
+    hideCancel: true,
+    until: AbortSignal.timeout(noticeMs),
+  })
   return { items: [], original: true, videoQuality: 'standard', cancelled: true }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -50,7 +51,7 @@ function ImageViewer(props: ImageViewerProps) {
   const { src, mediaType, draft, onClose, page, onPage, srcAt, imageKey, original, onSave } = props
   const { hasOlder = false, onLoadOlder, olderLoading = false, olderError, duoImFullscreen = false } = props
   const tr = useTr()
-  const [choosing, setChoosing] = useState(false)
+  const choosing = useOver()
   const [outcomes] = useState(() => new Outcomes(systemClock))
   const { saving, sharing, note } = useStore(outcomes)
   const { picture, error, broken } = useDraftPicture(draft?.source, mediaType)
@@ -91,7 +92,7 @@ function ImageViewer(props: ImageViewerProps) {
           <Picture src={srcAt?.(index + step)} mediaType="" current={false} />
         )
       }
-      presses={{ hold: () => setChoosing(true) }}
+      presses={{ hold: () => choosing.open(true) }}
       raised={!!draft}
       wide={unfolded}
     >
@@ -106,14 +107,16 @@ function ImageViewer(props: ImageViewerProps) {
       <p role="status" className={controls.note}>
         {note || olderError || error}
       </p>
-      {choosing && (
-        <ImageSheet
-          close={() => setChoosing(false)}
-          onSave={canKeep || onSave ? save : undefined}
-          onForward={props.onForward}
-          onReport={props.onReport}
-        />
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <ImageSheet
+            close={close}
+            onSave={canKeep || onSave ? save : undefined}
+            onForward={props.onForward}
+            onReport={props.onReport}
+          />
+        )}
+      </Opened>
     </ViewerFrame>
   )
 }

@@ -14,17 +14,6 @@ interface Props {
 
 const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
-/** Each frame stands still for its time; the browser moves the strip on without the page's help. */
-function stepsOf(frames: readonly number[], duration: number): Keyframe[] {
-  let begun = 0
-  const steps = frames.map((ms, at) => {
-    const offset = begun / duration
-    begun += ms
-    return { offset, transform: placeOf(at), easing: 'step-end' }
-  })
-  return [...steps, { offset: 1, transform: placeOf(frames.length - 1) }]
-}
-
 const placeOf = (frame: number) => `translateX(${(-100 * frame) / petAtlasLayout.columns}%)`
 
 /** A pet that moves. For another animation it is drawn anew, by its `key`. */
@@ -35,11 +24,20 @@ export function PetSprite({ url, width = 56, animation = 'idle', active = true, 
   const endsItself = once && playing !== 'idle'
   useEffect(() => {
     if (!active || isStill()) return
-    const duration = frames.reduce((sum, ms) => sum + ms, 0)
-    const iterations = endsItself ? 1 : Number.POSITIVE_INFINITY
-    const play = strip.current!.animate(stepsOf(frames, duration), { duration, iterations })
-    play.onfinish = () => setPlaying('idle')
-    return () => play.cancel()
+    let frame = 0
+    let timer: ReturnType<typeof setTimeout> | undefined
+    // Between two poses nothing moves: an endless animation would make the browser draw the whole app all the time.
+    const pose = () => {
+      strip.current!.style.transform = placeOf(frame)
+      timer = setTimeout(next, frames[frame])
+    }
+    const next = () => {
+      frame = (frame + 1) % frames.length
+      if (frame === 0 && endsItself) setPlaying('idle')
+      else pose()
+    }
+    pose()
+    return () => clearTimeout(timer)
   }, [active, endsItself, frames])
   const height = width * petAspect
   const { columns, rows } = petAtlasLayout
@@ -47,6 +45,7 @@ export function PetSprite({ url, width = 56, animation = 'idle', active = true, 
     <div aria-hidden="true" className={styles.window} style={{ width, height }}>
       <div
         ref={strip}
+        className={styles.strip}
         style={{
           width: columns * width,
           height,

@@ -38,20 +38,18 @@ test('the pet gives way to a button that must be kept free, and comes back when 
   await expect.element(pet).toBeVisible()
 })
 
-test('the frames go on without the page: once for a tap, then idle for good', async () => {
+test('a tap’s animation plays once, then it idles for good; between two poses nothing is drawn', async () => {
   const { small } = builtinPetImages('capybara')
   const screen = await render(<PetSprite url={small} animation="jumping" once />)
   const strip = screen.container.querySelector<HTMLElement>('[style*="background-image"]')!
   const row = () => Math.round(Number.parseFloat(strip.style.backgroundPositionY))
-  const [jump] = strip.getAnimations()
-  expect([row(), jump!.effect!.getTiming().iterations]).toEqual([-243, 1])
-  jump!.finish()
+  const place = () => getComputedStyle(strip).transform
+  expect(row()).toBe(-243)
+  const first = place()
+  await vi.waitFor(() => expect(place()).not.toBe(first), { interval: 10 })
   await vi.waitFor(() => expect(row()).toBe(0))
 
-  const changed = vi.fn()
-  new MutationObserver(changed).observe(screen.container, { attributes: true, subtree: true })
-  const place = () => getComputedStyle(strip).transform
-  const first = place()
-  await vi.waitFor(() => expect(place()).not.toBe(first))
-  expect(changed).not.toHaveBeenCalled()
+  const idle = place()
+  await vi.waitFor(() => expect(place()).not.toBe(idle))
+  expect(document.getAnimations()).toEqual([])
 })

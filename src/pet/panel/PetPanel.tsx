@@ -6,6 +6,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './PetPanel.module.css'
 
@@ -23,7 +24,7 @@ interface Props {
   onOpenRun: (run: RunningSession) => void
   onOpenChat: (chat: UnreadChat) => void
   onSettings: () => void
-  close: () => void
+  close: Close
 }
 
 /** What is at work on the user's computers, and what is unread. */

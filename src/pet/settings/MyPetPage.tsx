@@ -1,5 +1,5 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { useMobilePet } from '../MobilePet.ts'
+import { useMobilePet } from '../useMobilePet.ts'
 import { PetSettingsPage } from './PetSettingsPage.tsx'
 
 interface Props {
@@ -10,5 +10,5 @@ interface Props {
 /** The same among the other settings. */
 export function MyPetPage({ ctl, onBack }: Props) {
   const pet = useMobilePet(ctl)
-  return pet && <PetSettingsPage ctl={ctl} store={pet.store} onBack={onBack} />
+  return pet && <PetSettingsPage ctl={ctl} store={pet} onBack={onBack} />
 }

@@ -36,6 +36,7 @@ function LoadedPreview({ ctl, scope, pet, attempt }: Props) {
   return (
     <span ref={place} className={styles.picture}>
       {image?.url ? (
+        // biome-ignore lint/plugin: the app has made it smaller.
         <img src={image.url} alt={label} />
       ) : (
         <span role="img" aria-label={label}>

@@ -69,6 +69,7 @@ export function PetSettingsPage({ ctl, store, onBack }: Props) {
         <div className={styles.grid}>
           {builtinPetChoices.map(({ id, key, name }) => (
             <PetChoice key={id} name={name} chosen={id === selectedId} onChoose={() => choose(id)}>
+              {/* biome-ignore lint/plugin: it comes with the app. */}
               <img className={styles.picture} src={builtinPetImages(key).preview} alt="" />
             </PetChoice>
           ))}
@@ -121,6 +122,7 @@ function CurrentPet({ ctl, store, attempt }: { ctl: MultiNodeController; store: 
   return (
     <div className={styles.current}>
       {builtin ? (
+        // biome-ignore lint/plugin: it comes with the app.
         <img className={styles.picture} src={builtinPetImages(builtin.key).preview} alt="" />
       ) : pet ? (
         <PetPreview ctl={ctl} scope={store.scope} pet={pet} attempt={attempt} />

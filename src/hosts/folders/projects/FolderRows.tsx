@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { ProjectFolder, ProjectWorkspaceReply } from '#shared/hosts/projectWorkspace.ts'
 import { MenuButton } from '#ui/kit/Menu.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { pathBaseName } from '../listing.ts'
 import styles from './ProjectFoldersSheet.module.css'
 
@@ -18,11 +18,11 @@ interface Props {
 
 export function FolderRows({ folders, snapshot, locked, onRelocate, onRemove }: Props) {
   const tr = useTr()
-  const [filter, setFilter] = useState('')
-  const found = folders.filter(({ path }) => path.toLowerCase().includes(filter.toLowerCase()))
+  const { applied, inputProps } = useSearchBox()
+  const found = folders.filter(({ path }) => path.toLowerCase().includes(applied.toLowerCase()))
   return (
     <>
-      <SearchField value={filter} onChange={setFilter} placeholder={tr('搜索文件夹')} />
+      <SearchField {...inputProps} placeholder={tr('搜索文件夹')} />
       <div className={styles.rows}>
         {found.map((folder) => (
           <Row

@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { useController } from '#relay/useController.ts'
 import type { ProjectFolder } from '#shared/hosts/projectWorkspace.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { pathBaseName } from '../listing.ts'
 import styles from './ProjectFolderChip.module.css'
 import { type ProjectFoldersProps, ProjectFoldersSheet } from './ProjectFoldersSheet.tsx'
@@ -20,21 +20,23 @@ type Props = Pick<ProjectFoldersProps, 'ctl' | 'host' | 'sessionId'> &
 /** Shows the project folders of a coding session and opens them. */
 export function ProjectFolderChip(props: Props) {
   const { ctl, host, sessionId, cwd = '', create = false, busy = false, variant = 'chip' } = props
-  const [isOpen, setOpen] = useState(false)
+  const editing = useOver()
   const account = useController(ctl, accountKeyOf)
   const state = useProjectWorkspace(ctl, host, sessionId, true)
   const folders = state?.snapshot?.workspace.folders ?? (create && cwd ? firstFolders(cwd) : [])
   const Look = variant === 'chip' ? FolderPill : FolderSummary
   return (
     <>
-      <Look folders={folders} onOpen={() => setOpen(true)} />
-      {isOpen && (
-        <ProjectFoldersSheet
-          key={JSON.stringify([account, host, sessionId])}
-          {...{ ctl, host, sessionId, cwd, create, busy }}
-          onClose={() => setOpen(false)}
-        />
-      )}
+      <Look folders={folders} onOpen={() => editing.open(true)} />
+      <Opened over={editing}>
+        {(_, close) => (
+          <ProjectFoldersSheet
+            key={JSON.stringify([account, host, sessionId])}
+            {...{ ctl, host, sessionId, cwd, create, busy }}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { ProjectFoldersSheet } from './ProjectFoldersSheet.tsx'
 
 const state = { phase: 'missing' }
@@ -20,7 +21,7 @@ test('a path that was pasted is where the folder picker starts, and is still the
     watchHost: () => () => {},
   } as unknown as MultiNodeController
   const place = { host: 'pc', sessionId: 's', cwd: '/home/me', create: true, busy: false }
-  await render(<ProjectFoldersSheet ctl={ctl} {...place} onClose={() => {}} />)
+  await render(<ProjectFoldersSheet ctl={ctl} {...place} onClose={closeWith(() => {})} />)
   const path = page.getByRole('textbox', { name: '目录路径' })
   await page.getByRole('button', { name: '粘贴路径' }).click()
   await path.fill('/srv/site')

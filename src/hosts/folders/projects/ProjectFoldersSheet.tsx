@@ -7,6 +7,9 @@ import { useController } from '#relay/useController.ts'
 import type { ProjectFolder } from '#shared/hosts/projectWorkspace.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { FileBrowserPage } from '../FileBrowserPage.tsx'
 import { FolderRows } from './FolderRows.tsx'
@@ -45,7 +48,7 @@ interface Entry {
 const changedElsewhere = /PROJECT_WORKSPACE_(CONFLICT|MISSING)/
 
 /** The folders in which a coding session works. */
-export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () => void }) {
+export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: Close }) {
   const { ctl, host, sessionId, cwd, create, busy, onClose } = props
   const tr = useTr()
   const state = useProjectWorkspace(ctl, host, sessionId, true) ?? { phase: 'idle' }
@@ -54,8 +57,13 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () =
   const hostName = useController(ctl, (ctl) => ctl.hosts.find((row) => row.device === host)?.name || host)
   const [edited, setEdited] = useState<ProjectDraft>()
   const [entry, setEntry] = useState<Entry>()
-  const [isPicking, setPicking] = useState(false)
+  const picking = useOver()
   const [error, setError] = useState<string>()
+
+  const confirm = useConfirm()
+  useLedAwayQuestion(edited !== undefined, () =>
+    confirm({ message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true }),
+  )
 
   const { phase, snapshot } = state
   const scope = { host, sessionId }
@@ -77,20 +85,16 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () =
     setEdited({ ...draft, folders: changed })
     setError(undefined)
   }
-  const endEntry = () => {
-    setEntry(undefined)
-    setPicking(false)
-  }
+  const endEntry = () => setEntry(undefined)
+  /** False while nothing can be changed. */
   const apply = (path: string) => {
-    if (isLocked) return
+    if (isLocked) return false
     const applied = applyFolderPath(folders, path, entry?.relocated?.id, randomId)
     if (applied.folders) {
       edit(applied.folders)
       endEntry()
-    } else {
-      setPicking(false)
-      setError(applied.error)
-    }
+    } else setError(applied.error)
+    return true
   }
   const save = async () => {
     if (!draft) return
@@ -127,7 +131,7 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () =
             onClick={() => {
               // A path that was pasted is where the picker starts.
               if (entry?.relocated) setEntry(undefined)
-              setPicking(true)
+              picking.open(true)
             }}
           >
             {tr('添加文件夹')}
@@ -157,7 +161,7 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () =
           canApply={!isLocked && (entry.relocated !== undefined || !isFull)}
           onType={(path) => setEntry({ ...entry, path })}
           onApply={() => apply(entry.path)}
-          onBrowse={entry.relocated && (() => setPicking(true))}
+          onBrowse={entry.relocated && (() => picking.open(true))}
           onCancel={endEntry}
         />
       )}
@@ -195,16 +199,18 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () =
           {tr('重新读取')}
         </Button>
       </div>
-      {isPicking && (
-        <FileBrowserPage
-          ctl={ctl}
-          computerId={host}
-          defaultCwd={entry?.path || (folders.length === 1 ? folders[0]!.path : '')}
-          pickLabel={tr('添加此目录')}
-          onStart={apply}
-          onCancel={() => setPicking(false)}
-        />
-      )}
+      <Opened over={picking}>
+        {(_, close) => (
+          <FileBrowserPage
+            ctl={ctl}
+            computerId={host}
+            defaultCwd={entry?.path || (folders.length === 1 ? folders[0]!.path : '')}
+            pickLabel={tr('添加此目录')}
+            onStart={(path) => void (apply(path) && close())}
+            onCancel={close}
+          />
+        )}
+      </Opened>
     </Sheet>
   )
 }

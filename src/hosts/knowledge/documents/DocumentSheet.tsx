@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { ArmedButton } from '../ArmedButton.tsx'
 import type { KnowledgeDocument } from './documentRecords.ts'
@@ -14,7 +15,7 @@ interface Props {
   isDownloading: boolean
   /** Leads to the folder that holds it. */
   onFolder?: () => void
-  close: () => void
+  close: Close
 }
 
 /** What can be done with one document. */

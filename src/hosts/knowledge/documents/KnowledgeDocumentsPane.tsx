@@ -5,9 +5,12 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
+import { useTransferQuestion } from '../../useTransferQuestion.ts'
 import page from '../KnowledgeBasePage.module.css'
 import type { KnowledgeCommand } from '../knowledgeBaseScope.ts'
 import { DocumentSheet } from './DocumentSheet.tsx'
@@ -45,21 +48,21 @@ export function KnowledgeDocumentsPane(props: Props) {
   const [store] = useState(() => new KnowledgeDocuments({ call, kbId, onChanged }))
   const view = useStore(store)
   const { reply, isLoading, loadError, actionError, download } = view
-  const [query, setQuery] = useState('')
-  const [openId, setOpenId] = useState<string>()
+  const search = useSearchBox()
+  const opened = useOver<string>()
+  useTransferQuestion(view.upload !== undefined || download !== undefined)
   useEffect(store.enter, [store])
   useVisiblePolling(store.load, reply && isBusy(reply) ? busyPollMs : pollMs, isUsable)
   // What failed because the computer was away may be tried again.
   useEffect(() => {
     if (isUsable) store.clearError()
   }, [store, isUsable])
-  useBackHandlerWhen(query !== '', () => {
-    setQuery('')
+  useBackHandlerWhen(search.searching, () => {
+    search.clear()
     return true
   })
 
-  const isSearch = query.trim() !== ''
-  const open = reply?.docs.find(({ id }) => id === openId)
+  const { applied: query, searching: isSearch } = search
   const error = actionError ?? loadError
   const go = (folder: string, isOpen?: boolean) => {
     store.clearError()
@@ -69,7 +72,7 @@ export function KnowledgeDocumentsPane(props: Props) {
     <>
       <div className={page.content}>
         <div className={styles.search}>
-          <SearchField value={query} onChange={setQuery} placeholder={tr('搜索名称或路径')} />
+          <SearchField {...search.inputProps} placeholder={tr('搜索名称或路径')} />
           <IconButton
             icon="refresh"
             label={tr('刷新')}
@@ -115,7 +118,7 @@ export function KnowledgeDocumentsPane(props: Props) {
             isDownloading={download !== undefined}
             onFolder={go}
             onDownload={store.download}
-            onMore={({ id }) => setOpenId(id)}
+            onMore={({ id }) => opened.open(id)}
           />
         )}
         {reply && !isSearch && reply.docs.length === 0 && !loadError && (
@@ -132,27 +135,30 @@ export function KnowledgeDocumentsPane(props: Props) {
         download={download}
         onUpload={(file) => store.upload(file, place.folder, inboxDir)}
         onRoot={() => {
-          setQuery('')
+          search.clear()
           go('')
         }}
       />
-      {open && reply && (
-        <DocumentSheet
-          document={open}
-          store={store}
-          canRecognise={!reply.readsScans}
-          isDownloading={download !== undefined}
-          onFolder={
-            isSearch
-              ? () => {
-                  setQuery('')
-                  go(open.folder, open.folder !== '')
-                }
-              : undefined
+      <Opened over={opened}>
+        {(openId, close) => {
+          const document = reply?.docs.find(({ id }) => id === openId)
+          if (!document) return null
+          const showFolder = () => {
+            search.clear()
+            go(document.folder, document.folder !== '')
           }
-          close={() => setOpenId(undefined)}
-        />
-      )}
+          return (
+            <DocumentSheet
+              document={document}
+              store={store}
+              canRecognise={!reply?.readsScans}
+              isDownloading={download !== undefined}
+              onFolder={isSearch ? showFolder : undefined}
+              close={close}
+            />
+          )
+        }}
+      </Opened>
     </>
   )
 }

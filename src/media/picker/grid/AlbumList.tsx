@@ -53,6 +53,7 @@ function AlbumRow({ album, current }: { album: LibraryAlbum; current: boolean })
       onClick={() => picker.browser.pickAlbum(album)}
     >
       {cover ? (
+        // biome-ignore lint/plugin: the phone's library makes it small.
         <img className={styles.cover} src={cover} alt="" draggable={false} />
       ) : (
         <i className={styles.cover} />

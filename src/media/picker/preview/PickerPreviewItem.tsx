@@ -54,6 +54,7 @@ function ShownItem({ listed: { item, session }, current, onPlay }: ShownProps) {
     <>
       <Zoomable size={shown} current={current}>
         {!broken && (
+          // biome-ignore lint/plugin: the phone's library makes it as large as the screen.
           <img
             className={styles.picture}
             data-known={shown !== undefined || undefined}

@@ -79,6 +79,7 @@ function StripItem({ listed: { item, session }, current, gone, onClick }: StripI
       {broken ? (
         <Icon name="imageBroken" size={18} full />
       ) : (
+        // biome-ignore lint/plugin: the phone's library makes it small.
         <img
           src={picker.urlOf(item, 't', picker.sizes().thumb, session)}
           alt=""

@@ -3,11 +3,12 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ImageSheet.module.css'
 
 interface Props {
-  close: () => void
+  close: Close
   onSave?: () => void
   onForward?: () => void
   onReport?: () => void

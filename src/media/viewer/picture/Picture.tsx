@@ -1,6 +1,7 @@
 import { type SyntheticEvent, useContext, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
+import { mostPixels } from '#shared/media/pixelCount.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { StageContext } from '../frame/StageContext.ts'
@@ -58,15 +59,17 @@ function LoadedPicture({ src, mediaType, current, whole = false, onBroken }: Pro
   const size = natural && (long ? longImageSize(natural, stage) : fittedSize(natural, stage))
   const slices = useSlices(src, mediaType, natural, long && current)
 
-  const loaded = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {
-    const { naturalWidth: width, naturalHeight: height } = image
-    if (!width || !height) return
-    imageNaturalSizeCache.record(src, { width, height })
-    flushSync(() => setState({ src, size: { width, height } }))
-  }
   const failed = () => {
     setState({ src, broken: true })
     onBroken?.()
+  }
+  const loaded = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {
+    const { naturalWidth: width, naturalHeight: height } = image
+    if (!whole && width * height > mostPixels) return failed()
+    // Some drawings have no size of their own.
+    const size = width && height ? { width, height } : stage
+    imageNaturalSizeCache.record(src, { width, height })
+    flushSync(() => setState({ src, size }))
   }
 
   if (broken) return <Broken />
@@ -76,6 +79,7 @@ function LoadedPicture({ src, mediaType, current, whole = false, onBroken }: Pro
       <Zoomable size={size} long={long} current={current}>
         {slices ? (
           slices.parts.map(({ y, h, url }) => (
+            // biome-ignore lint/plugin: a band of a picture that was measured.
             <img
               key={url}
               className={styles.slice}
@@ -86,6 +90,7 @@ function LoadedPicture({ src, mediaType, current, whole = false, onBroken }: Pro
             />
           ))
         ) : (
+          // biome-ignore lint/plugin: it is measured here, and a sharper one takes its place without a gap.
           <img
             className={styles.picture}
             data-known={natural !== undefined || undefined}
