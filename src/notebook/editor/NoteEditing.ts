@@ -1,7 +1,7 @@
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history'
 import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
-import { openExternal } from '#account/legalPages.ts'
+import { openExternal } from '#platform/openExternal.ts'
 import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
@@ -9,7 +9,7 @@ import { getKeyboardState } from '#ui/keyboard.ts'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { pastedText, pictureIn } from './document/clipboard.ts'
-import { addLastLine, between, insertBlock, inTurn } from './document/commands.ts'
+import { between, insertBlock, inTurn, toLastLine } from './document/commands.ts'
 import { formatsAt } from './document/formats.ts'
 import { itemLines } from './document/itemLines.ts'
 import { keys } from './document/keys.ts'
@@ -59,6 +59,8 @@ export class NoteEditing extends Store<EditingView> {
   #markdown = ''
   #cancelTelling: (() => void) | undefined
   #toldAt = Number.NEGATIVE_INFINITY
+  /** Somebody has been in this text, and has left the caret somewhere. */
+  #wasEntered = false
   /** The place of a menu that was closed by hand. */
   #closedMenu = -1
   /** Where pictures will stand that are on their way. */
@@ -117,7 +119,10 @@ export class NoteEditing extends Store<EditingView> {
       handleDrop: (view, { dataTransfer, clientX: left, clientY: top }) =>
         !view.dragging && this.#storePicture(pictureIn(dataTransfer), view.posAtCoords({ left, top })?.pos),
       handleDOMEvents: {
-        focus: () => this.#refresh(),
+        focus: () => {
+          this.#wasEntered = true
+          this.#refresh()
+        },
         blur: () => this.#refresh(),
         // A tap on a link to a note leads there and brings up no keyboard.
         mousedown: (_, event) => noteLinkAt(event) !== undefined && preventDefault(event),
@@ -150,7 +155,10 @@ export class NoteEditing extends Store<EditingView> {
     this.#markdown = this.#written.markdownOf(this.#written.doc)
     this.#closedMenu = -1
     const { doc } = this.#written
-    if (!former) return EditorState.create({ doc, plugins })
+    if (!former) {
+      this.#wasEntered = false
+      return EditorState.create({ doc, plugins })
+    }
     const placeOf = (place: number) => samePlace(former.doc, doc, place)
     for (const place of this.#awaited) place.at = placeOf(place.at)
     const { anchor, head } = former.selection
@@ -246,6 +254,18 @@ export class NoteEditing extends Store<EditingView> {
     command(view.state, view.dispatch)
   }
 
+  /** The same for what is put into the text or done to a line of it. */
+  format(command: Command) {
+    this.#findCaret()
+    this.run(command)
+  }
+
+  /** Whoever has opened a text and not been in it yet goes on at its end. */
+  #findCaret() {
+    const view = this.#view
+    if (view?.editable && !this.#wasEntered) toLastLine(view.state, view.dispatch)
+  }
+
   undo = () => this.run(undo)
   redo = () => this.run(redo)
   leave = () => this.#view?.dom.blur()
@@ -256,15 +276,7 @@ export class NoteEditing extends Store<EditingView> {
       return true
     })
 
-  /** Behind the last letter, or on a new line where the text ends with something else. */
-  focusEnd = () =>
-    this.run(({ doc, tr }, dispatch) => {
-      const last = doc.lastChild!
-      const isText =
-        last.type !== nodes.codeBlock && last.type !== nodes.noteImage && last.type !== nodes.horizontalRule
-      dispatch?.((isText ? tr.setSelection(Selection.atEnd(doc)) : addLastLine(tr)).scrollIntoView())
-      return true
-    })
+  focusEnd = () => this.run(toLastLine)
 
   /** Keeps the line that is written on in sight when the keyboard comes up. */
   showCaret() {
@@ -287,6 +299,7 @@ export class NoteEditing extends Store<EditingView> {
   loadPicture = (id: string) => this.#given.pictures.load(id)
 
   async pickPicture() {
+    this.#findCaret()
     const insert = this.#placeAt(this.#view!.state.selection.to)
     const file = await this.#given.pictures.pick()
     if (file) this.#given.pictures.store(file, insert)

@@ -214,6 +214,20 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   expect(note.store.mock.lastCall![1]({ id: 'p3', name: '' })).toBe(false)
 })
 
+test.each([
+  ['behind the last words', 'a\n\nb', 'a\n\nb\n\n![](nb-att://p)'],
+  ['behind another picture', 'a\n\n![](nb-att://o)', 'a\n\n![](nb-att://o)\n\n![](nb-att://p)'],
+  ['in an empty text', '', '![](nb-att://p)'],
+])('a picture for a text that nobody has been in lands %s', async (_, markdown, result) => {
+  const note = await openNote(markdown)
+  const pick = async () => new File(['x'], 'a.png', { type: 'image/png' })
+  await note.change({ pictures: { pick, store: note.store, load: async () => pixel } })
+  await page.getByRole('button', { name: '插入图片' }).click()
+  await expect.poll(() => note.store.mock.calls.length).toBe(1)
+  note.store.mock.lastCall![1]({ id: 'p', name: '' })
+  await expect.poll(note.written, soon).toBe(result)
+})
+
 test('a text that is changed from elsewhere leaves the caret and a picture on its way at their words', async () => {
   const note = await openNote('a\n\nb')
   await note.write('c')

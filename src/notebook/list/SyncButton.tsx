@@ -17,18 +17,16 @@ export function SyncButton({ notebook }: { notebook: Notebook }) {
     if (now && now !== error) showToast(notebookTr(now))
   }
   return (
-    <span role="status">
-      <button
-        type="button"
-        className={styles.sync}
-        data-status={status}
-        title={error ? tr(error) : text || tr('点击同步')}
-        aria-label={text || tr('点击同步')}
-        data-once
-        onClick={() => void sync()}
-      >
-        <span className={styles.text}>{text}</span>
-      </button>
-    </span>
+    <button
+      type="button"
+      className={styles.sync}
+      data-status={status}
+      title={error ? tr(error) : text || tr('点击同步')}
+      aria-label={text || tr('点击同步')}
+      data-once
+      onClick={() => void sync()}
+    >
+      <span className={styles.text}>{text}</span>
+    </button>
   )
 }

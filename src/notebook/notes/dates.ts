@@ -20,7 +20,7 @@ export function noteDateLabel(ms: number, english: boolean, now = Date.now()) {
   const days = daysBetween(ms, now)
   if (days <= 0) return clock
   if (days === 1) return `${english ? 'Yesterday' : '昨天'} ${clock}`
-  if (days < 7) return weekdays[english ? 'en' : 'zh'][date.getDay()]!
+  if (days < 7) return `${weekdays[english ? 'en' : 'zh'][date.getDay()]} ${clock}`
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
   if (year !== new Date(now).getFullYear()) return `${year}/${month}/${day}`
   return english ? `${month}/${day}` : `${month}月${day}日`

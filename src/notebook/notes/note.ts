@@ -52,8 +52,11 @@ export interface NotebookNote {
   readonly content: NoteContent
   /** The pending change was sent, and its answer hasn't come. */
   readonly sent?: true
-  /** What was sent without an answer before a newer change took its place: it is sent again before that. */
-  readonly unanswered?: { readonly mutation: string; readonly content: ServerContent | null }
+  /**
+   * What was sent without an answer before newer changes took its place, so that it is known again if the relay has it.
+   * These are digests: the note may have been locked or deleted since.
+   */
+  readonly unanswered?: readonly string[]
 }
 
 export interface NotebookAccountState {

@@ -1,5 +1,7 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { parseJson } from '#shared/json.ts'
-import { isCount, isRecord } from '#shared/records.ts'
+import { finiteNumber, isCount, isRecord } from '#shared/records.ts'
 import {
   boundId,
   type EarlierPage,
@@ -32,18 +34,21 @@ const textsOf = (value: unknown) =>
 
 export function readServerRow(value: unknown): ServerRow | undefined {
   if (!isRecord(value)) return undefined
-  const { id, revision, updatedAt } = value
+  const { id } = value
+  const [revision, updatedAt] = [numberOf(value.revision), numberOf(value.updatedAt)]
   const content = value.content === null ? null : readContent(value.content)
-  const isWhole = typeof id === 'string' && id && isCount(revision) && Number.isFinite(updatedAt)
-  return isWhole && content !== undefined
-    ? { id, revision, updatedAt: updatedAt as number, content }
-    : undefined
+  const isWhole = typeof id === 'string' && id && isCount(revision) && updatedAt !== undefined
+  return isWhole && content !== undefined ? { id, revision, updatedAt, content } : undefined
 }
+
+/** Some servers write numbers as texts. */
+const numberOf = (value: unknown) =>
+  finiteNumber(typeof value === 'string' && value.trim() ? Number(value) : value)
 
 function readContent(value: unknown): ServerContent | undefined {
   if (!isRecord(value)) return undefined
-  const { title, body, attachments = [] } = value
-  const ids = textsOf(attachments)
+  const { title, body, attachments } = value
+  const ids = textsOf(attachments ?? [])
   return typeof title === 'string' && typeof body === 'string' && ids
     ? { title, body, attachments: ids }
     : undefined
@@ -65,6 +70,12 @@ export function noteToServer(
     attachments: note.attachments ?? [],
   }
 }
+
+/** Tells one content of a note from all others, and nothing of what it says. */
+export const contentDigest = (content: ServerContent | null) =>
+  bytesToHex(
+    sha256(utf8ToBytes(JSON.stringify(content && [content.title, content.body, content.attachments]))),
+  )
 
 /** The relay's copy in place of the phone's, whose page stays in the history. */
 export function noteFromServer(row: ServerRow, previous?: NotebookNote): NotebookNote | undefined {

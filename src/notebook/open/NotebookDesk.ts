@@ -6,6 +6,7 @@ import { findNoteByTitle } from '../notes/links.ts'
 import { type NotebookNote, type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
 import type { Notebook } from '../store/Notebook.ts'
 import { firstChoice, type ListChoice, noFilters } from './ListChoice.ts'
+import { noteWasLeft, unstoredNote } from './leftNotes.ts'
 import { failureText, OpenNote, type OpenNoteWorld } from './OpenNote.ts'
 
 /** A sheet or dialog that organises notes. */
@@ -85,7 +86,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
 
   /** Brings the list into sight. */
   showList = () => {
-    if (this.#open && this.coversList) this.pages.leave(this.#open)
+    if (this.#open && this.coversList) this.pages.leave(this.pages.visitOf(this.#open))
   }
 
   /** For whoever has room for a note beside the list and hasn't opened any yet: the one that was written last. */
@@ -203,7 +204,10 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     this.#stopWaiting()
     if (this.#open?.snapshot().isBusy) return
     this.#wasAnyOpened = true
-    this.pages.openFrom(undefined, new OpenNote(this.notebook, begin, this.world))
+    const left = 'id' in begin ? unstoredNote(this.notebook, begin.id) : undefined
+    // A locked one asks for its password again.
+    const note = left?.snapshot().isUnlocked === false ? left : new OpenNote(this.notebook, begin, this.world)
+    this.pages.openFrom(undefined, note)
   }
 
   #follow = () => {
@@ -213,7 +217,10 @@ export class NotebookDesk extends Store<NotebookDeskView> {
 
   #leaveTo(next: OpenNote | undefined) {
     this.#stopAsking()
-    this.#open?.close()
+    if (this.#open) {
+      this.#open.close()
+      noteWasLeft(this.#open)
+    }
     this.#open = next
     if (!next) return
     next.open(() => this.pages.close(next))
@@ -228,7 +235,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     let withdraw: (() => void) | undefined
     const follow = () => {
       const { isDirty, isUnlocked } = note.snapshot()
-      if (isDirty || isUnlocked) withdraw ??= this.pages.ask(note.key, () => this.#mayLeave(note))
+      if (isDirty || isUnlocked) withdraw ??= this.pages.visitOf(note).ask(() => this.#mayLeave(note))
       else {
         withdraw?.()
         withdraw = undefined
@@ -243,7 +250,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   }
 
   #openOne = (note: NotebookNote | undefined) =>
-    note === undefined || note.id === this.#open?.id ? this.#open : undefined
+    note === undefined || note.id === this.#open?.id ? this.#open : unstoredNote(this.notebook, note.id)
 
   #pageOf(note: NotebookNote | undefined) {
     const open = this.#openOne(note)

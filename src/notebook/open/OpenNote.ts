@@ -21,7 +21,7 @@ import { isCopyOf } from '../store/changes.ts'
 import { NoteSeal, openSealed } from '../store/cipher.ts'
 import type { Notebook } from '../store/Notebook.ts'
 import { draftAfterMove } from './draftAfterMove.ts'
-import { storeWhenAppLeaves } from './lastWords.ts'
+import { LastWords } from './lastWords.ts'
 
 export const noteSnapshotIntervalMs = 45_000
 const autosaveMs = 650
@@ -73,6 +73,7 @@ export class OpenNote extends Store<OpenNoteView> {
   readonly #clock: Clock
   readonly #world: OpenNoteWorld
   readonly #inTurn = oneAfterAnother()
+  readonly #lastWords = new LastWords(this)
   /** The page that was last stored or opened; nothing while the note is locked. */
   #page: NotebookPage | undefined
   #password = ''
@@ -119,7 +120,8 @@ export class OpenNote extends Store<OpenNoteView> {
   open(onGone: () => void) {
     this.#onGone = onGone
     this.#stopFollowing = this.notebook.subscribe(this.#follow)
-    this.#stopWatching = storeWhenAppLeaves(this, this.#world.onAppActiveChange ?? onAppActiveChange)
+    this.#stopWatching()
+    this.#stopWatching = this.#lastWords.watch(this.#world.onAppActiveChange ?? onAppActiveChange)
     this.#follow()
     if (this.snapshot().isDirty) this.#autosaveIn(autosaveMs)
   }
@@ -246,8 +248,9 @@ export class OpenNote extends Store<OpenNoteView> {
     const { stored } = this.snapshot()
     const isDirty = stored ? !isSame(draft, this.#page) : pageHasContent(draft)
     this.change({ draft, isDirty })
-    if (isDirty) this.#autosaveIn(autosaveMs)
-    else this.#cancelAutosave()
+    if (isDirty) return this.#autosaveIn(autosaveMs)
+    this.#cancelAutosave()
+    this.#lastWords.renew()
   }
 
   /** Has the editor read the text again, which something else has written. */
@@ -310,6 +313,7 @@ export class OpenNote extends Store<OpenNoteView> {
     this.#page = page
     this.change({ stored, history })
     this.#takeDraft(this.snapshot().draft!)
+    this.#lastWords.renew()
   }
 
   async #unlock(password: string) {
@@ -338,6 +342,7 @@ export class OpenNote extends Store<OpenNoteView> {
     this.#password = ''
     this.#seal = undefined
     this.change({ draft: undefined, history: [], isDirty: false, isUnlocked: false })
+    this.#lastWords.renew()
   }
 
   /** Takes over what became of the note elsewhere, unless there is something that isn't stored yet. */
@@ -347,16 +352,23 @@ export class OpenNote extends Store<OpenNoteView> {
     const now = this.notebook.stored(stored.id)
     if (now === stored) return
     if (now?.deleted) return this.#onGone()
-    const copy = this.notebook.snapshot().notes.find((note) => isCopyOf(note, stored))
-    if (copy) this.change({ stored: copy })
-    else if (now) this.#load(now)
+    if (now) this.#load(now)
   }
 
   /** Goes along with a change that leaves the text alone; answers whether there was one. */
   #takeMove() {
+    const isMoved = this.#moved()
+    if (isMoved) this.#lastWords.renew()
+    return isMoved
+  }
+
+  #moved() {
     const { stored, draft } = this.snapshot()
-    const now = stored && this.notebook.stored(stored.id)
-    if (!now || now === stored || now.deleted) return false
+    const found = stored && this.notebook.stored(stored.id)
+    if (!stored || found === stored) return false
+    const copy = this.notebook.snapshot().notes.find((note) => isCopyOf(note, stored))
+    const now = copy ?? found
+    if (!now || now.deleted) return false
     if (now.updated === stored.updated) {
       this.change({ stored: now })
       return true

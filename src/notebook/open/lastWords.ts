@@ -1,22 +1,39 @@
 import type { onAppActiveChange } from '#platform/appLifecycle.ts'
-import { dropDraft } from '../store/keptDraft.ts'
 import type { OpenNote } from './OpenNote.ts'
 
-/** Stores a note when the app goes out of sight, and has its last words outlive a page that ends that very moment. */
-export function storeWhenAppLeaves(note: OpenNote, onActive: typeof onAppActiveChange) {
-  const { notebook } = note
-  async function leave() {
-    const { draft, stored, isDirty, isUnlocked } = note.snapshot()
-    if (!draft || !isDirty) return
-    // A locked note is nowhere in clear.
-    if (!isUnlocked) notebook.keepDraft({ id: note.id, updated: stored?.updated, page: draft })
-    if (await note.store()) dropDraft(notebook.scope)
+/** What isn't stored yet of an open note, kept where it outlives a page that ends when the app goes out of sight. */
+export class LastWords {
+  #drop: (() => void) | undefined
+
+  constructor(private readonly note: OpenNote) {}
+
+  /** Keeps them whenever the app is left, and has them stored; the answer ends that. */
+  watch(onActive: typeof onAppActiveChange) {
+    const leave = () => {
+      if (!this.note.snapshot().isDirty) return
+      this.#keep()
+      void this.note.store()
+    }
+    const stop = onActive((isActive) => !isActive && leave())
+    const ended = new AbortController()
+    window.addEventListener('pagehide', leave, { signal: ended.signal })
+    return () => {
+      stop()
+      ended.abort()
+    }
   }
-  const stop = onActive((isActive) => !isActive && void leave())
-  const ended = new AbortController()
-  window.addEventListener('pagehide', () => void leave(), { signal: ended.signal })
-  return () => {
-    stop()
-    ended.abort()
+
+  /** What was kept goes along with its note, and goes away with whatever has made it needless. */
+  renew = () => this.#drop && this.#keep()
+
+  /** Of a locked note nothing lies on the phone in clear. */
+  #keep() {
+    const { id, notebook } = this.note
+    const { draft, stored, isDirty, isUnlocked } = this.note.snapshot()
+    this.#drop?.()
+    this.#drop =
+      draft && isDirty && !isUnlocked
+        ? notebook.keepDraft({ id, updated: stored?.updated, page: draft })
+        : undefined
   }
 }

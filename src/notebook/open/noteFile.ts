@@ -3,6 +3,7 @@ import { bytesToBase64 } from '#shared/text/base64.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
+import { isShareCancelled } from '#ui/texts/share.ts'
 import { notebookTr } from '../notebookTr.ts'
 import type { NotebookPage } from '../notes/note.ts'
 import { noteTitle } from '../notes/texts.ts'
@@ -53,5 +54,13 @@ export const exportMarkdownFile = (note: OpenNote) =>
 
 async function report(note: OpenNote, done: string, action: (page: NotebookPage) => Promise<void>) {
   const { draft } = note.snapshot()
-  if (draft && (await note.work(() => action(draft)))) showToast(notebookTr(done))
+  if (!draft) return
+  let isCancelled = false
+  const isDone = await note.work(() =>
+    action(draft).catch((error: unknown) => {
+      isCancelled = isShareCancelled(error)
+      if (!isCancelled) throw error
+    }),
+  )
+  if (isDone && !isCancelled) showToast(notebookTr(done))
 }

@@ -152,6 +152,73 @@ test('what was typed right before the page ended is stored and sent by the next 
   expect(atRelay()).toHaveLength(1)
 })
 
+test.each([
+  ['writes on', 'one two three', [['Plan', 'one two three']]],
+  ['locks the note', 'lock', [['Locked note', '']]],
+  ['deletes the note', 'delete', []],
+])(
+  'somebody whose last words could not be stored at first %s: they never come back',
+  async (_, next, after) => {
+    const { account, desk, write, notebook, leaveApp, synced, atRelay } = await openDesk()
+    const note = await write('Plan', 'one')
+    vi.spyOn(notebook, 'save').mockRejectedValueOnce(new Error('full'))
+    note.edit({ markdown: 'one two' })
+    leaveApp()
+    await vi.waitFor(() => expect(note.snapshot().error).toBe('full'))
+    const key = keptDraftKey(notebook.scope)
+    const kept = localStorage.getItem(key)!
+    expect(kept).toContain('one two')
+    if (next === 'lock') await note.lockWith('open')
+    else if (next === 'delete') await desk.remove(undefined)
+    else {
+      note.edit({ markdown: next })
+      await note.store()
+    }
+    expect(localStorage.getItem(key)).toBeNull()
+    await synced()
+    // As if the page had ended before it was dropped.
+    if (next === 'lock' || next === 'delete') localStorage.setItem(key, kept)
+    const later = notebookOf(await phone.signIn(account))!
+    await later.syncNow()
+    expect([atRelay(), localStorage.getItem(key)]).toEqual([after, null])
+  },
+)
+
+test('last words that the next start can’t store either are stored later, once, in their note', async () => {
+  const { account, write, notebook, leaveApp, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  vi.spyOn(notebook, 'save').mockReturnValue(new Promise(() => {}))
+  note.edit({ markdown: 'one two' })
+  leaveApp()
+  const later = notebookOf(await phone.signIn(account))!
+  vi.spyOn(later, 'save').mockRejectedValueOnce(new Error('full'))
+  await later.syncNow()
+  expect([later.snapshot().loaded, atRelay()]).toEqual([true, [['Plan', 'one']]])
+  await later.syncNow()
+  await vi.waitFor(() => expect(atRelay()).toEqual([['Plan', 'one two']]))
+})
+
+test('whoever comes back to a note that could not be stored finds all of it, and deletes all of it', async () => {
+  const { write, close, notebook, clock, stored, synced, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  note.edit({ markdown: 'two' })
+  const save = vi.spyOn(notebook, 'save').mockRejectedValue(new Error('full'))
+  close()
+  await settled()
+  const desk = new NotebookDesk(notebook, { clock, say: () => {} })
+  ends.push(desk.attend())
+  const [seen] = notebook.snapshot().notes
+  desk.openNote(seen!)
+  expect(desk.pages.snapshot().open[0]!.snapshot().draft?.markdown).toBe('two')
+  desk.pages.closeAll()
+  await settled()
+  save.mockRestore()
+  await desk.remove(seen)
+  await clock.advance(10_000)
+  await synced()
+  expect([stored(), atRelay()]).toEqual([[], []])
+})
+
 test('a note stays open until its text is stored', async () => {
   const { desk, write, open, notebook, clock, stored } = await openDesk()
   const first = await write('First', 'one')
@@ -315,6 +382,32 @@ test('a note that is tapped before all of it has been read opens whole', async (
   expect(seen[0]).toBeLessThan(markdown.length)
   expect(desk.pages.snapshot().open[0]).toMatchObject({ id })
   expect(desk.pages.snapshot().open[0]!.snapshot().draft!.markdown).toBe(markdown)
+})
+
+test.each([
+  ['begins another one', (desk: NotebookDesk) => desk.newNote(), 1],
+  ['leaves the notebook', () => ends.pop()!(), 0],
+])('whoever has tapped a note that isn’t read yet and then %s stays there', async (_, goElsewhere, open) => {
+  const { account, write } = await openDesk()
+  const { id } = await write('Plan', 'one')
+  const notebook = notebookOf(await phone.signIn(account))!
+  const desk = new NotebookDesk(notebook, { say: () => {} })
+  ends.push(
+    notebook.subscribe(() => {}),
+    desk.attend(),
+  )
+  desk.openNote({
+    id,
+    version: 1,
+    updated: 1,
+    mutation: null,
+    content: { document: { page: newNotebookPage(), history: [] } },
+  })
+  goElsewhere(desk)
+  await vi.waitFor(() => expect(notebook.snapshot().loaded).toBe(true))
+  await settled()
+  expect(desk.pages.snapshot().open).toHaveLength(open)
+  expect(desk.pages.snapshot().open.map((note) => note.id)).not.toContain(id)
 })
 
 test('a link leads to the note of that title, to all that share it, or to a new one', async () => {

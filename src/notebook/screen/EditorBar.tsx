@@ -100,7 +100,7 @@ function NoteStatus({ note }: { note: OpenNote }) {
   const { isAddingPicture, isDirty } = useStore(note)
   const status = useStore(note.notebook, ({ sync }) => sync.status)
   return (
-    <span role="status" className={styles.status}>
+    <span className={styles.status}>
       {isAddingPicture ? tr('上传图片中…') : isDirty ? tr('保存中…') : syncText(status, tr)}
     </span>
   )

@@ -2,6 +2,10 @@ import type { KeyboardEvent, Ref } from 'react'
 import { isComposingKey } from '#ui/composingKey.ts'
 import styles from './GrowingText.module.css'
 
+/** A pasted text in one line. */
+const withoutLineBreaks = (text: string) =>
+  text.replace(/\s+/g, (blanks) => (blanks.includes('\n') ? ' ' : blanks))
+
 interface Props {
   ref?: Ref<HTMLTextAreaElement>
   className?: string
@@ -35,7 +39,7 @@ export function GrowingText(props: Props) {
         disabled={disabled}
         enterKeyHint={onEnter && 'next'}
         spellCheck={false}
-        onChange={({ target }) => onChange(oneLine ? target.value.replace(/\s*\n\s*/g, ' ') : target.value)}
+        onChange={({ target }) => onChange(oneLine ? withoutLineBreaks(target.value) : target.value)}
         onKeyDown={onKeyDown}
       />
     </div>

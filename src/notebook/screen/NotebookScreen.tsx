@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useLeaveQuestion } from '#ui/layers/leaving.ts'
 import { useOpenLayer } from '#ui/layers/openLayers.ts'
 import { showToast } from '#ui/layers/toast.ts'
-import { PageStack, useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { PageStack } from '#ui/panes/PageStack.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
 import { NotebookSheets } from '../folders/NotebookSheets.tsx'
@@ -49,7 +50,19 @@ export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBac
         empty={<NoNoteOpen desk={desk} />}
       />
       <NotebookSheets desk={desk} />
+      <SyncTrouble notebook={notebook} />
     </div>
+  )
+}
+
+/** Of all that the notebook says about storing and sending, only trouble is read out. */
+function SyncTrouble({ notebook }: { notebook: Notebook }) {
+  const tr = useNotebookTr()
+  const error = useStore(notebook, ({ sync }) => sync.error)
+  return (
+    <p role="status" className={styles.trouble}>
+      {error && tr(error)}
+    </p>
   )
 }
 
@@ -63,8 +76,10 @@ function useWayBack(desk: NotebookDesk, isWide: boolean, onBack: () => void) {
   }
   useBackHandlerWhen(hasFilter && !isOpen, dropFilters)
   useBackHandlerWhen(isOpen, () => {
+    // The second of two quick ones comes before the screen knows that the first has closed the note.
+    const coversList = !isWide && desk.pages.snapshot().open.length > 0
+    if (hasFilter && !coversList) return dropFilters()
     if (!isWide) return false
-    if (hasFilter) return dropFilters()
     onBack()
     return true
   })

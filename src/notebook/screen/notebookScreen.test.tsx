@@ -89,6 +89,21 @@ test('whoever has no room for a text can take it along', async () => {
   await vi.waitFor(() => expect(stored('First')).toBe('First more'), 7000)
 })
 
+test('storing and sending stay in sight, but only trouble is read out', async () => {
+  const { open, text } = await openNotebook('First')
+  await open('First')
+  const readOut = () =>
+    [...document.querySelectorAll('[role=status], [role=alert], [aria-live]')].map(
+      (place) => place.textContent,
+    )
+  await text.click()
+  await userEvent.keyboard('more')
+  await expect.element(page.getByText('保存中…').last()).toBeVisible()
+  await expect.poll(readOut).toEqual(['offline'])
+  await expect.element(page.getByText('已暂存').last()).toBeVisible()
+  expect(readOut()).toEqual(['offline'])
+})
+
 test('somebody whose screen is taken away has lost nothing', async () => {
   const { open, text, stored, close } = await openNotebook('First')
   await open('First')

@@ -15,8 +15,9 @@ import {
   renameNotebookFolder,
   type SavedNote,
   saveNoteContent,
+  writeUnansweredAnew,
 } from './changes.ts'
-import { type KeptDraft, keepDraft, storeKeptDraft } from './keptDraft.ts'
+import { type KeptDraft, KeptDrafts } from './keptDraft.ts'
 import { NotebookCopy } from './NotebookCopy.ts'
 import { NotebookTable } from './NotebookTable.ts'
 import { isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
@@ -53,6 +54,8 @@ interface NotebookWorld {
 }
 
 const syncIntervalMs = 30_000
+/** A single request that gets lost says little about the network. */
+const secondTryMs = 2000
 
 /**
  * The notes of one account at one relay. Every change is stored on the phone first and then sent, also when nobody looks
@@ -61,6 +64,7 @@ const syncIntervalMs = 30_000
 export class Notebook extends Store<NotebookView> {
   readonly request: NotebookRequest
   readonly #copy: NotebookCopy
+  readonly #drafts: KeptDrafts
   readonly #clock: Clock
   readonly #network: NonNullable<NotebookWorld['network']>
   readonly #inTurn = oneAfterAnother()
@@ -68,6 +72,8 @@ export class Notebook extends Store<NotebookView> {
   readonly #refused = new Map<string, unknown>()
   #writes = 0
   #failure: unknown
+  /** So many runs in a row have had no answer. */
+  #silentRuns = 0
   #isSynced = false
   #isHeard = false
   #toldUnsent: boolean | undefined
@@ -85,12 +91,12 @@ export class Notebook extends Store<NotebookView> {
     this.#clock = clock
     this.#network = network
     const table = new NotebookTable(scope, { now: clock.now, newId })
-    const show = () => this.#show()
-    const take = () => {
+    this.#copy = new NotebookCopy(table, () => this.#show())
+    this.#copy.onChange(() => {
       this.#tellUnsent()
-      show()
-    }
-    this.#copy = new NotebookCopy(table, take, show)
+      this.#show()
+    })
+    this.#drafts = new KeptDrafts(scope)
   }
 
   /** Calls back when a text became a note of its own, since another device had changed the one it belonged to. */
@@ -119,10 +125,13 @@ export class Notebook extends Store<NotebookView> {
     })
   }
 
-  /** Keeps at once what there may be no time to store. Wherever the app starts next, it is stored then. */
+  /**
+   * Keeps at once what there may be no time to store. Wherever the app starts next, it is stored then, unless the answer
+   * has dropped it.
+   */
   keepDraft(draft: KeptDraft) {
-    keepDraft(this.scope, draft)
     this.world.noteUnsent?.(true)
+    return this.#drafts.keep(draft)
   }
 
   /** Changes the page of a note that isn't open; answers whether that made a difference. */
@@ -131,7 +140,10 @@ export class Notebook extends Store<NotebookView> {
 
   /** Deletes a note as somebody has seen it; what another device wrote in it since then comes back. */
   remove = (seen: NotebookNote) =>
-    this.#write(() => this.#copy.change((notebook) => deleteNote(notebook, seen)))
+    this.#write(async () => {
+      await this.#copy.change((notebook) => deleteNote(notebook, seen))
+      this.#drafts.drop(seen.id)
+    })
 
   createFolder = (path: string) =>
     this.#write(() => this.#copy.change((notebook) => createNotebookFolder(notebook, path)))
@@ -195,14 +207,14 @@ export class Notebook extends Store<NotebookView> {
     this.#syncLater()
   }
 
-  #syncLater() {
+  #syncLater(ms = this.#silentRuns === 1 ? secondTryMs : syncIntervalMs) {
     this.#cancelNext()
-    const isWaiting = [...this.#copy.notes.values()].some(
-      ({ mutation }) => mutation !== null && !this.#refused.has(mutation),
-    )
+    const isWaiting =
+      this.#drafts.hasLeft() ||
+      [...this.#copy.notes.values()].some(({ mutation }) => mutation !== null && !this.#refused.has(mutation))
     if (!this.world.isSignedIn() || !(this.#isHeard || isWaiting)) return
-    const stopTimer = this.#clock.after(syncIntervalMs, () => {
-      if (globalThis.document?.hidden && !isWaiting) this.#syncLater()
+    const stopTimer = this.#clock.after(ms, () => {
+      if (globalThis.document?.hidden && !isWaiting) this.#syncLater(syncIntervalMs)
       else void this.syncNow()
     })
     const stopListening = this.#isHeard ? () => {} : this.#network.onChange(() => void this.syncNow())
@@ -215,7 +227,9 @@ export class Notebook extends Store<NotebookView> {
   async #sync() {
     try {
       await this.#copy.refresh()
-      if (!this.snapshot().loaded) await storeKeptDraft(this).catch(() => {})
+      if (!this.snapshot().loaded) await this.#copy.change(writeUnansweredAnew).catch(() => {})
+      await this.#drafts.restore(this).catch(() => {})
+      this.#tellUnsent()
       this.change({ loaded: true })
       if (this.#network.isDown()) throw new NotebookFailure('网络错误')
       await syncNotebook({
@@ -225,9 +239,11 @@ export class Notebook extends Store<NotebookView> {
         onConflict: () => this.#conflicts.tell(),
       })
       this.#failure = undefined
+      this.#silentRuns = 0
       this.#isSynced = true
     } catch (failure) {
       this.#failure = failure
+      this.#silentRuns = isSilence(failure) ? this.#silentRuns + 1 : 0
     }
     this.#show()
   }
@@ -249,7 +265,7 @@ export class Notebook extends Store<NotebookView> {
   }
 
   #tellUnsent() {
-    const isUnsent = this.#isUnsent()
+    const isUnsent = this.#isUnsent() || this.#drafts.hasLeft()
     if (isUnsent === this.#toldUnsent) return
     this.#toldUnsent = isUnsent
     this.world.noteUnsent?.(isUnsent)

@@ -1,3 +1,5 @@
+import { Listeners } from '#shared/Listeners.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { NotebookNote } from '../notes/note.ts'
 import type { NotebookEdit, StoredNotebook } from './NotebookEdit.ts'
 import type { NotebookTable } from './NotebookTable.ts'
@@ -6,12 +8,14 @@ import type { NotebookTable } from './NotebookTable.ts'
 export class NotebookCopy {
   #stored: StoredNotebook = { notes: new Map(), cursor: 0, folders: [], changes: -1 }
   #cards: readonly NotebookNote[] = []
+  readonly #changes = new Listeners()
 
   constructor(
     private readonly table: NotebookTable,
-    private readonly onChange: () => void,
     private readonly onCards: () => void,
   ) {}
+
+  onChange = this.#changes.add
 
   get notes() {
     return this.#stored.notes
@@ -51,7 +55,7 @@ export class NotebookCopy {
     const rows = [...next.notes.values()].map((note) => unlessSame(notes.get(note.id), note))
     this.#cards = []
     this.#stored = { ...next, notes: new Map(rows.map((note) => [note.id, note])) }
-    this.onChange()
+    this.#changes.tell()
   }
 }
 
@@ -61,6 +65,6 @@ function unlessSame(known: NotebookNote | undefined, note: NotebookNote) {
     known.version === note.version &&
     known.mutation === note.mutation &&
     known.sent === note.sent &&
-    known.unanswered?.mutation === note.unanswered?.mutation
+    sameJson(known.unanswered, note.unanswered)
   return isSame ? known : { ...note, content: known.content }
 }

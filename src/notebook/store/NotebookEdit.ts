@@ -1,5 +1,5 @@
 import type { NotebookNote } from '../notes/note.ts'
-import { noteToServer } from '../notes/serverNote.ts'
+import { contentDigest, noteToServer } from '../notes/serverNote.ts'
 
 /** A notebook as the phone's database has it. */
 export interface StoredNotebook {
@@ -60,17 +60,12 @@ export class NotebookEdit {
   /** Puts what the user made of a note; the relay hears of it later. */
   putChanged({ sent, ...note }: Omit<NotebookNote, 'mutation' | 'updated'>) {
     const stored = this.note(note.id)
-    const { updated = 0, mutation } = stored ?? {}
-    const unanswered =
-      note.unanswered ??
-      (sent && stored && mutation
-        ? { mutation, content: stored.deleted ? null : noteToServer(stored) }
-        : undefined)
+    const { unanswered = [] } = note
     return this.put({
       ...note,
-      ...(unanswered && { unanswered }),
+      ...(sent && stored && { unanswered: [...unanswered, contentDigest(noteToServer(stored))] }),
       mutation: this.newId(),
-      updated: Math.max(this.stamps.now(), updated + 1),
+      updated: Math.max(this.stamps.now(), (stored?.updated ?? 0) + 1),
     })
   }
 }

@@ -1,6 +1,8 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
-import type { NotebookAccountState, NotebookNote } from '../notes/note.ts'
+import { isRecord } from '#shared/records.ts'
+import type { NotebookAccountState, NotebookNote, ServerContent } from '../notes/note.ts'
+import { contentDigest } from '../notes/serverNote.ts'
 import { NotebookEdit, type Stamps, type StoredNotebook } from './NotebookEdit.ts'
 import { cardLists, changedLists, notesIn, otherLists, type StoredList } from './storedLists.ts'
 
@@ -100,8 +102,17 @@ export class NotebookTable {
     const lists = await read(cardLists)
     onCards?.([...notes, ...notesIn(lists)])
     for (const some of otherLists) lists.push(...(await read(some)))
-    return { ...head, notes: new Map([...notes, ...notesIn(lists)].map((note) => [note.id, note])) }
+    const all = [...notes, ...notesIn(lists)].map(withoutSentText)
+    return { ...head, notes: new Map(all.map((note) => [note.id, note])) }
   }
+}
+
+/** An earlier app kept the whole text of what had got no answer, also once the note was locked. */
+function withoutSentText(note: NotebookNote): NotebookNote {
+  const sent: unknown = note.unanswered
+  return isRecord(sent)
+    ? { ...note, unanswered: [contentDigest(sent.content as ServerContent | null)] }
+    : note
 }
 
 /** One that has failed by itself is over already. */

@@ -83,10 +83,10 @@ export function changeNotePage(
 /**
  * Removes a note that the relay surely never had; any other is marked until the relay has confirmed it. Where another
  * device has changed the note since it was seen, the relay is asked to delete what was seen: it refuses, and the newer
- * text comes back.
+ * text comes back. What a conflict has made a note of its own is deleted there.
  */
 export function deleteNote(notebook: NotebookEdit, seen: NotebookNote) {
-  const note = notebook.note(seen.id)
+  const note = notebook.notes().find((other) => isCopyOf(other, seen)) ?? notebook.note(seen.id)
   if (!note || note.deleted) return
   const isTheirs = !note.mutation && note.updated !== seen.updated
   if (note.version === 0 && !note.sent && !note.unanswered) notebook.remove(note.id)
@@ -119,4 +119,9 @@ function moveNotes(notebook: NotebookEdit, from: string, moved: (path: string) =
     if (isWithin(folder, from))
       changeNotePage(notebook, note.id, (page) => ({ ...page, folder: moved(folder) }))
   }
+}
+
+/** An earlier app has left whole texts beside these notes, which are nowhere in clear once they are written again. */
+export function writeUnansweredAnew(notebook: NotebookEdit) {
+  for (const note of notebook.notes()) if (note.unanswered) notebook.put(note)
 }

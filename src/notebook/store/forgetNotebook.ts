@@ -4,7 +4,7 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { parseJson } from '#shared/json.ts'
 import { keptPictures } from '../pictures/keptPictures.ts'
 import { forgetDeviceUnlocks } from './deviceUnlock.ts'
-import { dropDraft } from './keptDraft.ts'
+import { forgetDrafts } from './keptDraft.ts'
 import { deleteNotebooks } from './NotebookTable.ts'
 import { unsentNotebooksKey } from './unsentNotebooks.ts'
 
@@ -16,7 +16,7 @@ export async function forgetNotebook(former: { account: string; username: string
     return Array.isArray(parts) && normalizeAccount(parts[0]) === name
   })
   forgetDeviceUnlocks(scopes)
-  for (const scope of scopes) dropDraft(scope)
+  for (const scope of scopes) forgetDrafts(scope)
   keyValue.remove(unsentNotebooksKey(name))
   await keptPictures.clear()
 }

@@ -2,9 +2,11 @@ import 'fake-indexeddb/auto'
 import { openDB } from 'idb'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { type Change, Notes } from '../../../sandbox/services/notebook/notes.ts'
 import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
 import { resumeNotes } from '../resumeNotes.ts'
 import { forgetNotebook } from './forgetNotebook.ts'
@@ -256,12 +258,118 @@ test('a note that never gets an answer holds up no other', async () => {
   expect(notebook.snapshot().sync).toEqual({ status: 'offline', error: '请求超时' })
 })
 
-test('a text that got no answer and is refused later holds up no newer one', async () => {
-  const failures = [new NotebookFailure('请求超时'), new NotebookFailure('内容太长', 413)]
-  const notebook = notebookAt(async (method) => {
+const silence = new NotebookFailure('请求超时')
+const sealed = { cipher: { salt: btoa('s'.repeat(16)), iv: btoa('i'.repeat(12)), data: btoa('data') } }
+
+test('a text on its way is called back when it is locked', async () => {
+  const sent: string[] = []
+  const notebook = notebookAt(async (method, _path, body, signal) => {
     if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
-    const failure = failures.shift()
-    if (failure) throw failure
+    const { content } = body as { content: { title: string } }
+    sent.push(content.title)
+    if (sent.length > 1) return { id: 'a', revision: 1 }
+    return new Promise((_, fail) => signal!.addEventListener('abort', () => fail(silence)))
+  })
+  const { note } = await write(notebook, 'Diary', 'one', 'a')
+  await vi.waitFor(() => expect(sent).toEqual(['Diary']))
+  await notebook.save({ id: 'a', base: note, content: sealed })
+  await synced(notebook)
+  expect(sent).toEqual(['Diary', 'Locked note'])
+})
+
+test('a locked note beside which an earlier app has left its text is nowhere in clear any more', async () => {
+  const { account, notebook, order, atRelay } = await openNotebook()
+  order('hinder', { request: 'POST /app/notebook' })
+  const { note } = await write(notebook, 'Diary', 'secret')
+  await vi.waitFor(() => expect(atRelay()).toEqual([['Diary', 'secret']]))
+  const [{ content }] = (order('notes') as { notes: [Stored] }).notes
+  open.pop()?.()
+  await notebook.syncNow()
+  const database = await openDB('tovra-personal-notebook', 1)
+  const all = IDBKeyRange.bound([notebook.scope], [notebook.scope, []])
+  for (const key of await database.getAllKeys('accounts', all)) await database.delete('accounts', key)
+  const left = {
+    ...note,
+    content: sealed,
+    mutation: 'lock',
+    unanswered: { mutation: note.mutation, content },
+  }
+  await database.put('accounts', { notes: [left], cursor: 0, folders: [], changes: 99 }, notebook.scope)
+
+  vi.stubGlobal('navigator', { onLine: false })
+  const next = notebookOf(await phone.signIn(account))!
+  await next.syncNow()
+  const onPhone = [await database.get('accounts', notebook.scope), await database.getAll('accounts', all)]
+  expect(JSON.stringify(onPhone)).not.toContain('secret')
+  vi.stubGlobal('navigator', { onLine: true })
+  database.close()
+  await next.syncNow()
+  expect([atRelay(), next.snapshot().notes.length]).toEqual([[['Locked note', '']], 1])
+})
+
+test('what another device wrote on top of a text whose answer was lost arrives as well', async () => {
+  const relay = new Notes()
+  const theirs = { title: 'Plan', body: 'theirs', attachments: [] }
+  let isFirst = true
+  const notebook = notebookAt(async (method, path, body) => {
+    if (method === 'GET') return relay.since(Number(/since=(\d+)/.exec(path)![1]), 50)
+    const { receipt } = relay.change(body as Change, 1)
+    if (!isFirst) return receipt
+    isFirst = false
+    relay.change({ id: 'a', baseRevision: 1, mutationId: 'theirs', content: theirs }, 2)
+    throw silence
+  })
+  await write(notebook, 'Plan', 'mine', 'a')
+  await notebook.syncNow()
+  await notebook.syncNow()
+  expect(shown(notebook)).toEqual([['Plan', 'theirs']])
+})
+
+test('a note that can’t be read holds up no other, and comes as soon as it can', async () => {
+  const content = { title: 'Plan', body: 'one', attachments: null }
+  const odd = { id: 'odd', revision: '1', updatedAt: '5', content }
+  const broken = { id: 'broken', revision: 1, updatedAt: 5, content: { ...content, title: 7 } }
+  const changes: object[] = [broken, odd]
+  const notebook = notebookAt(async (_method, path) => ({
+    changes: path.includes('since=0&') ? changes : [],
+    sync_version: 2,
+    hasMore: false,
+  }))
+  await notebook.syncNow()
+  expect(shown(notebook)).toEqual([['Plan', 'one']])
+  expect(notebook.snapshot().sync).toEqual({ status: 'idle', error: '有一篇笔记读不出来' })
+  changes[0] = { ...broken, content: { ...content, title: 'Mended' } }
+  await notebook.syncNow()
+  expect(notebook.snapshot()).toMatchObject({ notes: { length: 2 }, sync: { status: 'synced' } })
+})
+
+test('after one lost request the next try comes soon, after two it takes its time', async () => {
+  const clock = new ManualClock()
+  let tries = 0
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request: async () => {
+      tries++
+      throw silence
+    },
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+    clock,
+  })
+  open.push(notebook.subscribe(() => {}))
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  await clock.advance(3000)
+  await vi.waitFor(() => expect(tries).toBe(2))
+  await notebook.syncNow()
+  await clock.advance(20_000)
+  expect(tries).toBe(3)
+})
+
+test('a text that got no answer and is refused later holds up no newer one', async () => {
+  const statuses = [undefined, 413, 413, 413]
+  const notebook = notebookAt(async (method, _path, body) => {
+    if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
+    const { content } = body as { content: { body: string } }
+    if (content.body.endsWith('one')) throw new NotebookFailure('内容太长', statuses.shift())
     return { id: 'a', revision: 1 }
   })
   await write(notebook, 'Plan', 'one', 'a')

@@ -6,6 +6,7 @@ export type NotebookRequest = (
   method: 'GET' | 'POST',
   path: string,
   body?: object,
+  signal?: AbortSignal,
 ) => Promise<Record<string, unknown>>
 
 /** Leaves time for the next try before anybody gives up. */
@@ -38,8 +39,10 @@ export async function notebookRequest(
   method: 'GET' | 'POST',
   path: string,
   body?: object,
+  signal?: AbortSignal,
 ): Promise<Record<string, unknown>> {
-  const answer = await askRelay({ httpAuth: () => auth }, method, path, { as: 'account', body, timeoutMs })
+  const question = { as: 'account', body, signal, timeoutMs } as const
+  const answer = await askRelay({ httpAuth: () => auth }, method, path, question)
   if (answer.ok) return answer.ok
   if (answer.status === 409 && answer.body?.error === revisionConflict) return answer.body
   throw new NotebookFailure(answer.error, answer.status)

@@ -40,8 +40,8 @@ class Notebooks {
       const base = relayHttpBase(relay)
       const auth = () => ctl.attentionSources().find((source) => source.base === base) ?? null
       notebook = new Notebook(scope, {
-        request: async (method, path, body) => {
-          const reply = await notebookRequest(isCurrent() ? auth() : null, method, path, body)
+        request: async (...question) => {
+          const reply = await notebookRequest(isCurrent() ? auth() : null, ...question)
           if (!isCurrent()) throw new NotebookFailure('请先登录')
           return reply
         },

@@ -1,6 +1,6 @@
 import { sameJson } from '#shared/sameJson.ts'
-import { boundId, type NotebookNote, type ServerContent } from '../notes/note.ts'
-import { noteFromServer, noteToServer, type ServerRow } from '../notes/serverNote.ts'
+import { boundId, type NotebookNote, newNotebookPage, type ServerContent } from '../notes/note.ts'
+import { contentDigest, noteFromServer, noteToServer, type ServerRow } from '../notes/serverNote.ts'
 import type { NotebookEdit } from './NotebookEdit.ts'
 
 /** One change on its way to the relay. */
@@ -9,17 +9,27 @@ export interface Push {
   version: number
   mutation: string
   content: ServerContent | null
+  /** It says what somebody wrote, for all to read. */
+  isReadable: boolean
 }
 
-/** What is to be sent of a note: first that which got no answer, word for word. */
+/** What is to be sent of a note: its newest change, whatever became of earlier ones. */
 export function beginPush(notebook: NotebookEdit, id: string): Push | undefined {
   const note = notebook.note(id)
   if (!note?.mutation) return undefined
-  const { version, mutation, unanswered } = note
-  if (unanswered) return { id, version, ...unanswered }
   if (!note.sent) notebook.put({ ...note, sent: true })
-  return { id, version, mutation, content: note.deleted ? null : noteToServer(note) }
+  const { version, mutation, deleted, content } = note
+  if (!deleted)
+    return { id, version, mutation, content: noteToServer(note), isReadable: content.document !== undefined }
+  if (version > 0) return { id, version, mutation, content: null, isReadable: false }
+  // The relay may have the note or get it yet. An empty one in its place keeps it out, and can be deleted.
+  const empty = noteToServer({ id, content: { document: { page: newNotebookPage(), history: [] } } })
+  return { id, version, mutation: notebook.newId(), content: empty, isReadable: false }
 }
+
+/** Whether a text was locked or deleted while it was on its way. */
+export const isWithdrawn = (push: Push, note: NotebookNote | undefined) =>
+  push.isReadable && (!note || note.deleted === true || note.content.cipher !== undefined)
 
 /** What the push was about, unless another answer was quicker. */
 function pushedNote(notebook: NotebookEdit, { id, version }: Push) {
@@ -29,34 +39,49 @@ function pushedNote(notebook: NotebookEdit, { id, version }: Push) {
 
 const settled = ({ sent: _, unanswered: __, ...note }: NotebookNote): NotebookNote => note
 
+/** "again" means that more of the same note can be sent at once; "copied" that a text of this device became a note of its own. */
+export type Outcome = 'again' | 'copied' | 'done'
+
 /** The relay has the change. One that was made meanwhile stays pending, now based on the new revision. */
-export function acceptPush(notebook: NotebookEdit, push: Push, revision: number) {
+export function acceptPush(notebook: NotebookEdit, push: Push, revision: number): Outcome {
   const note = pushedNote(notebook, push)
-  if (!note) return
-  if (note.mutation !== push.mutation) notebook.put({ ...settled(note), version: revision })
-  else if (note.deleted) notebook.remove(note.id)
+  if (!note) return 'done'
+  if (note.mutation !== push.mutation) {
+    notebook.put({ ...settled(note), version: revision })
+    return note.deleted ? 'again' : 'done'
+  }
+  if (note.deleted) notebook.remove(note.id)
   else notebook.put({ ...settled(note), version: revision, mutation: null })
+  return 'done'
 }
 
-/** The relay surely doesn't have the change, and won't take it. */
+/** The relay surely doesn't have the change, and won't take it; it may still have earlier ones. */
 export function refusePush(notebook: NotebookEdit, push: Push) {
   const note = pushedNote(notebook, push)
   if (!note) return
-  if (note.deleted && note.version === 0) notebook.remove(note.id)
-  else notebook.put(settled(note))
+  const refused = contentDigest(push.content)
+  const unanswered = note.unanswered?.filter((digest) => digest !== refused) ?? []
+  if (note.deleted && note.version === 0 && unanswered.length === 0) notebook.remove(note.id)
+  else notebook.put({ ...settled(note), ...(unanswered.length > 0 && { unanswered }) })
+}
+
+/** Whether the relay's text came from here, and only its answer was lost: then the note goes on from there. */
+function goOnFrom(notebook: NotebookEdit, note: NotebookNote, { content, revision }: ServerRow) {
+  const isOwn = content !== null && note.unanswered?.includes(contentDigest(content))
+  if (isOwn) notebook.put({ ...settled(note), version: revision })
+  return isOwn === true
 }
 
 /**
- * Another device was quicker: its text takes the note's place, and the one from here becomes a note of its own. Tells
- * whether it did. A deletion gives way, and a text that is the same needs no copy.
+ * The relay has another text than the one that the push was based on. Unless that came from here, another device was
+ * quicker: its text takes the note's place, and the one from here becomes a note of its own. A deletion gives way.
  */
-export function yieldToServer(notebook: NotebookEdit, push: Push, current: ServerRow | undefined) {
+export function yieldToServer(notebook: NotebookEdit, push: Push, current: ServerRow | undefined): Outcome {
   const note = pushedNote(notebook, push)
-  if (!note) return false
-  if (!note.deleted && current && sameJson(current.content, noteToServer(note))) {
-    notebook.put({ ...settled(note), version: current.revision, mutation: null })
-    return false
-  }
+  if (!note) return 'done'
+  if (current?.content && sameJson(current.content, push.content))
+    return acceptPush(notebook, push, current.revision)
+  if (current && goOnFrom(notebook, note, current)) return 'again'
   if (!note.deleted) {
     const copy = { ...settled(note), id: notebook.newId(), sourceId: boundId(note), version: 0 }
     notebook.put({ ...copy, mutation: notebook.newId() })
@@ -64,18 +89,24 @@ export function yieldToServer(notebook: NotebookEdit, push: Push, current: Serve
   notebook.remove(note.id)
   const next = current && noteFromServer(current, note.deleted && note)
   if (next) notebook.put(toldApart(next, note))
-  return !note.deleted
+  return note.deleted ? 'done' : 'copied'
 }
 
 /** The texts of a note are told apart by their times, and two devices may have stored theirs in the same moment. */
 const toldApart = (note: NotebookNote, former: NotebookNote | undefined) =>
   note.updated === former?.updated ? { ...note, updated: note.updated + 1 } : note
 
-/** Takes over what another device made of a note, unless there is something newer here. */
+/**
+ * Takes over what another device made of a note, unless there is something newer here. Answers whether the row has been
+ * dealt with: while an answer is missing, nobody knows yet whether the change from here comes before it.
+ */
 export function applyServerNote(notebook: NotebookEdit, row: ServerRow) {
   const stored = notebook.note(row.id)
-  if (stored && (stored.mutation || stored.version >= row.revision)) return
+  if (stored && stored.version >= row.revision) return true
+  if (stored?.mutation)
+    return goOnFrom(notebook, stored, row) || (!stored.sent && stored.unanswered === undefined)
   const note = noteFromServer(row, stored)
   if (note) notebook.put(toldApart(note, stored))
   else notebook.remove(row.id)
+  return true
 }

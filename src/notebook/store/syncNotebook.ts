@@ -3,7 +3,16 @@ import type { NotebookNote } from '../notes/note.ts'
 import { noteFromServer, readServerRow } from '../notes/serverNote.ts'
 import type { NotebookCopy } from './NotebookCopy.ts'
 import { isFinal, isSilence, type NotebookRequest, revisionConflict } from './notebookRequest.ts'
-import { acceptPush, applyServerNote, beginPush, refusePush, yieldToServer } from './pushes.ts'
+import {
+  acceptPush,
+  applyServerNote,
+  beginPush,
+  isWithdrawn,
+  type Outcome,
+  type Push,
+  refusePush,
+  yieldToServer,
+} from './pushes.ts'
 
 const path = '/app/notebook'
 const pullLimit = 50
@@ -58,47 +67,66 @@ function nextPending({ notes }: NotebookCopy, tried: ReadonlySet<string>) {
 }
 
 async function pushNote(run: SyncRun, id: string) {
-  const { notebook, request, refused, onConflict } = run
-  for (let isLast = false; !isLast; ) {
-    const push = await notebook.change((edit) => beginPush(edit, id))
+  for (let outcome: Outcome = 'again'; outcome === 'again'; ) {
+    const push = await run.notebook.change((edit) => beginPush(edit, id))
     if (!push) return
-    const { version, mutation, content } = push
-    isLast = !notebook.notes.get(id)?.unanswered
-    try {
-      const change = { id, baseRevision: version, mutationId: mutation, content }
-      const reply = await request('POST', path, change)
-      if (reply.error === revisionConflict) {
-        const current = readServerRow(reply.current)
-        if (await notebook.change((edit) => yieldToServer(edit, push, current))) onConflict()
-        return
-      }
-      if (reply.id !== id || Number(reply.revision) !== version + 1) throw new Error('无效的笔记保存回执')
-      await notebook.change((edit) => acceptPush(edit, push, version + 1))
-    } catch (failure) {
-      if (!isFinal(failure)) throw failure
-      await notebook.change((edit) => refusePush(edit, push))
-      if (!isLast) continue
-      refused.set(mutation, failure)
-      throw failure
-    }
+    outcome = await send(run, push)
+    if (outcome === 'copied') run.onConflict()
   }
 }
 
+async function send({ notebook, request, refused }: SyncRun, push: Push): Promise<Outcome> {
+  const { id, version, mutation, content } = push
+  const withdrawal = new AbortController()
+  const stopWatching = notebook.onChange(() => {
+    if (isWithdrawn(push, notebook.notes.get(id))) withdrawal.abort()
+  })
+  try {
+    const change = { id, baseRevision: version, mutationId: mutation, content }
+    const reply = await request('POST', path, change, withdrawal.signal)
+    if (reply.error === revisionConflict) {
+      const current = readServerRow(reply.current)
+      if (reply.current && !current) throw unreadableNote()
+      return await notebook.change((edit) => yieldToServer(edit, push, current))
+    }
+    if (reply.id !== id || Number(reply.revision) !== version + 1) throw new Error('无效的笔记保存回执')
+    return await notebook.change((edit) => acceptPush(edit, push, version + 1))
+  } catch (failure) {
+    if (withdrawal.signal.aborted && isSilence(failure)) return 'again'
+    if (isFinal(failure)) {
+      await notebook.change((edit) => refusePush(edit, push))
+      refused.set(mutation, failure)
+    }
+    throw failure
+  } finally {
+    stopWatching()
+  }
+}
+
+const unreadableNote = () => new Error('有一篇笔记读不出来')
+
+/** A row that can't be dealt with yet holds up no other, but the next run begins with it again. */
 async function pullAll({ notebook, request }: SyncRun) {
+  let unreadable = 0
+  let isComplete = true
+  let since = notebook.cursor
   for (let hasMore = true; hasMore; ) {
-    const since = notebook.cursor
     const reply = await request('GET', `${path}?since=${since}&limit=${pullLimit}`)
     const next = Number(reply.sync_version)
     hasMore = Boolean(reply.hasMore)
     const isForward = Number.isSafeInteger(next) && next >= since && !(hasMore && next === since)
     if (!Array.isArray(reply.changes) || !isForward) throw new Error('无效的笔记同步游标')
     const rows = readRows(reply.changes, readServerRow)
-    if (rows.length === 0 && next === since) return
-    await notebook.change((edit) => {
-      for (const row of rows) applyServerNote(edit, row)
-      edit.cursor = Math.max(edit.cursor, next)
-    })
+    unreadable += reply.changes.length - rows.length
+    if (rows.length > 0 || next !== since)
+      isComplete = await notebook.change((edit) => {
+        const isDone = rows.map((row) => applyServerNote(edit, row)).every(Boolean)
+        if (isComplete && isDone && unreadable === 0) edit.cursor = Math.max(edit.cursor, next)
+        return isComplete && isDone
+      })
+    since = next
   }
+  if (unreadable > 0) throw unreadableNote()
 }
 
 /** Earlier texts of a note as the relay has them, and the revision to go on from: 0 after the last. */

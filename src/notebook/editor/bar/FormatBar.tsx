@@ -31,7 +31,7 @@ export function FormatBar({ editing, disabled, uploadingImage }: Props) {
       label={label}
       disabled={disabled}
       pressed={name && active.includes(name)}
-      onClick={() => editing.run(command)}
+      onClick={() => editing.format(command)}
     />
   )
   return (

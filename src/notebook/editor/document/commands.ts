@@ -163,6 +163,15 @@ export const insertBlock =
     return true
   }
 
+/** Puts the caret behind the last letter, or on a new line where the text ends with something else. */
+export const toLastLine: Command = ({ doc, tr }, dispatch) => {
+  const last = doc.lastChild!
+  const isText =
+    last.type !== nodes.codeBlock && last.type !== nodes.noteImage && last.type !== nodes.horizontalRule
+  dispatch?.((isText ? tr.setSelection(Selection.atEnd(doc)) : addLastLine(tr)).scrollIntoView())
+  return true
+}
+
 /** An empty line at the end, with the caret in it. */
 export function addLastLine(tr: Transaction) {
   tr.insert(tr.doc.content.size, nodes.paragraph!.create())

@@ -23,7 +23,7 @@ const markRule = (pattern: RegExp, mark: MarkType) =>
 
 /** An address becomes a link as soon as something follows it. */
 const linkRule = new InputRule(
-  /https?:\/\/[^\s\ufffc]+ $/,
+  /https?:\/\/[^\s\ufffc]{1,500} $/,
   (state, [match], start, end, text) => {
     const length = bareUrlEnd(match, 0)
     if (length <= 8 || state.doc.rangeHasMark(start, end, marks.link!)) return null
