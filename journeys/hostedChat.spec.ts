@@ -19,7 +19,8 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
   test.slow()
   const order = (action: string, more = {}) => sandbox.control({ action, account: account.username, ...more })
   const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
-  await page.goto(`${sandbox.url}/?tabs=chat`)
+  await page.goto(`${sandbox.url}/?tabs=claude+chat`)
+  await expect(page.locator('body')).toHaveCSS('margin', '0px')
   await signIn(page, account, { remember: true })
   await tab('纯聊天').click()
 

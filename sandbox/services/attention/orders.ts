@@ -1,6 +1,7 @@
 import { assistantOf } from '../../assistant/assistantOf.ts'
-import { computerOf, type Orders, order, which } from '../../core/order.ts'
+import { accountOf, computerOf, type Orders, order, which } from '../../core/order.ts'
 import { object, oneOf, optional, record, text } from '../../core/shape.ts'
+import { workspacesOf } from '../cloud/state.ts'
 
 const request = {
   title: '发布官网',
@@ -19,7 +20,8 @@ export const attentionOrders: Orders = {
       sessionId: optional(text),
     }),
     ({ account, device, kind, label, sessionId = 'workspace-main', request: asked = request }, world) => {
-      const { asks } = assistantOf(computerOf(world, account, device))
+      const inCloud = workspacesOf(accountOf(world, account)).find((cloud) => cloud.hostDeviceId === device)
+      const { asks } = assistantOf(inCloud?.computer ?? computerOf(world, account, device))
       const origin = { world: 'workspace', sessionId, runId: 'r-order', ...(label && { label }) }
       return asks.raise(kind, asked, origin)
     },

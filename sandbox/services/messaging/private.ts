@@ -62,6 +62,12 @@ function messages({ account, world }: AnyVisit, assistant: Assistant, after: num
   return { conv: chat.id, messages: messagesFor(memberOf(chat, account), later) }
 }
 
+/** Phones name the quoted message only; whoever reads the chat gets its writer and words. */
+function wholeQuote({ messages }: Chat, { seq, selectedText }: NonNullable<Content['quote']>) {
+  const { body = '', sender = '' } = messages.find((message) => message.seq === seq) ?? {}
+  return { seq, sender, excerpt: selectedText ?? body.slice(0, 60), ...(selectedText && { selectedText }) }
+}
+
 /** Stores the text first and then each file, all or nothing. */
 function send(visit: AnyVisit, assistant: Assistant, { files = [], id, quote, text: said = '' }: Content) {
   const { account, say, world } = visit
@@ -82,7 +88,7 @@ function send(visit: AnyVisit, assistant: Assistant, { files = [], id, quote, te
       ...draft,
       id: randomUUID(),
       sender: account.name,
-      ...(quote && !at && { quote }),
+      ...(quote && !at && { quote: wholeQuote(chat, quote) }),
     }),
   )
   storedOf(chat).set(id, stored)

@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { delegationStoreFor } from '#agent/delegations/DelegationStore.ts'
 import { DelegationStoreContext } from '#agent/delegations/useDelegationLookup.ts'
 import {
+  AssistantNameContext,
   ChatCtlContext,
   ColleagueSessionContext,
   EditingContext,
@@ -109,7 +110,7 @@ export function AgentChatScreen(props: Props) {
   const hosts = useController(ctl, (ctl) => ctl.hosts)
   const host = useConversationHost(ctl, chat.binding)
   const delegations = useController(ctl, delegationStoreFor)
-  const { id: colleagueId, moved } = useStore(chat.colleague)
+  const { id: colleagueId, moved, person } = useStore(chat.colleague)
   useGreetingSeen(ctl, chat, paused)
   const close = () => setSheet(undefined)
   const openAssistants = () => setSheet('assistants')
@@ -128,7 +129,11 @@ export function AgentChatScreen(props: Props) {
     chat.quote(quote)
     field.current?.focus({ preventScroll: true })
   }
-  const messages = <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+  const messages = (
+    <AssistantNameContext value={person?.name || 'Pemberlo'}>
+      <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+    </AssistantNameContext>
+  )
   return (
     <ChatCtlContext value={ctl}>
       <DialProvider ctl={ctl}>

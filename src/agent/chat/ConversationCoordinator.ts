@@ -214,6 +214,10 @@ export class ConversationCoordinator {
     }
   }
 
+  get isOpen() {
+    return this.#isOpen
+  }
+
   // What the user does
 
   /** Sends what the composer holds, or the given text in its place. */

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
@@ -29,8 +29,11 @@ export function useConversation(options: Options) {
   const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, isThere, ...place } = options
   const [chat] = useState(() => new ConversationCoordinator(ctl, place, isThere && { isThere }))
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
+  const confirm = useConfirm()
   const startNewChat = async () => {
-    if ((await mayEndMeeting(chat, tr)) && (await mayLeaveTask(chat, tr))) onNewChat?.(chat.cwd)
+    const isFree = (await mayEndMeeting(chat, tr)) && (await mayLeaveTask(chat, confirm, tr))
+    // A meeting that ended because the conversation was left allows nothing here any more.
+    if (isFree && chat.isOpen) onNewChat?.(chat.cwd)
   }
   const answer = useEffectEvent((request: ScreenRequest) => {
     if (request === 'choose-model') onChooseModel()
@@ -60,10 +63,14 @@ export function useConversation(options: Options) {
 }
 
 /** The main conversation starts anew in its own place, and what the assistant does or asks there goes with it. */
-async function mayLeaveTask({ binding, run }: ConversationCoordinator, tr: Translate) {
+async function mayLeaveTask(
+  { binding, run }: ConversationCoordinator,
+  confirm: ReturnType<typeof useConfirm>,
+  tr: Translate,
+) {
   if (!binding.isMain || !run.running) return true
   const { permission, question } = run.snapshot().asks
-  return confirmDialog({
+  return confirm({
     title: tr('开始新对话？'),
     message: tr(
       permission || question

@@ -60,6 +60,7 @@ export function ClaudeCodeScreen({ ctl, host, views, onBack }: Props) {
             ctl={ctl}
             host={host}
             sessionId={view.session}
+            listed={view.runtime}
             initialCwd={view.cwd}
             onBack={back}
             // From now on Back leads to the list, where the session is.

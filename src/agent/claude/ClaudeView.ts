@@ -1,4 +1,5 @@
 import { OpenPages } from '#ui/panes/OpenPages.ts'
+import type { ClaudeRuntime, ClaudeSession } from './claudeSession.ts'
 
 interface ClaudeChatView {
   kind: 'chat'
@@ -6,6 +7,8 @@ interface ClaudeChatView {
   name: string
   /** None yet for a new one. */
   session?: string
+  /** With what the list says that the session works. */
+  runtime?: ClaudeRuntime
   cwd: string
 }
 
@@ -18,7 +21,8 @@ export const claudeViews = (): ClaudeViews =>
   new OpenPages((view) => (view.kind === 'chat' ? `chat ${view.name}` : view.kind))
 
 /** The chat of a session, which may be open since before that was made. */
-export function chatViewOf(views: ClaudeViews, { id, cwd }: { id: string; cwd: string }): ClaudeView {
+export function chatViewOf(views: ClaudeViews, session: ClaudeSession): ClaudeView {
+  const { id, cwd } = session
   const isIts = (view: ClaudeView) => view.kind === 'chat' && view.session === id
-  return views.snapshot().open.find(isIts) ?? { kind: 'chat', name: id, session: id, cwd }
+  return views.snapshot().open.find(isIts) ?? { kind: 'chat', name: id, session: id, runtime: session, cwd }
 }

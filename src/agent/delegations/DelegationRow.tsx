@@ -4,7 +4,7 @@ import { splitImFileRefs } from '#shared/transcript/attachments/attachments.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { DelegationState } from './DelegationState.tsx'
 import type { DelegationStore } from './DelegationStore.ts'
@@ -56,8 +56,9 @@ function EndTracking({ store, id, order }: Pick<Props, 'order' | 'store'> & { id
   const tr = useTr()
   const isClosing = useStore(store, ({ closing }) => closing.has(id))
   const hasFailed = useStore(store, ({ notClosed }) => notClosed.has(id))
+  const confirm = useConfirm()
   const isAgreed = () =>
-    confirmDialog({
+    confirm({
       title: tr('结束跟踪'),
       message: tr('只结束这条委派的等待与跟踪，不会撤回已送达任务，也不会停止同事正在做的其他工作'),
       confirmText: tr('结束跟踪'),

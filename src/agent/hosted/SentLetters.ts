@@ -1,6 +1,8 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { wireHash } from '#shared/sync/wireHash.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { type TopChatMessage, type TopChatSession, textOfTopChat } from './records.ts'
 import { sentLettersKey } from './storedKeys.ts'
 
@@ -11,8 +13,17 @@ export interface LetterContent {
   images: number
 }
 
+/** By what the composer tells a message from the rest that stands there. */
+export interface LetterMarks {
+  text: string
+  /** Of each picture, its `pictureMark`. */
+  pictures: readonly string[]
+}
+
+export const pictureMark = ({ dataBase64 }: ImagePart) => wireHash(dataBase64)
+
 /** A message that has left, and nobody knows yet whether it arrived. */
-interface SentLetter extends LetterContent {
+interface SentLetter extends LetterContent, LetterMarks {
   id: string
   chat?: string
   /** How often the chat had the same before; absent as long as the message is still here for sure. */
@@ -74,6 +85,7 @@ function readLetter(row: unknown): SentLetter | undefined {
     id,
     text,
     images,
+    pictures: readRows(row.pictures, filledText),
     ...(typeof chat === 'string' && { chat }),
     ...(finiteNumber(before) !== undefined && { before: Number(before) }),
     ...(isBack === true && { isBack }),

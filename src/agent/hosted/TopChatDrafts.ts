@@ -2,7 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { ComposerDraft, type DraftView } from '../chat/sending/ComposerDraft.ts'
 import type { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { ImageDrafts } from '../chat/sending/enclosures/ImageDrafts.ts'
-import type { LetterContent } from './SentLetters.ts'
+import { type LetterMarks, pictureMark } from './SentLetters.ts'
 import { topChatDraftKey } from './storedKeys.ts'
 
 type Content = Pick<DraftView, 'attachments' | 'text'>
@@ -47,20 +47,28 @@ export class TopChatDrafts {
     draft.letGo(taken)
   }
 
-  /** The composer holds what didn't arrive, and nothing that did. */
-  async settle(chat: string, letter: LetterContent, hasArrived: boolean) {
+  /** The composer holds what didn't arrive, and nothing that did, whatever else the user has written there. */
+  async settle(chat: string, letter: LetterMarks, hasArrived: boolean) {
     // The pictures of a first message were stored before its chat had an id.
-    if (letter.images > 0 && (await this.#holds(undefined, letter))) this.carry(undefined, chat)
-    const isThere = await this.#holds(chat, letter)
-    if (isThere && hasArrived) this.#empty(this.of(chat))
-    if (!isThere && !hasArrived) this.add(chat, { text: letter.text, attachments: [] })
+    if (letter.pictures.length > 0 && (await this.#find(undefined, letter))) this.carry(undefined, chat)
+    const found = await this.#find(chat, letter)
+    if (found && hasArrived) {
+      this.of(chat).write(found.rest)
+      this.of(chat).detach(found.images)
+    }
+    if (!found && !hasArrived) this.add(chat, { text: letter.text, attachments: [] })
   }
 
-  async #holds(chat: string | undefined, { images, text }: LetterContent) {
+  /** What of a message stands in a composer, and the text beside it. */
+  async #find(chat: string | undefined, { pictures, text }: LetterMarks) {
     const draft = this.of(chat)
     await draft.loadImages()
     const { attachments, text: typed } = draft.snapshot()
-    return typed.trim() === text && attachments.length === images
+    const images = attachments
+      .map(({ image }) => image)
+      .filter((image) => pictures.includes(pictureMark(image)))
+    const rest = text ? withoutLines(typed, text) : images.length > 0 ? typed : undefined
+    return rest === undefined ? undefined : { rest, images }
   }
 
   forget(chat: string) {
@@ -72,4 +80,13 @@ export class TopChatDrafts {
     draft.write('')
     draft.detach(draft.snapshot().attachments.map(({ image }) => image))
   }
+}
+
+/** A text without some lines of it; nothing when they aren't there. */
+function withoutLines(text: string, part: string) {
+  const lines = text.split('\n')
+  const gone = part.split('\n').map((line) => line.trim())
+  const at = lines.findIndex((_, i) => gone.every((line, n) => lines[i + n]?.trim() === line))
+  if (at < 0) return undefined
+  return [...lines.slice(0, at), ...lines.slice(at + gone.length)].join('\n')
 }

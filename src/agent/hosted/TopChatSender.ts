@@ -7,7 +7,7 @@ import type { HostedChatApi } from './HostedChatApi.ts'
 import { ChatApiError, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
 import { type Chat, isSameChat, type OpenChat } from './OpenChat.ts'
 import type { TopChatMessage, TopChatSession } from './records.ts'
-import { copiesIn, type LetterContent, SentLetters } from './SentLetters.ts'
+import { copiesIn, type LetterContent, type LetterMarks, pictureMark, SentLetters } from './SentLetters.ts'
 import type { TopChatDrafts } from './TopChatDrafts.ts'
 import { localId } from './TopChatReply.ts'
 
@@ -25,7 +25,7 @@ export interface SenderParts {
 }
 
 /** One message on its way. */
-interface Letter extends LetterContent {
+interface Letter extends LetterContent, LetterMarks {
   chat: Chat
   message: TopChatMessage
   model: string
@@ -39,6 +39,8 @@ interface Letter extends LetterContent {
 export class TopChatSender {
   readonly #inTurn = oneAfterAnother()
   readonly #sent: SentLetters
+  /** Puts the composers right, one letter after the other. */
+  readonly #settling = oneAfterAnother()
   #leaving: readonly Letter[] = []
 
   constructor(
@@ -64,12 +66,27 @@ export class TopChatSender {
     const model = parts.model()
     if (!model) return open.tell(tr('模型列表还没加载好,请稍候再发送。'), true)
     const mayLeave = await parts.consents().catch((error) => open.fail(error, chat))
-    if (!mayLeave || !(await composer.picturesArrive())) return
+    if (!mayLeave || !(await composer.picturesArrive()) || !(await this.#isSorted(chat))) return
     if (!open.isInSight(chat) || composer.isEmpty) return
     if (composer.snapshot().attachments.length > maxImagesPerMessage) {
       return open.note(tr('一条消息最多 5 张图片,请分批发送'))
     }
     await this.#send(chat, composer, model)
+  }
+
+  /** An earlier message without an answer may have arrived, and then it mustn't leave again with the rest. */
+  async #isSorted(chat: Chat): Promise<boolean> {
+    const { id } = chat
+    if (!id || !this.#sent.in(id).some(({ isBack }) => isBack)) return true
+    try {
+      await this.open.loadTopChatSession(id)
+      await this.#settling(async () => {})
+      return true
+    } catch (error) {
+      if (hasStatus(error, 404)) this.open.vanished(id)
+      else this.open.fail(error, chat)
+      return false
+    }
   }
 
   /** Settles when nothing is on its way any more. */
@@ -87,7 +104,9 @@ export class TopChatSender {
       content: [...(text ? [{ type: 'text', text } as const] : []), ...images],
     }
     const wasRunning = open.snapshot().isRunning
-    const letter = { chat, message, model, wasRunning, composer, taken, text, images: images.length }
+    const pictures = images.map(pictureMark)
+    const content = { text, pictures, images: images.length }
+    const letter = { ...content, chat, message, model, wasRunning, composer, taken }
     this.#leaving = [...this.#leaving, letter]
     this.#note(letter)
     if (!wasRunning) open.reply.clear()
@@ -171,11 +190,12 @@ export class TopChatSender {
     return earlier?.before !== undefined && copies > earlier.before ? 'arrived' : copies
   }
 
-  #note({ chat, images, message, text }: Letter, before?: number, isBack = false) {
+  #note({ chat, images, message, pictures, text }: Letter, before?: number, isBack = false) {
     this.#sent.put({
       id: message.id,
       text,
       images,
+      pictures,
       ...(chat.id && { chat: chat.id }),
       ...(before !== undefined && { before }),
       ...(isBack && { isBack }),
@@ -235,7 +255,7 @@ export class TopChatSender {
       if (isBack && !hasArrived) continue
       if (hasArrived) this.#sent.remove(id)
       else this.#sent.put({ ...letter, isBack: true })
-      void this.parts.drafts.settle(session.id, letter, hasArrived)
+      void this.#settling(() => this.parts.drafts.settle(session.id, letter, hasArrived))
     }
   }
 }

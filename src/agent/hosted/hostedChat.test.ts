@@ -246,6 +246,35 @@ test('as long as nobody can tell, the text is back, and is never sent a second t
   expect(await stored(chat.snapshot().id)).toEqual(['早', '你好', '再见'])
 })
 
+test.each(['looks again', 'sends the rest'])(
+  'of two messages that came back together only the one that never arrived is sent again: the user %s',
+  async (next) => {
+    const { chat, comeBack, hinder, stored } = await open()
+    await say(chat, '早')
+    await idle(chat)
+    await sleep(100)
+    hinder('POST */:id/messages')
+    hinder('GET */:id')
+    const picture = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
+    chat.snapshot().composer.attach(picture)
+    const rest: Promise<unknown>[] = []
+    await onceSent(chat, '订一张票', () => rest.push(say(chat, '再订两张')))
+    await Promise.all(rest)
+    expect(draftOf(chat)).toBe('订一张票\n再订两张')
+    chat.snapshot().composer.attach({ ...picture, dataBase64: 'BBBB' })
+    if (next === 'looks again') {
+      comeBack()
+      await vi.waitFor(() => expect(draftOf(chat)).toBe('再订两张'))
+      expect(chat.snapshot().composer.snapshot().attachments).toMatchObject([
+        { image: { dataBase64: 'BBBB' } },
+      ])
+    }
+    await chat.sendTopChatMessage()
+    await idle(chat)
+    expect(await stored(chat.snapshot().id)).toEqual(['早', '订一张票', '再订两张'])
+  },
+)
+
 test.each([
   ['has arrived stays sent', true],
   ['never left is in the composer', false],

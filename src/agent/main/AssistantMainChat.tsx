@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { cloudInstanceFor } from '#hosts/cloud/CloudInstance.ts'
 import { CloudNotice } from '#hosts/cloud/CloudNotice.tsx'
-import { restartCloud, unregisterCloud } from '#hosts/cloud/cloudActions.tsx'
+import { useCloudActions } from '#hosts/cloud/useCloudActions.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -102,8 +102,8 @@ export function AssistantMainChat(props: Props) {
 
 /** With the assistant in the cloud, which may be on its way back. */
 function CloudChat(screen: ComponentProps<typeof AgentChatScreen>) {
-  const tr = useTr()
   const cloud = useController(screen.ctl, cloudInstanceFor)
+  const actions = useCloudActions(cloud)
   const restoring = useStore(cloud, ({ workspace }) => workspace !== undefined && workspace.state !== 'ready')
   return (
     <AgentChatScreen
@@ -115,10 +115,7 @@ function CloudChat(screen: ComponentProps<typeof AgentChatScreen>) {
           {screen.connectionNotice}
         </>
       }
-      cloud={{
-        restart: () => void restartCloud(cloud, tr),
-        unregister: () => void unregisterCloud(cloud, tr),
-      }}
+      cloud={actions}
     />
   )
 }

@@ -6,6 +6,7 @@ import { parseJson } from '#shared/json.ts'
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { type SuggestionContext, suggestionLimits } from './suggestionContext.ts'
 
 const quickMs = 10_000
@@ -74,7 +75,7 @@ export class SuggestionClient {
         if (reason?.aborted) end()
         reason?.addEventListener('abort', end, { once: true, signal: ended.signal })
       }
-      const answer = await this.send(auth.base.replace(/\/+$/, '') + path, {
+      const answer = await this.send(withoutEnding(auth.base, '/') + path, {
         method,
         headers: { authorization: `Bearer ${auth.token}`, 'content-type': 'application/json' },
         ...(body && { body: JSON.stringify(body) }),

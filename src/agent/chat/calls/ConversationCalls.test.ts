@@ -42,6 +42,7 @@ test.each<[string, Parameters<typeof open>[0], object | undefined]>([
     { record: { colleague: { id: 'mia', name: ' 小满 ', persona: '话少 ' } }, info: {} },
     { name: '小满', persona: '话少' },
   ],
+  ['a colleague without a name', { record: { colleague: { id: 'mia', name: ' ' } } }, { name: '同事' }],
   ['nobody on a computer that takes no calls', { info: {} }, undefined],
   ['nobody in the session of a colleague who isn’t known', { record: { colleagueId: 'mia' } }, undefined],
   ['nobody either when only the roster knows whose it is', { isColleagues: true }, undefined],

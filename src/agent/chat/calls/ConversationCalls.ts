@@ -1,5 +1,6 @@
 import { callHistoryFromChat } from '#calls/engine/callHistory.ts'
 import type { VoiceCallDial } from '#calls/ui/VoiceCallDial.ts'
+import { tr } from '#i18n/locale.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { lastFolderName } from '#shared/files/paths.ts'
@@ -79,7 +80,7 @@ export class ConversationCalls extends Store<CallsView> {
       case 'colleague':
         return {
           ...dial,
-          name: person?.name?.trim() ?? '',
+          name: person?.name?.trim() || tr('同事'),
           title: person?.title?.trim(),
           persona: person?.persona?.trim(),
         }

@@ -52,7 +52,7 @@ export function AssistantRequest({ chat, field }: Props) {
     const { permissionId, request, error } = permission
     return (
       <PermissionSheet
-        key={permissionId}
+        id={permissionId}
         request={request}
         error={error}
         onDecide={(decision) => {

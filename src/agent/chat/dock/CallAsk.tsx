@@ -1,10 +1,11 @@
-import { useState } from 'react'
 import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { OutboundCallConfirm, outboundCallConfirmTitle } from '#attention/answer/OutboundCallConfirm.tsx'
 import { QuestionMiniBar } from '#attention/answer/QuestionSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
 import { useAnyOverlayOpen } from '#ui/layers/back.ts'
+import { useOver } from '#ui/layers/Over.tsx'
+import { useStore } from '#ui/useStore.ts'
 
 interface Props {
   questionId: string
@@ -18,8 +19,9 @@ export function CallAsk(props: Props) {
   const tr = useTr()
   /** Whoever is busy with something else finds it in the dock afterwards. */
   const isElsewhere = useAnyOverlayOpen()
-  const [isFolded, setIsFolded] = useState(isElsewhere)
-  if (!isFolded) return <OutboundCallConfirm {...props} onMinimize={() => setIsFolded(true)} />
+  const sheet = useOver(isElsewhere ? undefined : true)
+  const { now } = useStore(sheet)
+  if (now) return <OutboundCallConfirm {...props} onMinimize={now.close} />
   const question = outboundCallConfirmTitle(props.confirm, tr)
-  return <QuestionMiniBar request={{ question }} icon="phone" onUnfold={() => setIsFolded(false)} />
+  return <QuestionMiniBar request={{ question }} icon="phone" onUnfold={() => sheet.open(true)} />
 }

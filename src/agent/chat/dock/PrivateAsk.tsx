@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { QuestionMiniBar } from '#attention/answer/QuestionSheet.tsx'
 import { browserAskTitle } from '#attention/takeover/browserPrompt.ts'
@@ -6,6 +5,8 @@ import { SecretInputSheet } from '#attention/takeover/SecretInputSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { emit } from '#shared/events.ts'
 import { useAnyOverlayOpen } from '#ui/layers/back.ts'
+import { useOver } from '#ui/layers/Over.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
 interface Props {
@@ -21,17 +22,18 @@ export function PrivateAsk({ chat, question, value, onChange }: Props) {
   const { questionId, request, error } = question
   /** Whoever is busy with something else finds it in the dock afterwards. */
   const isElsewhere = useAnyOverlayOpen()
-  const [isFolded, setIsFolded] = useState(isElsewhere)
-  if (isFolded) {
+  const sheet = useOver(isElsewhere ? undefined : true)
+  const { now } = useStore(sheet)
+  if (!now) {
     const title = browserAskTitle(request, tr)
-    return <QuestionMiniBar request={{ ...request, question: title }} onUnfold={() => setIsFolded(false)} />
+    return <QuestionMiniBar request={{ ...request, question: title }} onUnfold={() => sheet.open(true)} />
   }
   const answer = (answer: QuestionAnswer) => {
     onChange('')
     void chat.actions.answerQuestion(questionId, answer)
   }
   const takeOver = () => {
-    setIsFolded(true)
+    now.close()
     emit('tovra:attention-open', { host: chat.binding.host, id: questionId })
   }
   return (
@@ -42,7 +44,7 @@ export function PrivateAsk({ chat, question, value, onChange }: Props) {
       // Whoever types anew has read it.
       error={value ? undefined : error}
       onAnswer={answer}
-      onMinimize={() => setIsFolded(true)}
+      onMinimize={now.close}
       onTakeover={takeOver}
     />
   )

@@ -1,11 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
+import type { MeetingView } from '#media/audio/meeting/MeetingRecorder.ts'
 import { useMeetingRecorder } from '#media/audio/meeting/useMeetingRecorder.ts'
 import { moveToBackground } from '#platform/appLifecycle.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useLeaveQuestion } from '#ui/layers/leaving.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { isRecorded, mayEndMeeting } from './mayEndMeeting.ts'
+import { askOfMeeting, isRecorded, mayEndMeeting } from './mayEndMeeting.ts'
+
+const isThere = ({ state }: MeetingView) => state !== 'idle'
 
 /** The meeting that is recorded here. Whoever drops it or leaves is asked first when there is something to lose. */
 export function useMeeting(chat: ConversationCoordinator) {
@@ -27,9 +29,9 @@ export function useMeeting(chat: ConversationCoordinator) {
 
   const cancel = async () => {
     const message = tr('确定取消会议录音并放弃？已上传到电脑的分段会保留。')
-    const isSure =
-      segments.length === 0 || (await confirmDialog({ message, confirmText: tr('放弃'), danger: true }))
-    if (!isSure) return
+    const question = { message, confirmText: tr('放弃'), danger: true }
+    const isDropped = segments.length === 0 || (await askOfMeeting(chat.meeting, isThere, question)) === 'yes'
+    if (!isDropped) return
     const hasLeft = chat.meeting
       .snapshot()
       .segments.some(({ status }) => status === 'uploaded' || status === 'uploading')

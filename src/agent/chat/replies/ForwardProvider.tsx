@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { ForwardContext } from '#agent/render/contexts.ts'
 import type { ForwardPayload } from '#forward/content/payload.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
@@ -18,18 +19,20 @@ interface Props {
 /** Lets the user send messages of the conversation on to others. */
 export function ForwardProvider({ ctl, chat, hostName, children }: Props) {
   const tr = useTr()
-  const [payload, setPayload] = useState<ForwardPayload>()
+  const forwarding = useOver<ForwardPayload>()
   const { host, world } = chat.binding
   const originOf = () => {
     const { colleague } = chat.transcript.snapshot().record ?? {}
     return colleague?.name || (world === 'workspace' && hostName) || tr('代码助理')
   }
   return (
-    <ForwardContext value={(content) => setPayload({ ...content, origin: originOf(), folder: chat.cwd })}>
+    <ForwardContext
+      value={(content) => forwarding.open({ ...content, origin: originOf(), folder: chat.cwd })}
+    >
       {children}
-      {payload && (
-        <ForwardSheet ctl={ctl} host={host} payload={payload} onClose={() => setPayload(undefined)} />
-      )}
+      <Opened over={forwarding}>
+        {(payload, close) => <ForwardSheet ctl={ctl} host={host} payload={payload} onClose={close} />}
+      </Opened>
     </ForwardContext>
   )
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useContext, useState } from 'react'
 import { HostMediaReaderContext, type ReplyActions, ReplyActionsContext } from '#agent/render/contexts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { aiReportTarget, type ReplyReport } from './aiReportTarget.ts'
@@ -17,15 +18,17 @@ interface Props {
 /** Lets the user keep a reply as a picture, and report it. */
 export function ReplyActionsProvider({ ctl, chat, children }: Props) {
   const read = useContext(HostMediaReaderContext)
-  const [report, setReport] = useState<ReplyReport>()
+  const reporting = useOver<ReplyReport>()
   const [actions] = useState<ReplyActions>(() => ({
     keepPicture: (reply) => void keepReplyPicture(chat, ctl.hostedModels, reply, read),
-    report: (reply, focus) => setReport(aiReportTarget(chat, ctl.hostedModels, { reply, focus })),
+    report: (reply, focus) => reporting.open(aiReportTarget(chat, ctl.hostedModels, { reply, focus })),
   }))
   return (
     <ReplyActionsContext value={actions}>
       {children}
-      {report && <ReportSheet ctl={ctl} {...report} onClose={() => setReport(undefined)} />}
+      <Opened over={reporting}>
+        {(report, close) => <ReportSheet ctl={ctl} {...report} onClose={close} />}
+      </Opened>
     </ReplyActionsContext>
   )
 }

@@ -49,7 +49,7 @@ function PlainArchiveRow({ item: { role, ts, text } }: { item: ArchiveItem }) {
   const time = new Date(ts).toLocaleString(undefined, {
     month: '2-digit',
     day: '2-digit',
-    hour: 'numeric',
+    hour: '2-digit',
     minute: '2-digit',
   })
   return (

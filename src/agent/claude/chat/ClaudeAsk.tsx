@@ -56,6 +56,7 @@ function Ask({ run, field, request }: Props & { request: ClaudeRequest }) {
   }
   return (
     <PermissionSheet
+      id={request.requestId}
       request={{
         title,
         description: [toolName || tr('工具操作'), description].filter(Boolean).join(' · '),

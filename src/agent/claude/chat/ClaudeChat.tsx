@@ -16,7 +16,7 @@ import { Strip } from '#ui/kit/Strip.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { useStore } from '#ui/useStore.ts'
-import { type ClaudeSession, claudeRuntimeLabel } from '../claudeSession.ts'
+import { type ClaudeRuntime, type ClaudeSession, claudeRuntimeLabel } from '../claudeSession.ts'
 import { ClaudeModelSheet } from '../settings/ClaudeModelSheet.tsx'
 import { ClaudeSettings } from '../settings/ClaudeSettings.ts'
 import { TrustSheet } from '../settings/TrustSheet.tsx'
@@ -34,13 +34,15 @@ interface Props {
   host: HostRow
   /** None for a new one: the first message makes it, and this chat goes on with it. */
   sessionId?: string
+  /** With what the session works, as far as its list knows. */
+  listed?: ClaudeRuntime
   initialCwd: string
   onBack: () => void
   onCreated?: (session: ClaudeSession) => void
 }
 
 /** The chat of one native session, which stays the same for the life of the screen. */
-export function ClaudeChat({ ctl, host, sessionId, initialCwd, onBack, onCreated }: Props) {
+export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, onCreated }: Props) {
   const tr = useTr()
   const { device } = host
   const [settings] = useState(() => new ClaudeSettings(device))
@@ -79,7 +81,7 @@ export function ClaudeChat({ ctl, host, sessionId, initialCwd, onBack, onCreated
     field.current?.focus({ preventScroll: true })
   }
   const folder = lastFolderName(cwd) ?? cwd
-  const runtime = session ?? chosen
+  const runtime = session ?? listed ?? chosen
   const runtimeLabel = claudeRuntimeLabel(runtime, tr)
   return (
     <ChatCtlContext value={ctl}>

@@ -49,7 +49,7 @@ interface Turn {
   entry: LocalQueueEntry
   /** The computer has told something of it. */
   isHeard: boolean
-  /** What was on the computer before it left, as in `Departed`; without that it never did. */
+  /** What was on the computer before it left: the last message, or all sessions; without that it never did. */
   known?: readonly string[]
 }
 
@@ -131,12 +131,9 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       this.#computer.onTurn((id) => id === this.snapshot().id, this.#lookAgain),
       this.outbox.onQueueArrived(() => this.resume()),
     ]
-    this.#takeUp()
     void draft.loadImages()
-    void queue.loadPictures().then(() => {
-      this.outbox.emptyLeftBehind(this.#unsure?.entry.id)
-      void this.#goOn()
-    })
+    void queue.loadPictures().then(() => this.#goOn())
+    if (this.#isNew()) void this.outbox.takeOver(() => this.#isOpen && this.#isNew()).then(this.#lookAgain)
     this.#lookAgain()
     return () => {
       this.#isOpen = false
@@ -145,12 +142,14 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     }
   }
 
-  /** Goes on where the app ended, or the chat was left. */
-  #takeUp() {
-    const departed = this.outbox.lastDeparted
+  #isNew = () => this.snapshot().id === undefined
+
+  /** What left before the app ended, or the chat was left. */
+  #earlier(): Unsure | undefined {
+    const { departed } = this.outbox
     // A new chat only begins with what is sent there.
-    const reason = this.snapshot().id === undefined ? '' : undefined
-    if (departed) this.#unsure = { ...departed, since: this.around.clock.now(), reason, isEarlier: true }
+    const reason = this.#isNew() ? '' : undefined
+    return departed && { ...departed, since: this.around.clock.now(), reason, isEarlier: true }
   }
 
   #lookAgain = () => {
@@ -212,7 +211,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     }
     try {
       const { id } = this.snapshot()
-      if (id === undefined) await this.outbox.whileMakingSession(() => this.#makeSession(turn, hear))
+      if (id === undefined) await this.#makeSession(turn, hear)
       else await this.#continue(id, turn, hear)
       this.run.end()
     } catch (error) {
@@ -223,6 +222,9 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   }
 
   async #continue(id: string, turn: Turn, hear: (event: unknown) => void) {
+    await this.#agree()
+    // The question may have stood for long, and the computer has gone on.
+    if (!this.#isCurrent) return this.#giveBack(turn.entry)
     const { cwd, messages } = this.snapshot()
     this.#leave(
       turn,
@@ -234,26 +236,36 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
 
   async #makeSession(turn: Turn, hear: (event: unknown) => void) {
     const { cwd } = this.snapshot()
+    if (!(await this.trust.ensure(cwd))) throw new Declined()
+    await this.#agree()
     const sessions = await this.#computer.sessions()
-    if (!this.#isOpen || !(await this.trust.ensure(cwd))) throw new Declined()
     this.#leave(
       turn,
       sessions.map(({ id }) => id),
     )
-    const session = await this.#computer.create(cwd, promptOf(turn), this.runtime(), hear)
-    turn.isHeard = true
-    this.outbox.letGo(turn.entry.id)
-    if (!session) throw new UnconfirmedError('电脑没有说新对话是哪一个')
-    this.#adopt(session)
+    await this.outbox.whileMakingSession(async () => {
+      const session = await this.#computer.create(cwd, promptOf(turn), this.runtime(), hear)
+      turn.isHeard = true
+      this.outbox.letGo(turn.entry.id)
+      if (!session) throw new UnconfirmedError('电脑没有说新对话是哪一个')
+      this.#adopt(session)
+    })
+  }
+
+  /** Asked while the message is surely still here: nothing that has left waits for an answer of the user. */
+  async #agree() {
+    if (!(await this.around.consents()) || !this.#isOpen) throw new Declined()
   }
 
   #leave(turn: Turn, known: readonly string[]) {
-    if (this.run.isStopped) throw new Declined()
+    if (this.run.isStopped || !this.#isOpen) throw new Declined()
     turn.known = known
-    this.outbox.leaves({ id: turn.entry.id, known })
+    this.outbox.leaves(turn.entry.id, known)
   }
 
   #fail({ entry, known, isHeard }: Turn, error: unknown) {
+    // It never left, and is in the hands of whoever opens the chat next.
+    if (!known && !this.#isOpen) return
     const isPassing = isLinkDownError(error) || !this.#computer.isThere
     const reason = isPassing ? undefined : errorMessage(error)
     if (isHeard) {
@@ -276,7 +288,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     if (reason) this.complain(reason)
     // Whoever has left the chat finds it where it is stored.
     if (this.#isOpen) this.outbox.giveBack(entry, { leavesAgain: reason === undefined })
-    else this.outbox.forgetDeparture()
+    else this.outbox.forgetDeparture(entry.id)
   }
 
   #adopt(session: ClaudeSession) {
@@ -288,6 +300,8 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   /** Learns what the computer has, and follows a turn that goes on there; false while it can't be reached. */
   async #catchUp() {
     while (this.#isOpen && !this.#isCurrent) {
+      // Noted before anything is awaited: whoever sent it may still hear of it, and then forgets that it left.
+      this.#unsure ??= this.#earlier()
       if (!this.#computer.isThere) return false
       this.#isCurrent = true
       const { id, models } = this.snapshot()
@@ -307,7 +321,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   /** False when an answer stayed away, so that all has to be asked for again. */
   async #follow(id: string) {
     const before = await this.#read(id)
-    if (before === 'unknown') return false
+    if (before === 'unknown' || !this.#isOpen) return false
     if (before === 'refused') return this.#settle('unclear')
     if (!this.run.snapshot().running) this.#show(before)
     const heard = await followTurn(id, {
@@ -380,14 +394,19 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     this.run.end()
     if (!unsure) return true
     const { entry, isEarlier } = unsure
-    const reason = isStopped ? '' : (unsure.reason ?? (fate === 'unclear' ? unclearText : undefined))
+    const known = isStopped ? '' : unsure.reason
+    const reason = fate === 'unclear' ? known || unclearText : known
     if (fate === 'arrived') this.outbox.letGo(entry.id)
-    else if (!isEarlier) this.#giveBack(entry, reason)
-    else {
-      this.outbox.forgetDeparture()
-      if (reason !== undefined) this.outbox.takeBack(entry.id)
-      if (reason) this.complain(reason)
-    }
+    else if (reason !== undefined) {
+      this.run.clear()
+      this.complain(reason || undefined)
+      this.outbox.takeBack(entry)
+      // The next message would take the reason out of sight.
+      if (reason) this.outbox.snapshot().queue.hold()
+    } else if (isEarlier) this.outbox.forgetDeparture(entry.id)
+    else this.#giveBack(entry)
+    // There may be another one.
+    if (isEarlier) this.#isCurrent = false
     return true
   }
 
@@ -403,8 +422,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     if (typeof session === 'string') return this.#settle(session)
     this.#unsure = undefined
     this.outbox.letGo(entry.id)
-    if (isEarlier) return true
-    this.#adopt(session)
+    if (!isEarlier) this.#adopt(session)
     this.#isCurrent = false
     return true
   }

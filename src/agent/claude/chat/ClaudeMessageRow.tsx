@@ -14,8 +14,10 @@ import { isAllToolSteps } from './toolSteps.ts'
 
 /** One entry of the transcript; it is drawn again only when it is another one. */
 export const ClaudeMessageRow = memo(function ClaudeMessageRow({ message }: { message: ClaudeMessage }) {
+  const tr = useTr()
+  const author = message.role === 'user' ? tr('我') : 'Claude'
   return (
-    <MessageRow record={message}>
+    <MessageRow record={message} author={message.kind ? undefined : author}>
       <Entry message={message} />
     </MessageRow>
   )

@@ -1,33 +1,44 @@
 import type { LocalQueueEntry } from '#agent/chat/model.ts'
-import type { DraftView } from '#agent/chat/sending/ComposerDraft.ts'
+import type { ComposerDraft, DraftView } from '#agent/chat/sending/ComposerDraft.ts'
+import type { LocalQueue } from '#agent/chat/sending/LocalQueue.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
-import { type ClaudeOwner, type ClaudeStores, type Departed, openClaudeStores } from './claudeStores.ts'
+import {
+  type ClaudeOwner,
+  newChatName,
+  newChatsWaiting,
+  openClaudeDraft,
+  openClaudeQueue,
+} from './claudeStores.ts'
 import type { ClaudeSurroundings } from './claudeSurroundings.ts'
 
-/** Computers whose new session is being made: what waits for it belongs to no other new chat. */
+interface ClaudeOutboxView {
+  draft: ComposerDraft
+  queue: LocalQueue
+}
+
+/** New chats whose session is being made: what waits there is for that session. */
 const makingSession = new Set<string>()
 /** Tells that a queue has come to a session from the chat that has made it. */
 const arrivals = new Listeners<[owner: ClaudeOwner]>()
 
 /** What somebody writes in a chat, from the composer until the computer has it. */
-export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
-  #departure: ClaudeStores['departure']
+export class ClaudeOutbox extends Store<ClaudeOutboxView> {
+  /** Under which name the phone keeps what waits here. */
+  readonly #chat: string
+  #departures: ReturnType<typeof openClaudeQueue>['departures']
   /** What was in the composer, for messages that were to leave from there at once. */
   readonly #typed = new Map<string, DraftView>()
-  /** What waited for a new session that never came: it mustn't begin another one. */
-  readonly #leftBehind: readonly string[]
 
   constructor(
     private readonly owner: ClaudeOwner,
     private readonly around: ClaudeSurroundings,
   ) {
-    const isBeside = owner.session === undefined && makingSession.has(owner.device)
-    const { departure, ...stores } = openClaudeStores(owner, around, isBeside)
-    super(stores)
-    this.#departure = departure
-    const waiting = stores.queue.snapshot().entries.map(({ id }) => id)
-    this.#leftBehind = owner.session === undefined ? waiting : []
+    const chat = owner.session ?? newChatName(around.newId())
+    const { departures, queue } = openClaudeQueue(owner, chat, around)
+    super({ draft: openClaudeDraft(owner, around), queue })
+    this.#chat = chat
+    this.#departures = departures
   }
 
   /** The composer's message goes to the end of the queue. */
@@ -43,29 +54,32 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
   /** The message whose turn it is. */
   next() {
     const { queue } = this.snapshot()
-    return queue.snapshot().held ? undefined : queue.begin((id) => this.#leftBehind.includes(id))
+    return queue.snapshot().held ? undefined : queue.begin(this.#hasLeft)
   }
 
   /** It leaves the phone. Whether it arrived can be told by what is known to have been there before. */
-  leaves(departed: Departed) {
-    this.#departure.note(departed)
+  leaves(id: string, known: readonly string[]) {
+    this.#departures.note(id, known)
   }
 
-  /** The message that left and was never heard of, because the app ended. */
-  get lastDeparted() {
-    const departed = this.#departure.read()
-    const { entries } = this.snapshot().queue.snapshot()
-    const entry = entries.find(({ id }) => id === departed?.id)
-    return departed && entry && { entry, known: departed.known }
+  #hasLeft = (id: string) => this.#departures.read(id) !== undefined
+
+  /** A message that left and was never heard of, because the app ended. */
+  get departed() {
+    const entry = this.snapshot()
+      .queue.snapshot()
+      .entries.find(({ id }) => this.#hasLeft(id))
+    return entry && { entry, known: this.#departures.read(entry.id) ?? [] }
   }
 
-  forgetDeparture() {
-    this.#departure.forget()
+  /** It surely didn't arrive. */
+  forgetDeparture(id: string) {
+    this.#departures.forget(id)
   }
 
   /** The computer has it. */
   letGo(id: string) {
-    this.#departure.forget()
+    this.#departures.forget(id)
     this.#typed.delete(id)
     this.snapshot().queue.remove(id)
   }
@@ -74,35 +88,65 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
   giveBack({ id, text, images }: LocalQueueEntry, { leavesAgain }: { leavesAgain: boolean }) {
     const { draft, queue } = this.snapshot()
     const typed = this.#typed.get(id)
-    this.#departure.forget()
+    this.#departures.forget(id)
     this.#typed.delete(id)
     if (!leavesAgain && typed && draft.restore(typed)) return queue.remove(id)
     queue.addFirst(id, { text, images })
     queue.hold(!leavesAgain)
   }
 
-  /** What was left behind returns to the composer, all but one message. */
-  emptyLeftBehind(except?: string) {
-    for (const id of this.#leftBehind) if (id !== except) this.takeBack(id)
+  /** It may have begun: it never leaves again by itself, but returns to the composer, below what stands there. */
+  takeBack(entry: LocalQueueEntry) {
+    this.#write(entry)
+    this.letGo(entry.id)
   }
 
-  /** A message returns to the composer, below what stands there. */
-  takeBack(id: string) {
-    const { draft, queue } = this.snapshot()
-    const entry = queue.snapshot().entries.find((one) => one.id === id)
-    if (!entry) return
-    draft.write([draft.snapshot().text, entry.text].filter((text) => text.trim()).join('\n\n'))
-    for (const image of entry.images) draft.attach(image)
-    queue.remove(id)
+  #write({ text, images }: LocalQueueEntry) {
+    const { draft } = this.snapshot()
+    draft.write([draft.snapshot().text, text].filter((part) => part.trim()).join('\n\n'))
+    for (const image of images) draft.attach(image)
+  }
+
+  /**
+   * What waited for new sessions that never came returns to the composer: it mustn't begin another one. A message that had
+   * left already waits here until somebody knows what became of it.
+   */
+  async takeOver(isWanted: () => boolean) {
+    const { owner, around } = this
+    const leftBehind = newChatsWaiting(owner.device, around.storage).filter(
+      (chat) => chat !== this.#chat && !makingSession.has(chat),
+    )
+    await Promise.all(
+      leftBehind.map(async (chat) => {
+        const { departures, queue } = openClaudeQueue(owner, chat, around)
+        this.#empty(queue, departures)
+        await queue.loadPictures()
+        if (isWanted()) this.#empty(queue, departures)
+      }),
+    )
+  }
+
+  /** Takes over what is there with all its pictures. */
+  #empty(from: LocalQueue, departures: ReturnType<typeof openClaudeQueue>['departures']) {
+    for (const entry of from.snapshot().entries.filter(({ leftOut }) => !leftOut)) {
+      const { id, text, images } = entry
+      const known = departures.read(id)
+      if (known) {
+        this.leaves(id, known)
+        this.snapshot().queue.add(id, { text, images })
+      } else this.#write(entry)
+      departures.forget(id)
+      from.remove(id)
+    }
   }
 
   /** As long as this lasts, what waits here is for the session that is being made. */
   async whileMakingSession<Result>(making: () => Promise<Result>) {
-    makingSession.add(this.owner.device)
+    makingSession.add(this.#chat)
     try {
       return await making()
     } finally {
-      makingSession.delete(this.owner.device)
+      makingSession.delete(this.#chat)
     }
   }
 
@@ -110,17 +154,18 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
   moveTo(session: string, { withDraft }: { withDraft: boolean }) {
     const { draft, queue } = this.snapshot()
     const owner = { ...this.owner, session }
-    const { departure, ...stores } = openClaudeStores(owner, this.around)
-    const waiting = queue.snapshot().entries.filter(({ id }) => !this.#leftBehind.includes(id))
-    for (const { id, text, images } of waiting) stores.queue.add(id, { text, images })
+    const { departures, ...stores } = openClaudeQueue(owner, session, this.around)
+    const view = { ...stores, draft: openClaudeDraft(owner, this.around) }
+    const waiting = queue.snapshot().entries.filter(({ id }) => !this.#hasLeft(id))
+    for (const { id, text, images } of waiting) view.queue.add(id, { text, images })
     if (withDraft) {
       const { text, attachments } = draft.snapshot()
-      stores.draft.write(text)
-      for (const { image } of attachments) stores.draft.attach(image)
-      void stores.draft.loadImages()
+      view.draft.write(text)
+      for (const { image } of attachments) view.draft.attach(image)
+      void view.draft.loadImages()
     }
-    this.#departure = departure
-    this.change(stores)
+    this.#departures = departures
+    this.change(view)
     for (const { id } of waiting) queue.remove(id)
     if (withDraft) draft.letGo(draft.take())
     else if (waiting.length > 0) arrivals.tell(owner)
@@ -129,8 +174,8 @@ export class ClaudeOutbox extends Store<Pick<ClaudeStores, 'draft' | 'queue'>> {
   /** Calls back when the chat that has made this session was left, and what waited there waits here now. */
   onQueueArrived = (listener: () => void) =>
     arrivals.add(({ device, session }) => {
-      if (session !== this.owner.session || device !== this.owner.device) return
-      const { queue } = openClaudeStores(this.owner, this.around)
+      if (!session || session !== this.owner.session || device !== this.owner.device) return
+      const { queue } = openClaudeQueue(this.owner, session, this.around)
       this.change({ queue })
       void queue.loadPictures().then(listener)
     })

@@ -153,6 +153,39 @@ test('nobody knows yet whether it began, and the user stops it: it never leaves 
   expect(chat.run.snapshot()).toMatchObject({ running: false, sent: undefined })
 })
 
+test.each(['s1', ''])(
+  'a message waits for the consent to AI, however long the Mac is away meanwhile, and leaves once (%s)',
+  async (session) => {
+    const { mac, chat } = await opened(session)
+    let answer = (_: boolean) => {}
+    const question = new Promise<boolean>((resolve) => {
+      answer = resolve
+    })
+    mac.consents = () => question
+    await send(mac, chat, 'first')
+    await mac.goAway()
+    await mac.clock.advance(6000)
+    await mac.restoreLink()
+    await mac.clock.advance(12_000)
+    expect(mac.begun).toEqual([])
+    answer(true)
+    await mac.clock.advance(10)
+    await mac.finish()
+    await mac.clock.advance(12_000)
+    expect(mac.begun).toEqual(['first'])
+    expect([queued(chat), typed(chat), chat.snapshot().error]).toEqual([[], '', undefined])
+  },
+)
+
+test('whoever doesn’t agree to AI has the message in the composer', async () => {
+  const { mac, chat } = await opened()
+  mac.consents = async () => false
+  await send(mac, chat, 'first')
+  expect(typed(chat)).toBe('first')
+  expect(chat.run.snapshot()).toMatchObject({ running: false, sent: undefined })
+  expect(mac.asked('claude.run')).toEqual([])
+})
+
 test('stopped before anybody knew of it, a late turn is stopped again', async () => {
   const { mac, chat } = await opened()
   mac.refuse['claude.run'] = 'late'
@@ -351,6 +384,25 @@ test('what waits for a session that is being made is no matter of a second new c
   expect([typed(other), queued(other)]).toEqual(['', []])
   await mac.finish()
   expect(queued(mac.open('s2'))).toEqual(['second'])
+})
+
+test('what is written in a second new chat outlives it, too', async () => {
+  const { mac, chat } = await opened(...newChat)
+  mac.trusted.add('/projects/new')
+  await send(mac, chat, 'first')
+  await send(mac, chat, 'behind it')
+  chat.close()
+  const other = mac.open(...newChat)
+  await mac.goAway()
+  await send(mac, other, 'second')
+  expect(queued(other)).toEqual(['second'])
+  other.close()
+  const next = mac.open(...newChat)
+  await mac.clock.advance(10)
+  expect(typed(next)).toBe('second')
+  await mac.restoreLink()
+  await mac.finish()
+  expect(queued(mac.open('s2'))).toEqual(['behind it'])
 })
 
 test('what left before the app ended is not sent again while the phone still looks for pictures', async () => {

@@ -1,9 +1,9 @@
 import { ComposerDraft } from '#agent/chat/sending/ComposerDraft.ts'
 import { ImageDrafts } from '#agent/chat/sending/enclosures/ImageDrafts.ts'
 import { LocalQueue } from '#agent/chat/sending/LocalQueue.ts'
-import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, readRows } from '#shared/records.ts'
 import type { ClaudeSurroundings } from './claudeSurroundings.ts'
 
 /** Whose chat it is. */
@@ -14,50 +14,60 @@ export interface ClaudeOwner {
   session?: string
 }
 
-/**
- * What somebody writes in a chat and has not sent, and the messages that wait for their turn; in memory only while
- * another new chat needs their place.
- */
-export function openClaudeStores(
+/** What somebody writes in a chat and has not sent; the next new chat goes on with that of the last. */
+export function openClaudeDraft(
   { account, device, session = 'new' }: ClaudeOwner,
-  { storage, outbox, imageDrafts }: ClaudeSurroundings,
-  isBeside = false,
+  { storage, imageDrafts }: ClaudeSurroundings,
 ) {
-  const queueStorage = isBeside ? memoryKeyValue() : storage
-  const draftKey = `tovra.claude.draft.${device}.${session}`
-  const queueKey = `tovra.claude.queue.${device}.${session}`
-  const images = new ImageDrafts(imageDrafts, `${account}|${draftKey}`, draftKey)
+  const key = `tovra.claude.draft.${device}.${session}`
+  return new ComposerDraft(storage, key, account, new ImageDrafts(imageDrafts, `${account}|${key}`, key))
+}
+
+const queueKey = (device: string, chat: string) => `tovra.claude.queue.${device}.${chat}`
+
+/** What waits for its turn in a chat: that of a session, or a new one under a name of its own. */
+export function openClaudeQueue(
+  { account, device }: ClaudeOwner,
+  chat: string,
+  { storage, outbox }: ClaudeSurroundings,
+) {
+  const key = queueKey(device, chat)
   return {
-    draft: new ComposerDraft(storage, draftKey, account, images),
-    queue: new LocalQueue(queueStorage, queueKey, account, outbox),
-    departure: new Departure(queueStorage, `${queueKey}.leaving.${encodeURIComponent(account)}`),
+    queue: new LocalQueue(storage, key, account, outbox),
+    departures: new Departures(storage, `${key}.leaving.`, `.${encodeURIComponent(account)}`),
   }
 }
 
-export type ClaudeStores = ReturnType<typeof openClaudeStores>
+export const newChatName = (id: string) => `new-${id}`
 
-/** A message that left the phone, before the computer has said anything of it. */
-export interface Departed {
-  /** Its id in the queue. */
-  id: string
-  /** What the computer had before: the last message, or all sessions when it begins one. */
-  known: readonly string[]
-}
+/** The new chats of a computer in which something waits. */
+export const newChatsWaiting = (device: string, storage: KeyValueStore) =>
+  storage
+    .keys()
+    .filter((key) => key.startsWith(queueKey(device, 'new')))
+    .map((key) => key.slice(queueKey(device, '').length))
+    .filter((chat) => /^new(-[^.]+)?$/.test(chat))
 
-/** Notes that a message leaves, so that nobody sends it twice when the app ends in between. */
-class Departure {
+/**
+ * Notes that a message leaves, so that nobody sends it twice when the app ends before the computer has said anything of
+ * it: with what the computer had before, be it the last message, or all sessions when it begins one.
+ */
+class Departures {
   constructor(
     private readonly storage: KeyValueStore,
-    private readonly key: string,
+    private readonly start: string,
+    private readonly end: string,
   ) {}
 
-  read(): Departed | undefined {
-    const stored = parseJson(this.storage.get(this.key) ?? '')
-    const id = isRecord(stored) ? filledText(stored.id) : undefined
-    return id ? { id, known: readRows((stored as Record<string, unknown>).known, filledText) } : undefined
+  #key = (id: string) => this.start + id + this.end
+
+  /** Nothing for a message that is surely still here. */
+  read(id: string): readonly string[] | undefined {
+    const stored = this.storage.get(this.#key(id))
+    return stored === undefined ? undefined : readRows(parseJson(stored), filledText)
   }
 
-  note = (departed: Departed) => this.storage.set(this.key, JSON.stringify(departed))
+  note = (id: string, known: readonly string[]) => this.storage.set(this.#key(id), JSON.stringify(known))
 
-  forget = () => this.storage.remove(this.key)
+  forget = (id: string) => this.storage.remove(this.#key(id))
 }

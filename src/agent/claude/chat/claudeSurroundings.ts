@@ -1,3 +1,4 @@
+import { ensureAiConsent } from '#account/consent/aiConsent.ts'
 import { type ImageDraftStore, imageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
@@ -11,6 +12,8 @@ export interface ClaudeSurroundings {
   storage: KeyValueStore
   outbox: OutboxStorage
   imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>
+  /** Whether the user agrees to the use of AI, asking if need be. */
+  consents: () => Promise<boolean>
 }
 
 export const appSurroundings: ClaudeSurroundings = {
@@ -19,4 +22,5 @@ export const appSurroundings: ClaudeSurroundings = {
   storage: keyValue,
   outbox: outboxStorage,
   imageDrafts: imageDraftStore,
+  consents: ensureAiConsent,
 }

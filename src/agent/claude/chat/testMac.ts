@@ -4,6 +4,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { Changes } from '#relay/changes.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
+import type { HostReach } from '#relay/multiNodeController.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import type { ClaudeMessage, ClaudeRuntime } from '../claudeSession.ts'
 import type { ClaudeController } from './ClaudeComputer.ts'
@@ -19,6 +20,9 @@ interface Session {
   resumable: boolean
   messages: ClaudeMessage[]
 }
+
+let ids = 0
+const newId = () => `id-${++ids}`
 
 /** A turn as the computer has it, whoever hears of it. */
 class Turn {
@@ -56,18 +60,19 @@ export class TestMac {
   readonly refuse: Record<string, Error | 'lost' | 'late'> = {}
   /** What the transcript makes of a prompt. */
   wording = (prompt: string) => prompt
-  turn: Turn | undefined
+  /** What runs now, the latest last. */
+  turns: readonly Turn[] = []
   /** The turns that were begun here, by their prompts. */
   readonly begun: string[] = []
-  #isLinked = true
-  #ids = 0
+  /** Whether the user agrees to the use of AI: every message waits for that. */
+  consents = async () => true
+  #reach: HostReach = 'there'
   readonly #changes = new Changes()
   readonly #watchers = new Set<HostWatchHandlers>()
 
   open(sessionId: string | undefined = 's1', cwd = '/projects/notes') {
     const { clock, storage, outbox, imageDrafts } = this
     const runtime = (): ClaudeRuntime => ({ ultracode: false })
-    const newId = () => `id-${++this.#ids}`
     const place = { device: 'mac', ...(sessionId && { sessionId }), cwd }
     const chat = new ClaudeConversation(this.ctl, place, runtime, {
       clock,
@@ -75,8 +80,13 @@ export class TestMac {
       outbox,
       imageDrafts,
       newId,
+      consents: () => this.consents(),
     })
     return Object.assign(chat, { close: chat.start() })
+  }
+
+  get turn() {
+    return this.turns.at(-1)
   }
 
   asked = (method: string) =>
@@ -93,10 +103,10 @@ export class TestMac {
   async finish(text = 'done', error?: Error) {
     const turn = this.turn!
     turn.say(words(text))
-    turn.session.messages.push({ id: `m-${++this.#ids}`, role: 'assistant', text })
+    turn.session.messages.push({ id: newId(), role: 'assistant', text })
     if (error)
       turn.session.messages.push({ id: 'e', role: 'assistant', kind: 'run-error', text: error.message })
-    this.turn = undefined
+    this.turns = this.turns.filter((other) => other !== turn)
     for (const { resolve, reject } of turn.followers)
       if (error) reject(error)
       else resolve()
@@ -105,15 +115,24 @@ export class TestMac {
 
   /** Whoever listened hears no more; the turn goes on. */
   async cutLink() {
-    this.#isLinked = false
-    for (const { reject } of this.turn?.followers ?? []) reject(new RelayLinkError('连接已断开'))
-    this.turn?.followers.clear()
+    this.#reach = 'no link'
+    for (const { followers } of this.turns) {
+      for (const { reject } of followers) reject(new RelayLinkError('连接已断开'))
+      followers.clear()
+    }
+    this.#changes.tell()
+    await this.clock.advance(10)
+  }
+
+  /** The Mac sleeps; the phone's own line is good. */
+  async goAway() {
+    this.#reach = 'away'
     this.#changes.tell()
     await this.clock.advance(10)
   }
 
   async restoreLink() {
-    this.#isLinked = true
+    this.#reach = 'there'
     this.#changes.tell()
     await this.clock.advance(10)
   }
@@ -121,12 +140,15 @@ export class TestMac {
   #begin(session: Session, params: Params) {
     const { prompt, images } = params
     const text = this.wording(String(prompt))
-    const message = { id: `m-${++this.#ids}`, role: 'user', text } as const
+    const message = { id: newId(), role: 'user', text } as const
     session.messages.push(Array.isArray(images) && images.length > 0 ? { ...message, images } : message)
     this.begun.push(String(prompt))
-    this.turn = new Turn(session, params)
-    return this.turn
+    const turn = new Turn(session, params)
+    this.turns = [...this.turns, turn]
+    return turn
   }
+
+  #runningIn = (id: string) => this.turns.find(({ session }) => session.id === id)
 
   #follow = (turn: Turn, onEvent: OnEvent) =>
     new Promise<void>((resolve, reject) => void turn.followers.add({ onEvent, resolve, reject }))
@@ -134,17 +156,15 @@ export class TestMac {
   /** Carries an order out unless it is refused or its way is cut. */
   async #take<Result>(method: string, params: Params, act: () => Result): Promise<Awaited<Result>> {
     this.orders.push({ method, params })
-    if (!this.#isLinked) throw new RelayLinkError('连接已断开')
+    if (this.#reach !== 'there') throw new RelayLinkError('连接已断开')
     const refusal = this.refuse[method]
     delete this.refuse[method]
     if (refusal instanceof Error) throw refusal
-    if (refusal === 'late') {
-      this.clock.after(5000, act)
-      throw new RelayLinkError('连接已断开')
-    }
-    const result = act()
+    const unheard = () => void (async () => act())().catch(() => {})
+    if (refusal === 'late') this.clock.after(5000, unheard)
+    if (refusal === 'lost') unheard()
     if (refusal) throw new RelayLinkError('连接已断开')
-    return await result
+    return await act()
   }
 
   #answer(method: string, { id, cwd }: Params) {
@@ -165,13 +185,14 @@ export class TestMac {
       username: 'demo',
       httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
       changes: this.#changes,
-      reachOf: () => (this.#isLinked ? 'there' : 'no link'),
+      reachOf: () => this.#reach,
       command: (method: string, params: Params = {}, _timeout?: number, host?: string) => {
         this.addressees.add(host)
         return this.#take(method, params, () => this.#answer(method, params))
       },
-      createClaude: (_: string, params: Params, onEvent: OnEvent) =>
-        this.#take('claude.create', params, async () => {
+      createClaude: async (_: string, params: Params, onEvent: OnEvent) => {
+        await this.consents()
+        return this.#take('claude.create', params, async () => {
           const session = {
             id: `s${this.sessions.length + 1}`,
             cwd: String(params.cwd),
@@ -182,20 +203,23 @@ export class TestMac {
           this.sessions.push(session)
           await this.#follow(this.#begin(session, params), onEvent)
           return { id: session.id, cwd: session.cwd }
-        }),
-      runClaude: (host: string, params: Params, onEvent: OnEvent) => {
+        })
+      },
+      runClaude: async (host: string, params: Params, onEvent: OnEvent) => {
+        await this.consents()
         this.addressees.add(host)
         return this.#take('claude.run', params, () => {
           const session = this.sessions.find(({ id }) => id === params.sessionId)!
-          if (this.turn) throw new HostReplyError('正在运行')
+          if (this.#runningIn(session.id)) throw new HostReplyError('正在运行')
           return this.#follow(this.#begin(session, params), onEvent)
         })
       },
       subscribeOn: (host: string, sessionId: string, onEvent: OnEvent) => {
         this.addressees.add(host)
-        return this.#take('agent.subscribe', { sessionId }, () =>
-          this.turn?.session.id === sessionId ? this.#follow(this.turn, onEvent) : undefined,
-        )
+        return this.#take('agent.subscribe', { sessionId }, () => {
+          const turn = this.#runningIn(sessionId)
+          return turn && this.#follow(turn, onEvent)
+        })
       },
       answerClaudePermission: (_: string, ...answer: unknown[]) =>
         this.#take('claude.permission', { answer }, () => {}),

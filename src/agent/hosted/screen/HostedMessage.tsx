@@ -22,9 +22,11 @@ interface Props {
 
 /** One message; it is drawn again only when it changes. */
 export const HostedMessage = memo(function HostedMessage(props: Props) {
+  const tr = useTr()
+  const isOwn = props.message.role === 'user'
   return (
-    <MessageRow record={props.message}>
-      {props.message.role === 'user' ? <Own {...props} /> : <Reply {...props} />}
+    <MessageRow record={props.message} author={isOwn ? tr('我') : 'Pemberlo'}>
+      {isOwn ? <Own {...props} /> : <Reply {...props} />}
     </MessageRow>
   )
 })

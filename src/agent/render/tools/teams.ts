@@ -35,6 +35,6 @@ export type TeamBadge = '✓' | '⚡' | '✗'
 
 /** How each member did, as the tool's output says. */
 export function parseTeamBadges(output: string): Map<string, TeamBadge> {
-  const lines = output.matchAll(/^##[ \t]+(\S(?:.*\S)?)[ \t]+([✓⚡✗])[ \t]*$/gm)
+  const lines = output.matchAll(/^##[\t\p{Zs}]+(\S(?:.*\S)?)[\t\p{Zs}]+([✓⚡✗])[\t\p{Zs}]*$/gmu)
   return new Map(Array.from(lines, ([, label, badge]) => [label!, badge as TeamBadge]))
 }

@@ -10,9 +10,10 @@ import { type Attachment, isPickedMedia, openChunkSource } from '#media/picker/h
 import { getAiVideoQuality } from '#media/picker/options/qualities.ts'
 import { checkVideoExport } from '#media/picker/options/sizeChecks.ts'
 import { filledText, isRecord } from '#shared/records.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { type FileUpload, UnfitFile } from './DraftFiles.ts'
 
-const withoutEnd = (path: string) => path.replace(/[/\\]+$/, '')
+const withoutEnd = (path: string) => withoutEnding(path, '/\\')
 
 /** Where the computer keeps what a phone sends into the conversation. */
 export async function hostInboxPath(
