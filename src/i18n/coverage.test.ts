@@ -2,16 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { parseSync } from 'vite'
 import { expect, test } from 'vitest'
 import { EnglishTexts } from './englishTexts.ts'
-import {
-  miniAppWord,
-  notebookWord,
-  prepareEnglish,
-  setLocale,
-  tr,
-  trAccount,
-  translateViewerText,
-  trProviderSignIn,
-} from './locale.ts'
+import { miniAppWord, notebookWord, prepareEnglish, setLocale, tr, translateViewerText } from './locale.ts'
 
 /** Files and folders with Chinese that has no English, and why it needs none. */
 const withoutEnglish = {
@@ -92,11 +83,7 @@ const withoutEnglish = {
   ],
 }
 
-const translators: Record<string, (chinese: string) => string> = {
-  trAccount,
-  trProviderSignIn,
-  translateViewerText,
-}
+const translators: Record<string, (chinese: string) => string> = { translateViewerText }
 /** Their arguments are compared, or written to the log. */
 const silent = /^(startsWith|endsWith|includes|indexOf|split|replace|RegExp|log|info|warn|error)$/
 

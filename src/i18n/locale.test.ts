@@ -7,7 +7,7 @@ import {
   prepareEnglish,
   setLocale,
   tr,
-  trAccount,
+  translateViewerText,
 } from './locale.ts'
 
 beforeEach(async () => {
@@ -33,11 +33,10 @@ test('a text is looked up whole; a missing one stays Chinese, an empty one is em
   expect(tr('查看详情')).toBe('查看详情')
 })
 
-test('the account table reads only its own texts and fills them', () => {
-  expect(trAccount('验证码已送达 {phone}', { phone: '139' })).toBe('Code delivered to 139')
-  expect(trAccount('验证码已送达 {phone}')).toBe('Code delivered to {phone}')
-  expect(trAccount('确定')).toBe('确定')
-  expect(trAccount('验证码已送达 {phone}', { phone: 0 }, 'zh')).toBe('验证码已送达 0')
+test('a table of its own says nothing beyond its texts', () => {
+  expect([translateViewerText('收起'), translateViewerText('确定')]).toEqual(['Minimize', '确定'])
+  setLocale('zh')
+  expect(translateViewerText('收起')).toBe('收起')
 })
 
 test('values are filled once and as they stand', () => {

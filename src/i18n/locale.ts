@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { fillPlaceholders, type PlaceholderValues, type Translate } from '#shared/text/translate.ts'
+import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import { type EnglishTable, EnglishTexts } from './englishTexts.ts'
 
 export { fillPlaceholders }
@@ -64,12 +64,10 @@ export const useTr = (): Translate =>
   )
 
 const translatorOf =
-  (table: EnglishTable) =>
-  (chinese: string, values: PlaceholderValues = {}, language: Locale = locale) =>
-    fillPlaceholders((language === 'en' ? english.get(chinese, table) : undefined) ?? chinese, values)
+  (table: EnglishTable): Translate =>
+  (chinese) =>
+    (locale === 'en' ? english.get(chinese, table) : undefined) ?? chinese
 
-export const trAccount = translatorOf('account')
-export const trProviderSignIn = translatorOf('providerSignIn')
 export const translateViewerText = translatorOf('attention')
 /** For `src/remote/remoteTr.ts`, which knows what to say where this has nothing. */
 export const remoteWord = translatorOf('remoteWords')

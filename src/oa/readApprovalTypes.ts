@@ -6,6 +6,7 @@ import {
 } from '#shared/office/formFields.ts'
 import { type OaRole, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { OaApprovalType, OaFlowStep } from './approvalType.ts'
 
 const roles: readonly unknown[] = ['owner', 'admin', 'member'] satisfies OaRole[]
@@ -42,7 +43,7 @@ export function readFormField(value: unknown): OaFormField | undefined {
   const formula = readFormula(value.formula)
   return {
     key: textOf(value.key),
-    label: textOf(value.label),
+    label: givenName(value.label) ?? '',
     kind: value.kind as OaFieldKind,
     required: value.required === true,
     ...(Array.isArray(value.options) && { options: texts(value.options) }),
@@ -87,7 +88,7 @@ function readType(value: unknown, shared: Readonly<Record<string, unknown>>): Oa
   const isWhole = !Array.isArray(value.fields) || value.fields.every(isKnownField)
   return {
     id,
-    name: textOf(value.name),
+    name: givenName(value.name) ?? '',
     icon: textOf(value.icon),
     category: textOf(value.category),
     fields: readRows(value.fields, readFormField),

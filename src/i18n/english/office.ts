@@ -211,6 +211,7 @@ export default {
   '使用默认审批链': 'Default workflow will be used',
   '命中条件分支': 'Matched branch',
   '放弃未保存的审批内容？': 'Discard unsaved approval content?',
+  '放弃已拍摄的现场照片？': 'Discard the photos taken on site?',
   '审批已发起': 'Approval created',
   '再次发起会创建新单，原附件请重新上传。': 'This creates a new request. Please upload the attachments again.',
   '更换审批类型': 'Change approval type',

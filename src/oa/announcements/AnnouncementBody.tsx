@@ -39,7 +39,7 @@ export function AnnouncementBody({ text, enabled, onSeen }: Props) {
     }
   }, [isWatched])
   return (
-    <p ref={body} className={styles.text}>
+    <p ref={body} className={styles.text} dir="auto">
       {text}
     </p>
   )

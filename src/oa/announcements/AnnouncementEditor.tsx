@@ -3,11 +3,13 @@ import { useTr } from '#i18n/locale.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
 import { type Trouble, trimmed, type Written } from '../papers/sendOnce.ts'
+import { useDropDraft } from '../papers/useDropDraft.ts'
 import { type AnnouncementBoard, announcementProblem, bodyLimit, titleLimit } from './AnnouncementBoard.ts'
 import styles from './AnnouncementEditor.module.css'
 import type { OaAnnouncement } from './announcement.ts'
@@ -20,8 +22,7 @@ interface Props {
   edited: { id: string; row: OaAnnouncement | undefined } | undefined
   mayChange: boolean
   isLoading: boolean
-  /** What is written stays if nobody knows whether it has arrived. */
-  leave: (isUnconfirmed?: boolean) => void
+  close: Close
   onSaved: () => void
 }
 
@@ -37,16 +38,16 @@ const isOutdated = (draft: PaperDraft, row: OaAnnouncement) =>
   !isSame(row, trimmed(draft)) && (!isSame(row, draft.original) || row.updatedAt !== draft.updatedAt)
 
 export function AnnouncementEditor(props: Props) {
-  const { board, draftKey, edited, isLoading, kept, leave, mayChange, onSaved } = props
+  const { board, draftKey, edited, isLoading, kept, close, mayChange, onSaved } = props
   const tr = useTr()
-  const [first] = useState(() => begin(edited?.row))
-  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
+  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? begin(edited?.row)
+  const dropDraft = useDropDraft(kept)
   const [busy, setBusy] = useState(false)
   const [trouble, setTrouble] = useState<Trouble>()
 
   const isAllowed = mayChange && (!edited || edited.row?.canManage === true)
-  const hasConflict = edited?.row !== undefined && isOutdated(draft, edited.row)
-  const canSave = isAllowed && !isLoading && !hasConflict && !announcementProblem(draft)
+  const newer = edited?.row && isOutdated(draft, edited.row) ? edited.row : undefined
+  const canSave = isAllowed && !isLoading && !newer && !announcementProblem(draft)
   const keep = (changes: Partial<PaperDraft>) =>
     kept.keep(draftKey, { ...(kept.get(draftKey) ?? draft), ...changes })
   const save = async () => {
@@ -59,15 +60,21 @@ export function AnnouncementEditor(props: Props) {
     setTrouble(outcome)
     if (outcome) return
     kept.drop(draftKey)
+    close()
     onSaved()
+  }
+  const mayClose = () => {
+    if (busy) return false
+    // Opened again, it goes on from what the others have written.
+    if (newer) keep({ original: begin(newer), updatedAt: newer.updatedAt })
+    return newer !== undefined || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的公告内容？'))
   }
   return (
     <Sheet
       title={tr(edited ? '编辑公告' : '发布公告')}
       tall
-      close={() => {
-        if (!busy) leave(trouble?.isUnconfirmed)
-      }}
+      close={close}
+      mayClose={mayClose}
       actions={
         <Button
           kind="primary"
@@ -93,8 +100,16 @@ export function AnnouncementEditor(props: Props) {
         {!isAllowed && !isLoading && (
           <Notice tone="danger">{tr('公告或管理权限已变化，请刷新后重试。')}</Notice>
         )}
-        {isAllowed && hasConflict && !busy && (
-          <Notice tone="danger">{tr('公告已被更新，请保留草稿后重新打开编辑。')}</Notice>
+        {isAllowed && newer && !busy && (
+          <Notice tone="danger">
+            <div className={styles.newer}>
+              <p>{tr('公告已被更新，请保留草稿后重新打开编辑。')}</p>
+              <strong dir="auto">{newer.title}</strong>
+              <p dir="auto" className={styles.words}>
+                {newer.body}
+              </p>
+            </div>
+          </Notice>
         )}
         <p className={styles.note}>{tr('全员可见')}</p>
       </div>

@@ -3,6 +3,7 @@ import type { PagesView } from '#shared/sync/Pages.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
 import styles from './AnnouncementSheets.module.css'
@@ -13,7 +14,7 @@ const shownReaders = 20
 interface ActionsProps {
   isGone: boolean
   disabled: boolean
-  close: () => void
+  close: Close
   onEdit: () => void
   onDelete: () => void
 }
@@ -47,7 +48,7 @@ interface ReadersProps {
   announcement: OaAnnouncement | undefined
   isAdmin: boolean
   list: Pick<PagesView<unknown>, 'error' | 'isLoading'>
-  close: () => void
+  close: Close
   onRefresh: () => void
 }
 

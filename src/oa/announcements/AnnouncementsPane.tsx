@@ -7,10 +7,10 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
-import { dropDraft } from '../papers/dropDraft.ts'
 import { keptPapersOf } from '../papers/keptPapers.ts'
 import { AnnouncementBoard } from './AnnouncementBoard.ts'
 import { AnnouncementEditor } from './AnnouncementEditor.tsx'
@@ -19,7 +19,7 @@ import { ActionsSheet, ReadersSheet } from './AnnouncementSheets.tsx'
 import styles from './AnnouncementsPane.module.css'
 import { announcementDayLabel, announcementDays } from './announcement.ts'
 
-type Over = { kind: 'actions' | 'edit' | 'readers'; id: string } | { kind: 'new' }
+type Covering = { kind: 'actions' | 'edit' | 'readers'; id: string } | { kind: 'new' }
 
 /** What an organisation tells all of its members. */
 export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
@@ -30,21 +30,16 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
   const { opened, readErrors } = useStore(board)
   const list = useStore(board.list)
   const kept = useController(organisation.ctl, keptPapersOf)
-  const [over, setOver] = useState<Over>()
+  const covering = useOver<Covering>()
+  const isCovered = useStore(covering, ({ now }) => now !== undefined)
   const confirm = useConfirm()
-  const close = () => setOver(undefined)
   useBackHandlerWhen(opened !== undefined, () => {
     board.fold()
     return true
   })
 
-  const draftKey = `announcement ${organisation.id} ${over?.kind === 'edit' ? over.id : ''}`
-  const row = over && over.kind !== 'new' ? list.rows.find(({ id }) => id === over.id) : undefined
   const mayChange = isAdmin && list.isLoaded && !list.error
-  const leaveEditor = async (isUnconfirmed = false) => {
-    if (isUnconfirmed || (await dropDraft(kept, draftKey, tr('放弃未保存的公告内容？')))) close()
-  }
-  const remove = async (id: string) => {
+  const remove = async (id: string, close: Close) => {
     const isRemoved = await confirm({
       message: tr('确定删除这条公告?'),
       confirmText: tr('删除'),
@@ -57,6 +52,42 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
     say(tr('已删除'))
   }
 
+  const draw = (over: Covering, close: Close) => {
+    const id = over.kind === 'new' ? undefined : over.id
+    const row = list.rows.find((announcement) => announcement.id === id)
+    if (over.kind === 'actions')
+      return (
+        <ActionsSheet
+          isGone={!row}
+          disabled={!mayChange || !row?.canManage}
+          close={close}
+          onEdit={() => covering.open({ kind: 'edit', id: over.id })}
+          onDelete={() => void remove(over.id, close)}
+        />
+      )
+    if (over.kind === 'readers')
+      return (
+        <ReadersSheet
+          announcement={row}
+          isAdmin={isAdmin}
+          list={list}
+          close={close}
+          onRefresh={() => void board.reload()}
+        />
+      )
+    return (
+      <AnnouncementEditor
+        board={board}
+        kept={kept}
+        draftKey={`announcement ${organisation.id} ${id ?? ''}`}
+        edited={id === undefined ? undefined : { id, row }}
+        mayChange={mayChange}
+        isLoading={list.isLoading}
+        close={close}
+        onSaved={() => say(tr(id === undefined ? '公告已发布，全员可见' : '已更新'))}
+      />
+    )
+  }
   return (
     <section className={styles.pane} aria-label={tr('公告')}>
       <div className={styles.tools}>
@@ -70,7 +101,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
           onClick={() => void board.reload()}
         />
         {isAdmin && (
-          <Button kind="primary" size="small" onClick={() => setOver({ kind: 'new' })}>
+          <Button kind="primary" size="small" onClick={() => covering.open({ kind: 'new' })}>
             {tr('发布公告')}
           </Button>
         )}
@@ -86,15 +117,15 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
                 key={announcement.id}
                 announcement={announcement}
                 isOpen={opened === announcement.id}
-                isCovered={over !== undefined}
+                isCovered={isCovered}
                 readError={readErrors.get(announcement.id)}
                 onToggle={() => board.toggle(announcement.id)}
                 onSeen={() => void board.markRead(announcement.id)}
                 onRetryRead={() => board.retryRead(announcement.id)}
-                onReaders={() => setOver({ kind: 'readers', id: announcement.id })}
+                onReaders={() => covering.open({ kind: 'readers', id: announcement.id })}
                 {...(isAdmin &&
                   announcement.canManage && {
-                    onManage: () => setOver({ kind: 'actions', id: announcement.id }),
+                    onManage: () => covering.open({ kind: 'actions', id: announcement.id }),
                   })}
               />
             ))}
@@ -110,39 +141,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
           )}
         </div>
       </Listed>
-      {over?.kind === 'actions' && (
-        <ActionsSheet
-          isGone={!row}
-          disabled={!mayChange || !row?.canManage}
-          close={close}
-          onEdit={() => setOver({ kind: 'edit', id: over.id })}
-          onDelete={() => void remove(over.id)}
-        />
-      )}
-      {over?.kind === 'readers' && (
-        <ReadersSheet
-          announcement={row}
-          isAdmin={isAdmin}
-          list={list}
-          close={close}
-          onRefresh={() => void board.reload()}
-        />
-      )}
-      {(over?.kind === 'new' || over?.kind === 'edit') && (
-        <AnnouncementEditor
-          board={board}
-          kept={kept}
-          draftKey={draftKey}
-          edited={over.kind === 'edit' ? { id: over.id, row } : undefined}
-          mayChange={mayChange}
-          isLoading={list.isLoading}
-          leave={(isUnconfirmed) => void leaveEditor(isUnconfirmed)}
-          onSaved={() => {
-            close()
-            say(tr(over.kind === 'edit' ? '已更新' : '公告已发布，全员可见'))
-          }}
-        />
-      )}
+      <Opened over={covering}>{draw}</Opened>
     </section>
   )
 }

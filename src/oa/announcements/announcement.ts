@@ -1,6 +1,7 @@
 import type { Locale } from '#i18n/locale.ts'
 import { type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 export interface OaAnnouncement {
@@ -28,7 +29,7 @@ export function readAnnouncement(value: unknown): OaAnnouncement | undefined {
   if (!known || createdAt === undefined) return
   return {
     id: known,
-    title: filledText(title) ?? '',
+    title: givenName(title) ?? '',
     body: filledText(body) ?? '',
     author: readOaPerson(author) ?? { username: '' },
     createdAt,

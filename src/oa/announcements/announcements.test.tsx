@@ -1,11 +1,14 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#people/testRelay.ts'
 import { testOffice } from '../testOffice.ts'
 import { AnnouncementsPane } from './AnnouncementsPane.tsx'
 
 setLocale('zh')
+
+beforeEach(() => localStorage.clear())
 
 const now = Date.now()
 const announcement = (id: string, fields: object = {}) => ({
@@ -70,7 +73,7 @@ test('a text that is out of sight or covered isn’t read until somebody can see
   await expect.poll(() => count(read)).toBe(1)
 })
 
-test('an edit that somebody else overtook can’t be saved, and its text stays', async () => {
+test('an edit that somebody else overtook stays beside the new text, and can be saved over it once that was seen', async () => {
   const { replies, tellOa } = await open([announcement('1')])
   await button('公告管理').click()
   await button('编辑公告').click()
@@ -80,8 +83,15 @@ test('an edit that somebody else overtook can’t be saved, and its text stays',
   replies['GET /app/oa/orgs/o1/announcements'] = { announcements: [changed], more: false }
   tellOa({ event: 'notice', org: 'o1' })
   await expect.element(page.getByText('公告已被更新，请保留草稿后重新打开编辑。')).toBeVisible()
+  await expect.element(page.getByRole('dialog').getByText('别人改的')).toBeVisible()
   await expect.element(button('保存')).toBeDisabled()
   await expect.element(page.getByLabelText('标题')).toHaveValue('我的标题')
+
+  await button('关闭').click()
+  await button('公告管理').click()
+  await button('编辑公告').click()
+  await expect.element(page.getByLabelText('标题')).toHaveValue('我的标题')
+  await expect.element(button('保存')).toBeEnabled()
 })
 
 test.each([
@@ -89,7 +99,8 @@ test.each([
   ['a change', '编辑公告', '保存', 'PATCH /app/oa/announcements/1'],
 ])('%s whose end is open is left without a question, and its text stays', async (_, write, send, request) => {
   const { replies } = await open([announcement('1')])
-  replies[request] = 502
+  const late = heldReply<number>()
+  replies[request] = () => late.reply
   const openEditor = async () => {
     if (send === '保存') await button('公告管理').click()
     await button(write).click()
@@ -98,6 +109,9 @@ test.each([
   await page.getByLabelText('标题').fill('放假安排')
   await page.getByLabelText('正文').fill('周五下午休息')
   await page.getByRole('dialog').getByRole('button', { name: send }).click()
+  await expect.element(button('保存中…')).toBeVisible()
+  await button('关闭').click()
+  late.give(502)
   await expect.element(page.getByText(/结果未确认，请关闭后刷新核实/)).toBeVisible()
   await button('关闭').click()
   await expect.element(page.getByLabelText('正文')).not.toBeInTheDocument()

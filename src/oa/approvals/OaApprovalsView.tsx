@@ -72,20 +72,19 @@ export function OaApprovalsView({ view, ...props }: Props) {
     <PageStack
       pages={pages}
       list={list}
-      render={(page) => {
-        const close = () => pages.close(page)
-        return page.kind === 'filing' ? (
+      render={(page, back) =>
+        page.kind === 'filing' ? (
           <ApprovalSubmitForm
             organisation={organisation}
             type={page.type}
             seed={page.seed}
-            close={close}
+            close={back}
             done={filed}
           />
         ) : (
-          <ApprovalTypeEditor organisation={organisation} initial={page.type} close={close} done={designed} />
+          <ApprovalTypeEditor organisation={organisation} initial={page.type} close={back} done={designed} />
         )
-      }}
+      }
     />
   )
 }

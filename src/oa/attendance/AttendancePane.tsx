@@ -30,12 +30,12 @@ export function AttendancePane(props: OfficeViewProps) {
     <PageStack
       pages={pages}
       list={<AttendanceScreen {...props} onRefile={(type, seed) => pages.open({ type, seed })} />}
-      render={(page) => (
+      render={(page, back) => (
         <ApprovalSubmitForm
           organisation={organisation}
           type={page.type}
           seed={page.seed}
-          close={() => pages.close(page)}
+          close={back}
           done={filed}
         />
       )}

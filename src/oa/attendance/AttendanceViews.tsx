@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -7,6 +7,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useNow } from '#ui/useNow.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { AttendanceViewProps } from './AttendanceView.ts'
@@ -138,26 +139,27 @@ function Records({ place: { day, view }, ...props }: RecordsProps) {
 
 function LegacySettings({ onSaved, organisation, overview, say }: Props) {
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const editing = useOver()
   return (
     <Section>
       <Card>
-        <Row icon="settings" title={tr('考勤设置')} onClick={() => setOpen(true)} />
+        <Row icon="settings" title={tr('考勤设置')} onClick={() => editing.open(true)} />
       </Card>
-      {open && (
-        <LegacyAttendanceConfigSheet
-          organisation={organisation}
-          config={overview.rule}
-          yourIp={overview.yourIp}
-          say={say}
-          onClose={() => setOpen(false)}
-          onSaved={() => {
-            setOpen(false)
-            say(tr('考勤配置已保存'))
-            onSaved()
-          }}
-        />
-      )}
+      <Opened over={editing}>
+        {(_, close) => (
+          <LegacyAttendanceConfigSheet
+            organisation={organisation}
+            config={overview.rule}
+            yourIp={overview.yourIp}
+            say={say}
+            onClose={close}
+            onSaved={() => {
+              say(tr('考勤配置已保存'))
+              onSaved()
+            }}
+          />
+        )}
+      </Opened>
     </Section>
   )
 }

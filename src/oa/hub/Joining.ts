@@ -8,6 +8,7 @@ import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts
 import { Store } from '#shared/Store.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { troubleOf, unconfirmed } from '../papers/sendOnce.ts'
 
 /** An organisation that asks the user to join. */
@@ -23,7 +24,7 @@ function readInvitation(row: unknown): OaInvitation | undefined {
   if (!org) return
   return {
     org,
-    orgName: filledText(row.orgName) ?? org,
+    orgName: givenName(row.orgName) ?? org,
     invitedBy: readOaPerson(row.invitedBy) ?? { username: '' },
     memberCount: finiteNumber(row.memberCount) ?? 0,
   }

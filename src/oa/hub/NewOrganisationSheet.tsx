@@ -4,13 +4,14 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { joiningFor } from './Joining.ts'
 
 interface Props {
   ctl: MultiNodeController
-  close: () => void
+  close: Close
 }
 
 /** Founds an organisation. */
@@ -33,9 +34,8 @@ export function NewOrganisationSheet({ ctl, close }: Props) {
   return (
     <Sheet
       title={tr('创建企业')}
-      close={() => {
-        if (!busy) close()
-      }}
+      close={close}
+      mayClose={() => !busy}
       actions={
         <Button kind="primary" size="tall" busy={busy} disabled={!wanted} onClick={() => void create()}>
           {tr('创建')}

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
@@ -26,7 +27,7 @@ interface Props {
 }
 
 /** One that stands open. Opened once more it is another one, so that nothing typed into the first is lost. */
-interface Opened extends Place {
+interface OpenPlace extends Place {
   at: number
   /** The organisation that it is about, whichever the home page shows. */
   org?: string
@@ -36,17 +37,18 @@ const noticeMs = 4500
 const home = { at: 0 }
 let opened = 0
 
-const openedAt = ({ target, view }: Place): Opened =>
+const openedAt = ({ target, view }: Place): OpenPlace =>
   view ? { view, target, org: target?.org, at: ++opened } : home
 
 /** The user's organisations: a home page, and all that can be done there. */
 export function OaScreen({ ctl, place, onBack }: Props) {
   const { loaded, error, orgs, primaryOrg } = useOaOrgs(ctl)
-  const [pages] = useState(() => new OpenPages<Opened>(({ at }) => `${at}`))
+  const [pages] = useState(() => new OpenPages<OpenPlace>(({ at }) => `${at}`))
   /** What the office was opened at stands alone: Back leaves the office, as long as nobody went home. */
   const [entry, setEntry] = useState(() => openedAt(place))
   const [chosen, choose] = useState(place.target?.org)
-  const [sheet, setSheet] = useState<{ kind: 'create' } | { kind: 'switch'; page: Opened }>()
+  const founding = useOver()
+  const switching = useOver<OpenPlace>()
   const [notice, say] = usePassingNotice()
 
   const isListed = (org: string | undefined) => orgs.some(({ id }) => id === org)
@@ -62,11 +64,8 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   })
   useEffect(() => show(place), [place])
 
-  const goHome = () => {
-    pages.closeAll()
-    setEntry(home)
-  }
-  const goTo = (from: Opened, view: OfficeViewName) => {
+  const goHome = () => pages.arrange([], (isDone) => isDone && setEntry(home))
+  const goTo = (from: OpenPlace, view: OfficeViewName) => {
     if (view === 'home') return goHome()
     const page = { ...openedAt({ view }), org: orgOf(from) }
     const { open } = pages.snapshot()
@@ -74,23 +73,22 @@ export function OaScreen({ ctl, place, onBack }: Props) {
     if (at < 0) pages.open(page)
     else pages.arrange([...open.slice(0, at), page])
   }
-  const orgOf = ({ org }: Opened) => (isListed(org) ? org : current)
-  const switchTo = (page: Opened, org: string) => {
+  const orgOf = ({ org }: OpenPlace) => (isListed(org) ? org : current)
+  const switchTo = (page: OpenPlace, org: string) => {
     choose(org)
-    setSheet(undefined)
     const moved = { ...page, org, target: undefined }
     if (page === home) return
     if (page === entry) setEntry(moved)
     else pages.arrange(pages.snapshot().open.map((other) => (other === page ? moved : other)))
   }
-  const pageFor = (page: Opened, back: () => void) => {
+  const pageFor = (page: OpenPlace, back: () => void) => {
     const shared = {
       ctl,
       org: orgOf(page),
       say,
       onBack: back,
-      onCreate: () => setSheet({ kind: 'create' }),
-      ...(orgs.length > 1 && { onSwitchOrg: () => setSheet({ kind: 'switch', page }) }),
+      onCreate: () => founding.open(true),
+      ...(orgs.length > 1 && { onSwitchOrg: () => switching.open(page) }),
       onView: (view: OfficeViewName) => goTo(page, view),
     }
     if (!page.view) return <OfficeHome key={shared.org} {...shared} />
@@ -109,15 +107,20 @@ export function OaScreen({ ctl, place, onBack }: Props) {
     <>
       <PageStack list={pageFor(entry, onBack)} pages={pages} render={pageFor} />
       {notice}
-      {sheet?.kind === 'create' && <NewOrganisationSheet ctl={ctl} close={() => setSheet(undefined)} />}
-      {sheet?.kind === 'switch' && (
-        <OrgSwitcher
-          orgs={orgs}
-          current={orgOf(sheet.page)}
-          close={() => setSheet(undefined)}
-          onChoose={(org) => switchTo(sheet.page, org)}
-        />
-      )}
+      <Opened over={founding}>{(_, close) => <NewOrganisationSheet ctl={ctl} close={close} />}</Opened>
+      <Opened over={switching}>
+        {(page, close) => (
+          <OrgSwitcher
+            orgs={orgs}
+            current={orgOf(page)}
+            close={close}
+            onChoose={(org) => {
+              close()
+              switchTo(page, org)
+            }}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -53,6 +53,23 @@ test('what the office was opened at stands alone; something else wanted meanwhil
   expect(onBack).toHaveBeenCalledOnce()
 })
 
+test('the way home asks before it closes a page on which something is written', async () => {
+  const fields = [{ key: 'why', label: '用途', kind: 'text' }]
+  const type = { id: 't1', name: '用印', fields, flow: { steps: [{ approvers: [{ username: 'lin' }] }] } }
+  const office = testOffice({}, { 'GET /app/oa/orgs/o1/types': { types: [type] } })
+  const { page, button, reopen } = await open({}, office)
+  await button('发起审批').click()
+  await button(/用印/).click()
+  await page.getByRole('textbox', { name: '用途' }).fill('合同')
+  await reopen({ view: 'ann' })
+  await button('工作台').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  await button('工作台').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '放弃' }).click()
+  await expect.element(page.getByRole('heading', { name: '个人工具' })).toBeVisible()
+})
+
 test('a page that was opened for one organisation goes over to another, and is still what Back leaves', async () => {
   const { button, onBack, page } = await open(
     { view: 'pay', target: { org: 'o1' } },

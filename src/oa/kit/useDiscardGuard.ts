@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useLeaveQuestion } from '#ui/layers/leaving.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 
 /**
  * Asks before what was typed is dropped, be it by Back or by an action that goes through `guard`. While something is
@@ -8,11 +8,11 @@ import { useLeaveQuestion } from '#ui/layers/leaving.ts'
  */
 export function useDiscardGuard(dirty: boolean, isBusy: () => boolean, dropped?: () => void) {
   const tr = useTr()
+  const confirm = useConfirm()
   const mayDrop = async () => {
     if (isBusy()) return false
     const question = tr('放弃未保存的审批内容？')
-    if (dirty && !(await confirmDialog({ message: question, confirmText: tr('放弃'), danger: true })))
-      return false
+    if (dirty && !(await confirm({ message: question, confirmText: tr('放弃'), danger: true }))) return false
     if (isBusy()) return false
     if (dirty) dropped?.()
     return true

@@ -3,6 +3,7 @@ import { systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { LostAnswer, type LostSending } from '#shared/sync/LostAnswer.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
 export interface Written {
   title: string
@@ -95,4 +96,8 @@ export async function changeOnce(
   return troubleOf(answer)
 }
 
-export const trimmed = ({ body, title }: Written): Written => ({ title: title.trim(), body: body.trim() })
+/** As it is sent: a title that comes back is the same. */
+export const trimmed = ({ body, title }: Written): Written => ({
+  title: withoutDirectionMarks(title).trim(),
+  body: body.trim(),
+})

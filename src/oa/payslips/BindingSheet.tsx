@@ -3,6 +3,7 @@ import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -15,7 +16,7 @@ interface Props {
   payslip: OaPayslipRow
   rows: readonly OaPayslipRow[]
   disabled: boolean
-  close: () => void
+  close: Close
   onBind: (username: string) => void
 }
 

@@ -7,6 +7,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
@@ -38,31 +39,9 @@ const headings = { wait: '待绑定', ready: '已匹配 · 待推送', pushed: '
 /** A month of salaries: who gets which payslip, and who has it already. */
 export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
   const tr = useTr()
-  const { batch, isBusy, month, months, nameless, rows } = useStore(payroll)
+  const { batch, month, months, nameless, rows } = useStore(payroll)
   const isOwner = useStore(organisation, ({ myRole }) => isOaOwner(myRole))
-  const [filter, setFilter] = useState<PayslipState>()
-  const [over, setOver] = useState<{ kind: 'bind' | 'preview'; row: string }>()
-  const confirm = useConfirm()
-  const close = () => setOver(undefined)
-  const counts = payslipStateCounts(rows)
-  const groups = orderPayslipRows(rows, filter)
-  const row = rows.find(({ id }) => id === over?.row)
-
-  const choose = (next: string) => {
-    if (!next) return
-    setFilter(undefined)
-    close()
-    void payroll.choose(next)
-  }
-  const revoke = async (from: OaPayslipBatch, payslip: OaPayslipRow) => {
-    const isMeant = await confirm({
-      title: tr('撤回工资条'),
-      message: `${payslip.name} · ${from.month}\n${tr('撤回后，对方将无法查看这条工资条；之后可以重新推送。')}`,
-      confirmText: tr('撤回'),
-      danger: true,
-    })
-    if (isMeant && (await payroll.revoke(from, payslip))) close()
-  }
+  const choose = (next: string) => next && void payroll.choose(next)
   return (
     <>
       <div className={styles.batch}>
@@ -107,80 +86,136 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
           </Notice>
         </button>
       )}
-      {batch && (
-        <div className={styles.filters}>
-          {payslipStates.map((state) => (
-            <Chip
-              key={state}
-              selected={filter === state}
-              onClick={() => setFilter(filter === state ? undefined : state)}
-            >
-              {tr(filterLabels[state])} {counts[state]}
-            </Chip>
-          ))}
-        </div>
-      )}
-      {batch && groups.length === 0 && <p className={styles.empty}>{tr('这一段没有人')}</p>}
-      {batch &&
-        groups.map((group) => (
-          <Section
-            key={group.state}
-            {...(!filter && { title: tr(headings[group.state]), note: `${group.rows.length} ${tr('人')}` })}
-          >
-            <Card>
-              {group.rows.map((payslip) => (
-                <PayoutRow
-                  key={payslip.id}
-                  payslip={payslip}
-                  disabled={isBusy}
-                  onPreview={() => setOver({ kind: 'preview', row: payslip.id })}
-                  onBind={() => setOver({ kind: 'bind', row: payslip.id })}
-                  onPush={() => void payroll.push(batch, payslip)}
-                  onRevoke={() => void revoke(batch, payslip)}
-                />
-              ))}
-            </Card>
-          </Section>
-        ))}
+      {batch && <Payslips key={batch.month} organisation={organisation} payroll={payroll} batch={batch} />}
       {isOwner && <PayrollAdmins organisation={organisation} payroll={payroll} />}
       <p className={styles.hint}>
         {tr('导入工资表在电脑端(要用你的模型读表 —— 原始表格不上传服务器)')}
         <br />
         {tr('推送之前,这些数字连本人都看不到。')}
       </p>
-      {batch && counts.ready > 0 && (
-        <div className={styles.all} ref={ignoreEarlyTaps}>
-          <Button kind="primary" size="tall" busy={isBusy} onClick={() => void payroll.push(batch)}>
-            {tr('一键推送全部')} · {counts.ready} {tr('人')}
-          </Button>
-        </div>
-      )}
-      {over?.kind === 'preview' && batch && row && (
-        <PreviewSheet
-          batch={batch}
-          payslip={row}
-          disabled={isBusy}
-          close={close}
-          onBind={() => setOver({ kind: 'bind', row: row.id })}
-          onPush={() => {
-            close()
-            void payroll.push(batch, row)
-          }}
-          onRevoke={() => void revoke(batch, row)}
-        />
-      )}
-      {over?.kind === 'bind' && batch && row && (
-        <BindingSheet
-          organisation={organisation}
-          payslip={row}
-          rows={rows}
-          disabled={isBusy}
-          close={close}
-          onBind={async (username) => {
-            if (await payroll.bind(batch, row, username)) close()
-          }}
-        />
-      )}
+      {batch && <PushAll key={`all ${batch.month}`} payroll={payroll} batch={batch} />}
     </>
+  )
+}
+
+interface BatchProps extends Pick<Props, 'payroll'> {
+  batch: OaPayslipBatch
+}
+
+/** Those of one month: what is chosen and asked here ends with it. */
+function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'organisation'>) {
+  const tr = useTr()
+  const { isBusy, rows } = useStore(payroll)
+  const [filter, setFilter] = useState<PayslipState>()
+  const previewing = useOver<string>()
+  const binding = useOver<string>()
+  const confirm = useConfirm()
+  const counts = payslipStateCounts(rows)
+  const groups = orderPayslipRows(rows, filter)
+  const rowOf = (id: string) => rows.find((row) => row.id === id)
+
+  const revoke = async (payslip: OaPayslipRow) => {
+    const isMeant = await confirm({
+      title: tr('撤回工资条'),
+      message: `${payslip.name} · ${batch.month}\n${tr('撤回后，对方将无法查看这条工资条；之后可以重新推送。')}`,
+      confirmText: tr('撤回'),
+      danger: true,
+    })
+    return isMeant && payroll.revoke(batch, payslip)
+  }
+  return (
+    <>
+      <div className={styles.filters}>
+        {payslipStates.map((state) => (
+          <Chip
+            key={state}
+            selected={filter === state}
+            onClick={() => setFilter(filter === state ? undefined : state)}
+          >
+            {tr(filterLabels[state])} {counts[state]}
+          </Chip>
+        ))}
+      </div>
+      {groups.length === 0 && <p className={styles.empty}>{tr('这一段没有人')}</p>}
+      {groups.map((group) => (
+        <Section
+          key={group.state}
+          {...(!filter && { title: tr(headings[group.state]), note: `${group.rows.length} ${tr('人')}` })}
+        >
+          <Card>
+            {group.rows.map((payslip) => (
+              <PayoutRow
+                key={payslip.id}
+                payslip={payslip}
+                disabled={isBusy}
+                onPreview={() => previewing.open(payslip.id)}
+                onBind={() => binding.open(payslip.id)}
+                onPush={() => void payroll.push(batch, payslip)}
+                onRevoke={() => void revoke(payslip)}
+              />
+            ))}
+          </Card>
+        </Section>
+      ))}
+      <Opened over={previewing}>
+        {(id, close) => {
+          const row = rowOf(id)
+          return (
+            row && (
+              <PreviewSheet
+                batch={batch}
+                payslip={row}
+                disabled={isBusy}
+                close={close}
+                onBind={() => {
+                  close()
+                  binding.open(id)
+                }}
+                onPush={() => {
+                  close()
+                  void payroll.push(batch, row)
+                }}
+                onRevoke={async () => {
+                  if (await revoke(row)) close()
+                }}
+              />
+            )
+          )
+        }}
+      </Opened>
+      <Opened over={binding}>
+        {(id, close) => {
+          const row = rowOf(id)
+          return (
+            row && (
+              <BindingSheet
+                organisation={organisation}
+                payslip={row}
+                rows={rows}
+                disabled={isBusy}
+                close={close}
+                onBind={async (username) => {
+                  if (await payroll.bind(batch, row, username)) close()
+                }}
+              />
+            )
+          )
+        }}
+      </Opened>
+    </>
+  )
+}
+
+function PushAll({ payroll, batch }: BatchProps) {
+  const tr = useTr()
+  const { isBusy, rows } = useStore(payroll)
+  const { ready } = payslipStateCounts(rows)
+  if (ready === 0) return null
+  return (
+    <div className={styles.all} ref={ignoreEarlyTaps}>
+      <Button kind="primary" size="tall" busy={isBusy} onClick={() => void payroll.push(batch)}>
+        {tr('一键推送全部')} · {ready} {tr('人')}
+      </Button>
+    </div>
   )
 }

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { formatShortDateTime } from '../phoneTimes.ts'
 import { PayslipDocument } from './PayslipDocument.tsx'
@@ -10,7 +11,7 @@ interface Props {
   batch: OaPayslipBatch
   payslip: OaPayslipRow
   disabled: boolean
-  close: () => void
+  close: Close
   onBind: () => void
   onPush: () => void
   onRevoke: () => void

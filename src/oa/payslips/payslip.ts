@@ -1,5 +1,6 @@
 import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { activePeople } from '../people/memberRules.ts'
 
 /** The cells of a line: "name", and "c0" and on for the columns. */
@@ -56,8 +57,8 @@ export function readMyPayslip(row: unknown): OaMyPayslip | undefined {
     ...readDesigned(row),
     id: textOf(row.id),
     month: textOf(row.month),
-    title: textOf(row.title),
-    orgName: textOf(row.orgName),
+    title: givenName(row.title) ?? '',
+    orgName: givenName(row.orgName) ?? '',
     headers: Array.isArray(row.headers) ? row.headers.map(textOf) : [],
     values: readValues(row.values),
   }
@@ -65,14 +66,19 @@ export function readMyPayslip(row: unknown): OaMyPayslip | undefined {
 
 export function readBatch(row: unknown): OaPayslipBatch | undefined {
   if (!isRecord(row) || !textOf(row.id)) return
-  return { ...readDesigned(row), id: textOf(row.id), month: textOf(row.month), title: textOf(row.title) }
+  return {
+    ...readDesigned(row),
+    id: textOf(row.id),
+    month: textOf(row.month),
+    title: givenName(row.title) ?? '',
+  }
 }
 
 export function readPayslipRow(row: unknown): OaPayslipRow | undefined {
   if (!isRecord(row) || !textOf(row.id)) return
   return {
     id: textOf(row.id),
-    name: textOf(row.name),
+    name: givenName(row.name) ?? '',
     matched: row.matched === true || row.matched === 1,
     who: readOaPerson(row.who),
     isBound: Boolean(row.boundBy),

@@ -73,6 +73,25 @@ test('a month that doesn’t come, or comes too late, leaves the one that is sho
   await expect.poll(() => asked.mock.calls.map(([url]) => `${url}`).join()).toContain('month=2026-05')
 })
 
+test('another month begins afresh: with all people, and without a question about one of the last', async () => {
+  const { count, replies } = await open({ [managed]: batchOf('2026-05') })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  const pushed = { ...batchOf('2026-05').items[0], pushedAt: 1 }
+  replies[managed] = { ...batchOf('2026-05'), items: [pushed] }
+  await month('2026-05').click()
+  await button(/^已推送 1/).click()
+  await expect.element(button(/^已推送 1/)).toHaveAttribute('aria-pressed', 'true')
+  const late = heldReply<object>()
+  replies[managed] = () => late.reply
+  await month('2026-04').click()
+  await button('撤回').click()
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  late.give(batchOf('2026-04'))
+  await expect.element(page.getByText('2026-04 的人')).toBeVisible()
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  expect(count('POST /app/oa/payslips/batch%202026-05/revoke')).toBe(0)
+})
+
 test('whoever may no longer manage salaries sees only their own, and hears nothing of it', async () => {
   const { replies, say, tellOa } = await open({ [managed]: batchOf('2026-05') })
   await page.getByRole('radio', { name: '发放管理' }).click()

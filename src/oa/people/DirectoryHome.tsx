@@ -50,7 +50,7 @@ export function DirectoryHome({ organisation, desk, onBack, onSwitchOrg }: Props
             <Button
               size="pill"
               disabled={busy || !detail.isReady}
-              onClick={() => desk.open({ kind: 'invite' })}
+              onClick={() => desk.sheet.open({ kind: 'invite' })}
             >
               {tr('邀请')}
             </Button>
@@ -81,7 +81,7 @@ export function DirectoryHome({ organisation, desk, onBack, onSwitchOrg }: Props
             all={members}
             members={found}
             query={search.applied}
-            onOpen={(member) => desk.open({ kind: 'ops', member })}
+            onOpen={(member) => desk.sheet.open({ kind: 'ops', member })}
           />
         </>
       ) : (
@@ -89,7 +89,7 @@ export function DirectoryHome({ organisation, desk, onBack, onSwitchOrg }: Props
           title={tr('部门目录')}
           note={
             isAdmin && (
-              <Button kind="text" size="small" onClick={() => desk.open({ kind: 'directoryOps' })}>
+              <Button kind="text" size="small" onClick={() => desk.sheet.open({ kind: 'directoryOps' })}>
                 {tr('管理')}
               </Button>
             )

@@ -54,7 +54,7 @@ export function DirectoryPage({ organisation, desk, say, page, onBack }: Props) 
             icon="more"
             label={tr('部门管理')}
             disabled={busy}
-            onClick={() => desk.open({ kind: 'deptOps', dept: department.id })}
+            onClick={() => desk.sheet.open({ kind: 'deptOps', dept: department.id })}
           />
         )
       }
@@ -74,7 +74,7 @@ export function DirectoryPage({ organisation, desk, say, page, onBack }: Props) 
           )}
           {page.kind === 'agents' && isAdmin && (
             <div className={styles.more}>
-              <Button wide icon="plus" disabled={busy} onClick={() => desk.open({ kind: 'agentAdd' })}>
+              <Button wide icon="plus" disabled={busy} onClick={() => desk.sheet.open({ kind: 'agentAdd' })}>
                 {tr('添加我的 AI 同事')}
               </Button>
             </div>
@@ -84,7 +84,7 @@ export function DirectoryPage({ organisation, desk, say, page, onBack }: Props) 
             members={searchMembers(shown, search.applied)}
             query={search.applied}
             hidesDepartment={page.kind === 'department'}
-            onOpen={(member) => desk.open({ kind: 'ops', member })}
+            onOpen={(member) => desk.sheet.open({ kind: 'ops', member })}
           />
         </>
       )}

@@ -62,7 +62,7 @@ test('an answer that is lost, or comes late, leaves the open sheet alone and sho
   const { account, desk, ops, organisation, say, stop } = await office()
   const request = 'POST /app/oa/orgs/:org/departments'
   phone.sandbox.control({ action: 'hinder', account: account.username, request })
-  desk.open({ kind: 'deptCreate' })
+  desk.sheet.open({ kind: 'deptCreate' })
   const done = vi.fn()
   const [first] = [
     desk.runMemberOp(ops.createDepartment('总部'), done),
@@ -70,13 +70,13 @@ test('an answer that is lost, or comes late, leaves the open sheet alone and sho
   ]
   await first
   expect(say).toHaveBeenCalledWith(expect.stringContaining('网络错误'))
-  expect([done.mock.calls.length, desk.snapshot().sheet?.kind]).toEqual([0, 'deptCreate'])
+  expect([done.mock.calls.length, desk.sheet.snapshot().now?.what.kind]).toEqual([0, 'deptCreate'])
   await vi.waitFor(() => expect(organisation.snapshot().departments).toHaveLength(10))
 
   const late = desk.runMemberOp(ops.createDepartment('分部'), done)
-  desk.open({ kind: 'invite' })
+  desk.sheet.open({ kind: 'invite' })
   await late
-  expect([done.mock.calls.length, desk.snapshot().sheet?.kind]).toEqual([0, 'invite'])
+  expect([done.mock.calls.length, desk.sheet.snapshot().now?.what.kind]).toEqual([0, 'invite'])
   stop()
 })
 
@@ -84,14 +84,14 @@ test('whoever is an admin no longer sees the sheets of one close', async () => {
   const { desk, organisation, stop } = await office()
   const dept = organisation.snapshot().departments[0]!.id
   desk.openPage({ kind: 'department', id: dept })
-  desk.open({ kind: 'deptRename', dept })
+  desk.sheet.open({ kind: 'deptRename', dept })
   await organisation.ask('POST', `${organisation.path}/transfer`, { body: { username: 'staff1' } })
   const other = await phone.signIn({ username: 'staff1', password: 'sandbox-staff1' })
   const theirs = organisationFor(other, organisation.id)
   await theirs.ask('POST', `${theirs.path}/role`, {
     body: { username: organisation.signIn.me, role: 'member' },
   })
-  await vi.waitFor(() => expect(desk.snapshot().sheet).toBeUndefined())
+  await vi.waitFor(() => expect(desk.sheet.snapshot().now).toBeUndefined())
   expect(desk.pages.snapshot().open).toHaveLength(1)
   await theirs.ask('DELETE', `/app/oa/departments/${dept}`)
   await vi.waitFor(() => expect(desk.pages.snapshot().open).toEqual([]))

@@ -3,6 +3,7 @@ import { leftCompanyGroupsText } from '#shared/im/groups.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import type { Organisation, OrganisationView } from '../Organisation.ts'
 import type { OaMemberOp } from './memberOps.ts'
@@ -15,7 +16,6 @@ export type OaMemberSheet =
   | { kind: 'invite' | 'directoryOps' | 'deptCreate' | 'agentAdd' }
 
 interface DeskView {
-  sheet?: OaMemberSheet | undefined
   /** A change is on its way; no other may begin. */
   busy: boolean
   /** What was typed for somebody or something new outlives its sheet. */
@@ -38,6 +38,7 @@ function isStillTrue(sheet: OaMemberSheet, view: OrganisationView) {
 
 /** Where the members of an organisation are managed: what is open there, and the one change that is under way. */
 export class MemberDesk extends Store<DeskView> {
+  readonly sheet = new Over<OaMemberSheet>()
   readonly pages = new OpenPages<OaDirectoryPage>((page) =>
     page.kind === 'department' ? `department:${page.id}` : page.kind,
   )
@@ -49,16 +50,9 @@ export class MemberDesk extends Store<DeskView> {
     super({ busy: false, invitee: '', newDepartment: '' })
   }
 
-  open = (sheet: OaMemberSheet) => this.change({ sheet })
-
-  close = () => this.change({ sheet: undefined })
-
   type = (typed: Partial<Pick<DeskView, 'invitee' | 'newDepartment'>>) => this.change(typed)
 
-  openPage = (page: OaDirectoryPage) => {
-    this.close()
-    this.pages.openFrom(undefined, page)
-  }
+  openPage = (page: OaDirectoryPage) => this.pages.openFrom(undefined, page)
 
   /**
    * Sends a change. `done` hears the answer if the sheet that sent it is still open. Where none came, or the repetition
@@ -69,8 +63,8 @@ export class MemberDesk extends Store<DeskView> {
     done?: (reply: Record<string, unknown>) => void,
     isDone: (view: OrganisationView) => boolean = () => false,
   ) => {
-    const { busy, sheet } = this.snapshot()
-    if (busy) return
+    if (this.snapshot().busy) return
+    const { now: sender } = this.sheet.snapshot()
     this.change({ busy: true })
     const wasDone = isDone(this.organisation.snapshot())
     const reply = await this.organisation.ask(method, path, { body })
@@ -78,12 +72,12 @@ export class MemberDesk extends Store<DeskView> {
     this.change({ busy: false })
     if (!reply) return
     if (!reply.ok && (wasDone || !isDone(this.organisation.snapshot()))) return this.say(reply.error)
-    const isSameSheet = this.snapshot().sheet === sheet
-    if (isSameSheet) this.close()
+    const isStillOpen = this.sheet.snapshot().now === sender
+    sender?.close()
     const { groups } = reply.ok ?? {}
     const left = isRecord(groups) && leftCompanyGroupsText(readLeftGroups(groups), tr)
     if (left) this.say(left)
-    if (isSameSheet) done?.(reply.ok ?? {})
+    if (isStillOpen) done?.(reply.ok ?? {})
     this.organisation.changed()
   }
 
@@ -91,12 +85,12 @@ export class MemberDesk extends Store<DeskView> {
   stayTrue = () =>
     this.organisation.subscribe(() => {
       const view = this.organisation.snapshot()
-      const { sheet } = this.snapshot()
-      if (sheet && !isStillTrue(sheet, view)) this.close()
+      const { now } = this.sheet.snapshot()
+      if (now && !isStillTrue(now.what, view)) this.sheet.clear()
       if (!view.detail.isReady) return
       for (const page of this.pages.snapshot().open) {
         if (page.kind !== 'department' || findDepartment(view.departments, page.id)) continue
-        this.close()
+        this.sheet.clear()
         this.pages.close(page)
       }
     })

@@ -46,7 +46,7 @@ export function PendingInvites({ organisation, desk, say }: Props) {
       <p className={styles.end}>{tr(invites.length > 0 ? '对方接受后才会加入企业' : '暂无待接受邀请')}</p>
       {isAdmin && (
         <div className={styles.more}>
-          <Button wide disabled={busy} onClick={() => desk.open({ kind: 'invite' })}>
+          <Button wide disabled={busy} onClick={() => desk.sheet.open({ kind: 'invite' })}>
             {tr('邀请成员')}
           </Button>
         </div>

@@ -3,11 +3,13 @@ import { useTr } from '#i18n/locale.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
+import { useDropDraft } from '../papers/useDropDraft.ts'
 import type { OpenReport } from './OpenReport.ts'
 import styles from './ReportEditor.module.css'
 import { beginDraft, bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
@@ -16,17 +18,17 @@ interface Props {
   opened: OpenReport
   kept: KeptDrafts<PaperDraft>
   draftKey: string
-  /** What is written stays if nobody knows whether it has arrived. */
-  leave: (isUnconfirmed?: boolean) => void
+  close: Close
   onSaved: () => void
 }
 
 /** Changes title and text of a report. */
-export function EditReport({ opened, kept, draftKey, leave, onSaved }: Props) {
+export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
   const tr = useTr()
   const { error, isWriting, report } = useStore(opened)
   const [first] = useState(() => beginDraft({ title: report.title, body: report.body }))
   const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
+  const dropDraft = useDropDraft(kept)
   const [trouble, setTrouble] = useState<Trouble>()
   const isAllowed = report.canManage && !error
   const canSave = isAllowed && isWritten(draft, true)
@@ -36,15 +38,17 @@ export function EditReport({ opened, kept, draftKey, leave, onSaved }: Props) {
     setTrouble(outcome)
     if (outcome) return
     kept.drop(draftKey)
+    close()
     onSaved()
   }
   return (
     <Sheet
       title={tr('编辑汇报')}
       tall
-      close={() => {
-        if (!isWriting) leave(trouble?.isUnconfirmed)
-      }}
+      close={close}
+      mayClose={() =>
+        !isWriting && (trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？')))
+      }
       actions={
         <Button
           kind="primary"

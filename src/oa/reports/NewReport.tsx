@@ -6,6 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
@@ -13,6 +14,7 @@ import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
+import { useDropDraft } from '../papers/useDropDraft.ts'
 import { RecipientsSheet, RecipientTroubles } from './RecipientsSheet.tsx'
 import type { ReportDesk } from './ReportDesk.ts'
 import styles from './ReportEditor.module.css'
@@ -27,8 +29,7 @@ interface Props {
   draftKey: string
   /** What is listed; empty for all kinds. */
   kind: string
-  /** What is written stays if nobody knows whether it has arrived. */
-  leave: (isUnconfirmed?: boolean) => void
+  close: Close
   onSent: () => void
 }
 
@@ -40,12 +41,13 @@ const hints: Record<string, readonly string[]> = {
 
 const hintFor = (kind: string, tr: Translate) => hints[kind]?.map((line) => tr(line)).join('\n')
 
-export function NewReport({ organisation, desk, kept, draftKey, kind: listed, leave, onSent }: Props) {
+export function NewReport({ organisation, desk, kept, draftKey, kind: listed, close, onSent }: Props) {
   const tr = useTr()
   const [first] = useState(() => beginDraft({ title: '', body: '' }, listed || 'daily'))
   const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
   const recipients = useRecipients(organisation, desk.recipients)
-  const [isChoosing, setIsChoosing] = useState(false)
+  const choosing = useOver()
+  const dropDraft = useDropDraft(kept)
   const [busy, setBusy] = useState(false)
   const [trouble, setTrouble] = useState<Trouble>()
   const { candidates, chosen, isReady } = recipients
@@ -64,6 +66,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
     setTrouble(outcome)
     if (outcome) return
     kept.drop(draftKey)
+    close()
     onSent()
   }
   const names = chosen.map((name) => {
@@ -74,9 +77,8 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
     <Sheet
       title={tr('写汇报')}
       tall
-      close={() => {
-        if (!busy) leave(trouble?.isUnconfirmed)
-      }}
+      close={close}
+      mayClose={() => !busy && (trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？')))}
       actions={
         <Button
           kind="primary"
@@ -117,7 +119,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
           className={styles.recipients}
           aria-haspopup="dialog"
           disabled={busy}
-          onClick={() => setIsChoosing(true)}
+          onClick={() => choosing.open(true)}
         >
           <span>{tr('提交给')}</span>
           <span className={styles.names}>{names.join('、') || tr('未指定接收人')}</span>
@@ -127,7 +129,9 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, le
         {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
         <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
       </div>
-      {isChoosing && <RecipientsSheet recipients={recipients} close={() => setIsChoosing(false)} />}
+      <Opened over={choosing}>
+        {(_, close) => <RecipientsSheet recipients={recipients} close={close} />}
+      </Opened>
     </Sheet>
   )
 }

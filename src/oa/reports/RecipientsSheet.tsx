@@ -3,6 +3,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
@@ -21,7 +22,7 @@ export const RecipientTroubles = ({ recipients }: { recipients: ChosenRecipients
 
 interface Props {
   recipients: ChosenRecipients
-  close: () => void
+  close: Close
 }
 
 export function RecipientsSheet({ recipients, close }: Props) {

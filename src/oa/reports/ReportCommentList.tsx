@@ -121,7 +121,9 @@ function Comment({ comment: { author, body, canDelete, createdAt }, disabled, on
             </span>
           )}
         </p>
-        <p className={styles.body}>{body}</p>
+        <p className={styles.body} dir="auto">
+          {body}
+        </p>
       </div>
     </div>
   )

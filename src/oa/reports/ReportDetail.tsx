@@ -6,15 +6,16 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useLeaveQuestion } from '#ui/layers/leaving.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
 import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
 import type { Organisation } from '../Organisation.ts'
-import { dropDraft } from '../papers/dropDraft.ts'
 import { isDirty, type PaperDraft } from '../papers/keptPapers.ts'
 import type { Trouble } from '../papers/sendOnce.ts'
+import { useDropDraft } from '../papers/useDropDraft.ts'
 import { CommentBox } from './CommentBox.tsx'
 import { EditReport } from './EditReport.tsx'
 import type { OpenReport } from './OpenReport.ts'
@@ -37,25 +38,22 @@ interface Props {
 export function ReportDetail({ organisation, report: opened, kept, say, onBack, onGone }: Props) {
   const tr = useTr()
   const { error, isLoading, isWriting, report } = useStore(opened)
-  const [sheet, setSheet] = useState<'actions' | 'edit'>()
+  const managing = useOver()
+  const editing = useOver()
   const [trouble, setTrouble] = useState<Trouble>()
   const confirm = useConfirm()
-  const close = () => setSheet(undefined)
+  const dropDraft = useDropDraft(kept)
   const commentKey = `comment ${organisation.id} ${opened.id}`
-  const editKey = `report ${organisation.id} ${opened.id}`
   const hasComment = useStore(kept, ({ drafts }) => {
     const draft = drafts.get(commentKey)
     return draft !== undefined && isDirty(draft) && draft.body.trim() !== ''
   })
   useLeaveQuestion((hasComment && !trouble?.isUnconfirmed) || isWriting, async () => {
     if (opened.snapshot().isWriting) return false
-    return dropDraft(kept, commentKey, tr('放弃未发送的评论？'))
+    return dropDraft(commentKey, tr('放弃未发送的评论？'))
   })
   const canManage = report.canManage && !error
 
-  const leaveEditor = async (isUnconfirmed = false) => {
-    if (isUnconfirmed || (await dropDraft(kept, editKey, tr('放弃未保存的汇报内容？')))) close()
-  }
   const remove = async () => {
     const isRemoved = await confirm({
       message: tr('确定删除这篇汇报?'),
@@ -77,7 +75,7 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
           backLabel={tr('返回汇报列表')}
           onBack={onBack}
           actions={
-            canManage && <IconButton icon="more" label={tr('汇报管理')} onClick={() => setSheet('actions')} />
+            canManage && <IconButton icon="more" label={tr('汇报管理')} onClick={() => managing.open(true)} />
           }
         />
         <div className={styles.content}>
@@ -101,39 +99,43 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
         onTrouble={setTrouble}
         onSent={() => say(tr('评论已发送'))}
       />
-      {sheet === 'actions' && (
-        <Sheet title={tr('汇报管理')} close={close}>
-          <div className={styles.actions}>
-            <Row
-              icon="pencil"
-              title={tr('编辑汇报')}
-              leads="nowhere"
-              disabled={!canManage}
-              onClick={() => setSheet('edit')}
-            />
-            <Row
-              icon="trash"
-              title={tr('删除汇报')}
-              danger
-              leads="nowhere"
-              disabled={!canManage}
-              onClick={() => void remove()}
-            />
-          </div>
-        </Sheet>
-      )}
-      {sheet === 'edit' && (
-        <EditReport
-          opened={opened}
-          kept={kept}
-          draftKey={editKey}
-          leave={(isUnconfirmed) => void leaveEditor(isUnconfirmed)}
-          onSaved={() => {
-            close()
-            say(tr('已更新'))
-          }}
-        />
-      )}
+      <Opened over={managing}>
+        {(_, close) => (
+          <Sheet title={tr('汇报管理')} close={close}>
+            <div className={styles.actions}>
+              <Row
+                icon="pencil"
+                title={tr('编辑汇报')}
+                leads="nowhere"
+                disabled={!canManage}
+                onClick={() => {
+                  close()
+                  editing.open(true)
+                }}
+              />
+              <Row
+                icon="trash"
+                title={tr('删除汇报')}
+                danger
+                leads="nowhere"
+                disabled={!canManage}
+                onClick={() => void remove()}
+              />
+            </div>
+          </Sheet>
+        )}
+      </Opened>
+      <Opened over={editing}>
+        {(_, close) => (
+          <EditReport
+            opened={opened}
+            kept={kept}
+            draftKey={`report ${organisation.id} ${opened.id}`}
+            close={close}
+            onSaved={() => say(tr('已更新'))}
+          />
+        )}
+      </Opened>
     </div>
   )
 }
@@ -155,7 +157,9 @@ function ReportText({ report }: { report: OaReport }) {
           </div>
         </div>
         <h2 className={styles.title}>{title}</h2>
-        <p className={styles.body}>{body}</p>
+        <p className={styles.body} dir="auto">
+          {body}
+        </p>
         <p className={styles.note}>
           {updatedAt > createdAt && (
             <span>

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -9,6 +8,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
@@ -47,7 +47,7 @@ export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }:
   const { orgs } = useOaOrgs(organisation.ctl)
   const { abilities, kind, scope } = useStore(desk)
   const list = useStore(desk.list)
-  const [choosesScope, setChoosesScope] = useState(false)
+  const choosing = useOver()
   const isSearching = scope === 'toMe' && !abilities.toMeFilter && list.more
   const readOn = () => void desk.list.loadMore()
   return (
@@ -79,7 +79,7 @@ export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }:
             type="button"
             className={styles.scope}
             aria-haspopup="dialog"
-            onClick={() => setChoosesScope(true)}
+            onClick={() => choosing.open(true)}
           >
             {reportScopeLabel(scope, tr)}
             <Icon name="chevronDown" size={14} />
@@ -119,23 +119,25 @@ export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }:
           </div>
         </Listed>
       </div>
-      {choosesScope && (
-        <Sheet title={tr('查看范围')} close={() => setChoosesScope(false)}>
-          <div className={styles.choices}>
-            {reportScopes.map((choice) => (
-              <Row
-                key={choice}
-                title={reportScopeLabel(choice, tr)}
-                selected={choice === scope}
-                onClick={() => {
-                  setChoosesScope(false)
-                  desk.show({ scope: choice })
-                }}
-              />
-            ))}
-          </div>
-        </Sheet>
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <Sheet title={tr('查看范围')} close={close}>
+            <div className={styles.choices}>
+              {reportScopes.map((choice) => (
+                <Row
+                  key={choice}
+                  title={reportScopeLabel(choice, tr)}
+                  selected={choice === scope}
+                  onClick={() => {
+                    close()
+                    desk.show({ scope: choice })
+                  }}
+                />
+              ))}
+            </div>
+          </Sheet>
+        )}
+      </Opened>
     </div>
   )
 }
@@ -152,7 +154,9 @@ function ReportRow({ report, onOpen }: { report: OaReport; onOpen: () => void })
           <time>{formatReportTime(report.createdAt, locale)}</time>
         </span>
         <strong className={styles.title}>{report.title}</strong>
-        <span className={styles.body}>{report.body}</span>
+        <span className={styles.body} dir="auto">
+          {report.body}
+        </span>
         <span className={styles.foot}>
           <Tag>{reportKindLabel(report.kind, tr)}</Tag>
           <span className={styles.comments} title={tr('评论')}>

@@ -2,11 +2,11 @@ import { useContext, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useController } from '#relay/useController.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
-import { dropDraft } from '../papers/dropDraft.ts'
 import { keptPapersOf } from '../papers/keptPapers.ts'
 import { NewReport } from './NewReport.tsx'
 import { ReportDesk } from './ReportDesk.ts'
@@ -21,13 +21,9 @@ export function WorkReportsPane({ organisation, say, onBack, onSwitchOrg }: Offi
   const [desk] = useState(() => new ReportDesk(organisation))
   const { kind } = useStore(desk)
   const kept = useController(organisation.ctl, keptPapersOf)
-  const [isWriting, setIsWriting] = useState(false)
+  const writing = useOver()
   useVisiblePolling(desk.refresh, refreshMs, useContext(PaneActiveContext))
 
-  const draftKey = `report ${organisation.id}`
-  const leave = async (isUnconfirmed = false) => {
-    if (isUnconfirmed || (await dropDraft(kept, draftKey, tr('放弃未保存的汇报内容？')))) setIsWriting(false)
-  }
   return (
     <>
       <PageStack
@@ -37,7 +33,7 @@ export function WorkReportsPane({ organisation, say, onBack, onSwitchOrg }: Offi
             desk={desk}
             onBack={onBack}
             onSwitchOrg={onSwitchOrg}
-            onWrite={() => setIsWriting(true)}
+            onWrite={() => writing.open(true)}
           />
         }
         pages={desk.pages}
@@ -48,24 +44,23 @@ export function WorkReportsPane({ organisation, say, onBack, onSwitchOrg }: Offi
             kept={kept}
             say={say}
             onBack={back}
-            onGone={() => desk.pages.close(report)}
+            onGone={back}
           />
         )}
       />
-      {isWriting && (
-        <NewReport
-          organisation={organisation}
-          desk={desk}
-          kept={kept}
-          draftKey={draftKey}
-          kind={kind}
-          leave={(isUnconfirmed) => void leave(isUnconfirmed)}
-          onSent={() => {
-            setIsWriting(false)
-            say(tr('已提交'))
-          }}
-        />
-      )}
+      <Opened over={writing}>
+        {(_, close) => (
+          <NewReport
+            organisation={organisation}
+            desk={desk}
+            kept={kept}
+            draftKey={`report ${organisation.id}`}
+            kind={kind}
+            close={close}
+            onSent={() => say(tr('已提交'))}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -2,6 +2,7 @@ import type { Locale } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { activePeople } from '../people/memberRules.ts'
 
@@ -61,7 +62,7 @@ export function readReport(value: unknown): OaReport | undefined {
   return {
     id,
     kind: filledText(value.kind) ?? '',
-    title: filledText(value.title) ?? '',
+    title: givenName(value.title) ?? '',
     body: filledText(value.body) ?? '',
     author: readOaPerson(value.author) ?? { username: '' },
     createdAt,

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -6,6 +6,8 @@ import { testOffice } from '../testOffice.ts'
 import { WorkReportsPane } from './WorkReportsPane.tsx'
 
 setLocale('zh')
+
+beforeEach(() => localStorage.clear())
 
 const people = (...names: string[]) => ({ members: names.map((username) => ({ username })) })
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -54,4 +56,52 @@ test('a report outlives a reload, and one whose reader has left finds another', 
   await button('提交').last().click()
   await expect.poll(() => say.mock.calls).toEqual([['已提交']])
   expect(submit).toHaveBeenCalledWith({ kind: 'weekly', title: '', body: '盘点完成', to: ['lin'] })
+})
+
+/** The question before something is dropped. */
+const answer = (text: string, name: string) =>
+  page.getByRole('alertdialog', { name: text }).getByRole('button', { name }).click()
+
+test('what may have been sent is left without a question, and stays; all else is only dropped when that is meant', async () => {
+  const report = {
+    id: 'r1',
+    kind: 'daily',
+    title: '日报',
+    body: '盘点',
+    author: { username: 'lin' },
+    createdAt: 1,
+  }
+  await open(people('me', 'lin'), {
+    'GET /app/oa/orgs/o1/reports': { reports: [report] },
+    'POST /app/oa/orgs/o1/reports': 502,
+    'POST /app/oa/reports/r1/comments': 502,
+  })
+  const [body, comment] = [page.getByLabelText('正文'), page.getByRole('textbox', { name: '写下你的评论' })]
+  await button('写汇报').click()
+  await body.fill('盘点完成')
+  await button('提交').last().click()
+  await expect.element(page.getByText(/结果未确认/)).toBeVisible()
+  await button('关闭').click()
+  await expect.element(body).not.toBeInTheDocument()
+  await button('写汇报').click()
+  await expect.element(body).toHaveValue('盘点完成')
+  await button('关闭').click()
+  await answer('放弃未保存的汇报内容？', '取消')
+  await expect.element(body).toHaveValue('盘点完成')
+  await button('关闭').click()
+  await answer('放弃未保存的汇报内容？', '放弃')
+  await expect.element(body).not.toBeInTheDocument()
+
+  const back = () => button('返回汇报列表').click()
+  await button(/日报/).last().click()
+  await comment.fill('收到')
+  await button('发送').click()
+  await expect.element(page.getByText(/结果未确认/)).toBeVisible()
+  await back()
+  await expect.element(comment).not.toBeInTheDocument()
+  await button(/日报/).last().click()
+  await expect.element(comment).toHaveTextContent('收到')
+  await back()
+  await answer('放弃未发送的评论？', '放弃')
+  await expect.element(comment).not.toBeInTheDocument()
 })

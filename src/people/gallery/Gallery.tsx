@@ -4,6 +4,7 @@ import { alphabetIndexFor, groupByIndexKey } from '#shared/names/alphabetIndex.t
 import { AlphabetIndexBar } from '#ui/alphabet/AlphabetIndexBar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
 import { TextChipSelector } from '#ui/selection/TextChipSelector.tsx'
 import { BlockedUsersPage } from '../contacts/BlockedUsersPage.tsx'
@@ -33,9 +34,8 @@ type Open = 'blocked' | 'chips' | 'crop' | 'detail' | 'mention' | 'pick' | 'repo
 
 /** Faces, lists and pickers of people: open /src/people/gallery/ under `npm run dev`, with ?theme=dark and ?lang=en. */
 export function Gallery({ ctl }: { ctl: MultiNodeController }) {
-  const [open, setOpen] = useState<Open>()
-  const close = () => setOpen(undefined)
-  const show = (name: Open, label: string) => <Button onClick={() => setOpen(name)}>{label}</Button>
+  const over = useOver<Open>()
+  const show = (name: Open, label: string) => <Button onClick={() => over.open(name)}>{label}</Button>
   return (
     <>
       <main className={styles.page}>
@@ -54,7 +54,7 @@ export function Gallery({ ctl }: { ctl: MultiNodeController }) {
         <Words />
         <People ctl={ctl} />
       </main>
-      <Opened ctl={ctl} open={open} close={close} />
+      <Opened over={over}>{(open, close) => <Over ctl={ctl} open={open} close={close} />}</Opened>
     </>
   )
 }
@@ -143,13 +143,13 @@ const manyPeople = Array.from({ length: 3000 }, (_, at) => ({
   deptName: `${at % 40} 店`,
 }))
 
-interface OpenedProps {
+interface OverProps {
   ctl: MultiNodeController
-  open: Open | undefined
-  close: () => void
+  open: Open
+  close: Close
 }
 
-function Opened({ ctl, open, close }: OpenedProps) {
+function Over({ ctl, open, close }: OverProps) {
   const [query, setQuery] = useState('')
   const { displayNameOf } = useContactNameResolver(ctl)
   const { rows } = useColleagues(ctl)
@@ -211,7 +211,6 @@ function Opened({ ctl, open, close }: OpenedProps) {
   }
   if (open === 'crop') return <AvatarCropper file={picture} onDone={close} onCancel={close} />
   if (open === 'chips') return <TextChipSelector text={longText} onCopy={close} onClose={close} />
-  if (open !== 'detail') return null
   return (
     <ChatDetailPage title="聊天信息">
       <PageHeader title="聊天信息" onBack={close} />

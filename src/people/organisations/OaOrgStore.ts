@@ -11,6 +11,7 @@ import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** An organisation of mine, with what waits for me there. */
 export interface OaOrgSummary {
@@ -157,7 +158,7 @@ const readOrgs = (list: unknown): OaOrgSummary[] | undefined =>
         if (!id) return []
         return {
           id,
-          name: filledText(org.name) ?? id,
+          name: givenName(org.name) ?? id,
           memberCount: countOf(org.memberCount),
           todo: countOf(org.todo),
           mineUpdated: countOf(org.mineUpdated),

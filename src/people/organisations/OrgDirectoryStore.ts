@@ -11,6 +11,7 @@ import {
 import { filledText, isRecord } from '#shared/records.ts'
 import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import { Store } from '#shared/Store.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { oaOrgStoreFor } from './OaOrgStore.ts'
 
 interface OrgDirectoryView {
@@ -102,7 +103,7 @@ const readOrgs = (stored: unknown): OrgEntry[] =>
     const { members } = org
     return {
       id,
-      name: filledText(org.name) ?? '',
+      name: givenName(org.name) ?? '',
       ...(Array.isArray(members) && { members: members.filter(isMember) }),
     }
   })

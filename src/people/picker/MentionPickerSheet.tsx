@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import {
   type MentionCandidate,
@@ -8,6 +8,7 @@ import {
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { AgentAvatar } from '../faces/colleagues/AgentAvatar.tsx'
 import type { FaceSource } from '../faces/FaceCache.ts'
@@ -57,19 +58,27 @@ export function MentionPickerSheet(props: Props) {
   const tr = useTr()
   const list = useRef<HTMLDivElement>(null)
   const known = roster ?? { humans: [], agents: [] }
-  const rows = mentionCandidates(known, me, query, nameOf)
+  const [applied, apply] = useState(query)
+  const rows = mentionCandidates(known, me, applied, nameOf)
   const total = mentionCandidates(known, me, '', nameOf).length
-  useLayoutEffect(() => void list.current?.parentElement?.scrollTo({ top: 0 }), [query])
+  useLayoutEffect(() => void list.current?.parentElement?.scrollTo({ top: 0 }), [applied])
 
   return (
     <Sheet
       title={props.title ?? tr('选择提醒的人')}
       note={roster && `${rows.length} / ${total}`}
-      close={onClose}
+      // It is open for as long as an "@" is being typed, so it can close nothing else.
+      close={closeWith(onClose)}
     >
       <div ref={list} className={styles.sheet}>
         <div className={styles.search}>
-          <SearchField value={query} onChange={onQueryChange} placeholder={tr('搜索群成员…')} keepsFocus />
+          <SearchField
+            value={query}
+            onChange={onQueryChange}
+            onApply={apply}
+            placeholder={tr('搜索群成员…')}
+            keepsFocus
+          />
         </div>
         {rows.map((row) => (
           <PersonRow

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { type LateController, signedInTo } from '#relay/http/SignedIn.ts'
 import { isReportBadRequest } from '#shared/media/contentReports.ts'
@@ -6,6 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ReportSheet.module.css'
@@ -24,7 +25,7 @@ interface Props {
   target: ReportTarget
   /** What the report is about, in a line. */
   subject?: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** Reports something to the service's moderators. */
@@ -35,13 +36,6 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const isSubmitting = useRef(false)
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
 
   const submit = async () => {
     if (!reason || isSubmitting.current) return
@@ -51,7 +45,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
     const body = reportPayload(target, reason, note)
     const reply = await signedInTo(ctl).ask('POST', '/app/im/reports', { body })
     isSubmitting.current = false
-    if (!isOpen.current || !reply) return
+    if (!reply) return
     setBusy(false)
     if (reply.ok) {
       onClose()

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { heldReply, testRelay } from '../testRelay.ts'
 import { ReportSheet } from './ReportSheet.tsx'
 import { isReportableMessage, reportPayload } from './reports.ts'
@@ -30,7 +31,7 @@ test('a report needs a reason, stays open while it is sent, and survives a refus
   const { ctl, replies } = testRelay('me', { 'POST /app/im/reports': () => reply })
   const closed = vi.fn()
   const page = await render(
-    <ReportSheet ctl={ctl} target={{ kind: 'user', username: 'ming' }} onClose={closed} />,
+    <ReportSheet ctl={ctl} target={{ kind: 'user', username: 'ming' }} onClose={closeWith(closed)} />,
   )
   await expect.element(page.getByRole('button', { name: '提交' })).toBeDisabled()
   await page.getByRole('radio', { name: '诈骗' }).click()
@@ -52,7 +53,9 @@ test('a report needs a reason, stays open while it is sent, and survives a refus
 test('a relay that is too old for reports of an AI says so', async () => {
   const { ctl } = testRelay('me', { 'POST /app/im/reports': 400 })
   const ai = { surface: 'code', session: 's' }
-  const page = await render(<ReportSheet ctl={ctl} target={{ kind: 'ai', ai }} onClose={() => {}} />)
+  const page = await render(
+    <ReportSheet ctl={ctl} target={{ kind: 'ai', ai }} onClose={closeWith(() => {})} />,
+  )
   await page.getByRole('radio', { name: '其他' }).click()
   await page.getByRole('button', { name: '提交' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent(/服务器还没升级/)

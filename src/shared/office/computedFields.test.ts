@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { rmbUppercase } from './capitals.ts'
-import { evaluateComputedFields, evaluateFormFields } from './computedFields.ts'
+import { evaluateComputedFields } from './computedFields.ts'
 import type { FormFormula, OaFormField } from './formFields.ts'
 
 test.each<[unknown, string]>([
@@ -82,33 +82,3 @@ test.each<[FormFormula, Record<string, unknown>, string]>([
   [lasts(), { from: '2024-01-01', to: '2025-01-02' }, '「result」的单次时长不能超过 366 天'],
   [lasts(), { from: '2024-05-06T09:00:30', to: '2024-05-06T10:00' }, '「result」扣除休息后必须为正整数分钟'],
 ])('%j of %j fails', (formula, values, message) => expect(() => resultOf(formula, values)).toThrow(message))
-
-const claim = [
-  computed({ op: 'amount_uppercase', source: 'total' }, 'capitals'),
-  computed({ op: 'sum', group: 'items', sources: ['cost'] }, 'total'),
-  field('items', 'group', {
-    fields: [
-      field('count', 'number'),
-      field('price', 'number'),
-      computed({ op: 'product', left: 'count', right: 'price' }, 'cost'),
-    ],
-  }),
-]
-
-test('a form sums what its rows have computed, and writes it out', () => {
-  const items = [
-    { count: '2', price: '10.05' },
-    { count: '1', price: '3' },
-  ]
-  expect(evaluateFormFields(claim, { items })).toEqual({
-    items: [
-      { ...items[0], cost: 20.1 },
-      { ...items[1], cost: 3 },
-    ],
-    total: 23.1,
-    capitals: '人民币贰拾叁元壹角',
-  })
-  expect(evaluateFormFields(claim, {}).total).toBe(0)
-  expect(() => evaluateFormFields(claim, { items: 'x' })).toThrow('「items」必须是明细行数组，不能改成文本')
-  expect(() => evaluateFormFields(claim, { items: [{}, null] })).toThrow('「items」第 2 行格式不正确')
-})

@@ -122,18 +122,3 @@ export function evaluateComputedFields(fields: readonly OaFormField[], values: F
   for (const { key } of fields) evaluate(key)
   return filled
 }
-
-/** A form's values with its computed fields filled in, in every detail row first. */
-export function evaluateFormFields(fields: readonly OaFormField[], values: FormValues): FormValues {
-  const groups = fields.filter(({ kind }) => kind === 'group')
-  const rows = groups.map(({ fields: children = [], key, label }) => {
-    const given = formValue(values, key) || []
-    if (!Array.isArray(given)) throw new FormComputeError(`「${label}」必须是明细行数组，不能改成文本`)
-    const evaluated = given.map((row: unknown, at) => {
-      if (!isRecord(row)) throw new FormComputeError(`「${label}」第 ${at + 1} 行格式不正确`)
-      return evaluateComputedFields(children, row)
-    })
-    return [key, evaluated] as const
-  })
-  return evaluateComputedFields(fields, { ...values, ...Object.fromEntries(rows) })
-}

@@ -6,6 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
@@ -54,7 +55,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   const isDirty = useStore(opened ?? nothingOpen, (view) => view !== undefined && hasDraft(view))
   const summary = useOaOrgs(organisation.ctl).orgs.find(({ id }) => id === organisation.id)
   const whileShown = useWhileShown()
-  const [menuOpen, setMenuOpen] = useState(false)
+  const choosing = useOver()
   const [isExporting, setIsExporting] = useState(false)
   const exporting = useRef(false)
   const isAdmin = isKnownAdmin(office)
@@ -109,7 +110,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
         back={opened ? fold : onBack}
         switchOrg={onSwitchOrg && (() => guard(onSwitchOrg))}
       >
-        <IconButton icon="more" label={tr('审批中心菜单')} onClick={() => setMenuOpen(true)} />
+        <IconButton icon="more" label={tr('审批中心菜单')} onClick={() => choosing.open(true)} />
       </OaPageHeader>
       <div className={styles.head}>
         <ApprovalBoxes box={filter.box} counts={summary} onChange={(box) => show({ box })} />
@@ -189,20 +190,22 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
           </Button>
         </div>
       )}
-      {menuOpen && (
-        <ApprovalMenu
-          isAdmin={isAdmin}
-          archived={filter.archived}
-          close={() => setMenuOpen(false)}
-          onAll={() => show({ ...noChoice, box: 'all' })}
-          onArchived={() => show({ archived: !filter.archived })}
-          onView={(view) => guard(() => onView(view))}
-          onRefresh={() => {
-            void inbox.reload()
-            void opened?.refresh()
-          }}
-        />
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <ApprovalMenu
+            isAdmin={isAdmin}
+            archived={filter.archived}
+            close={close}
+            onAll={() => show({ ...noChoice, box: 'all' })}
+            onArchived={() => show({ archived: !filter.archived })}
+            onView={(view) => guard(() => onView(view))}
+            onRefresh={() => {
+              void inbox.reload()
+              void opened?.refresh()
+            }}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

@@ -1,12 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ApprovalMenu.module.css'
 
 interface Props {
   isAdmin: boolean
   archived: boolean
-  close: () => void
+  close: Close
   onAll: () => void
   onArchived: () => void
   onView: (view: 'compose' | 'types') => void

@@ -11,7 +11,8 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
@@ -29,7 +30,7 @@ interface Props {
   organisation: Organisation
   /** The kind that is edited; a new one without it. */
   initial?: OaApprovalType
-  close: () => void
+  close: Close
   /** It was saved or taken out of use. */
   done: () => void
 }
@@ -59,10 +60,11 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   const [draft, setDraft] = useState(() => kept.read() ?? first)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
+  const confirm = useConfirm()
   const { abilities, canManage, isStale, isUnsure } = useLimits(organisation, initial)
   const { departments, members, types } = useStore(organisation)
   const isDirty = !sameJson(draft, first)
-  const guard = useDiscardGuard(isDirty, () => isBusy, kept.drop)
+  useDiscardGuard(isDirty, () => isBusy, kept.drop)
   useEffect(() => (isDirty ? kept.keep(draft) : kept.drop()), [kept, draft, isDirty])
   const finish = () => {
     kept.drop()
@@ -87,7 +89,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
       danger: true,
       act: () => disableApprovalType(organisation, initial!),
     }
-    if (await confirmDialog(question)) finish()
+    if (await confirm(question)) finish()
   }
   const foot = (
     <>
@@ -127,7 +129,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
     <FormPage
       title={initial ? tr('编辑类型') : tr('新建类型')}
       organisation={organisation}
-      back={() => guard(close)}
+      back={close}
       foot={foot}
     >
       <Section title={tr('基本信息')}>

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { testOffice } from '../../testOffice.ts'
 import { ApprovalTypeEditor } from './ApprovalTypeEditor.tsx'
 import { ApprovalTypeList } from './ApprovalTypeList.tsx'
@@ -32,14 +33,14 @@ async function load(role: string, replies: Parameters<typeof testOffice>[1] = {}
 
 async function edit(replies: Parameters<typeof testOffice>[1], isNew = false) {
   const office = await load('admin', replies)
-  const [close, done] = [vi.fn(), vi.fn()]
+  const done = vi.fn()
   const [type] = office.organisation.snapshot().types
   const page = await render(
     <div style={{ height: 800 }}>
       <ApprovalTypeEditor
         organisation={office.organisation}
         {...(!isNew && { initial: type! })}
-        close={close}
+        close={closeWith(vi.fn())}
         done={done}
       />
     </div>,
@@ -54,7 +55,7 @@ async function edit(replies: Parameters<typeof testOffice>[1], isNew = false) {
     await page.getByRole('textbox', { name: '显示名' }).last().fill(label)
     await page.getByRole('textbox', { name: '字段标识 key' }).last().fill(key)
   }
-  return Object.assign(page, { office, close, done, save, choose, name })
+  return Object.assign(page, { office, done, save, choose, name })
 }
 
 test('a form with detail rows and their sum is designed; problems are told one at a time', async () => {

@@ -4,6 +4,8 @@ import { useTr } from '#i18n/locale.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import type { OfficeViewProps } from '../../OfficeView.ts'
 import styles from './ApprovalAttachment.module.css'
@@ -25,7 +27,7 @@ export function ApprovalAttachment({ organisation, say, approval, file, name, si
   const tr = useTr()
   const [source] = useState(() => new AttachedFile(organisation.signIn, approval, file))
   const [thumbnail, setThumbnail] = useState('')
-  const [open, setOpen] = useState(false)
+  const previewing = useOver()
   const [saving, setSaving] = useState(false)
   const loadThumbnail = useEffectEvent(async () => {
     if (isPicture && (await source.load())) setThumbnail(source.address())
@@ -57,10 +59,10 @@ export function ApprovalAttachment({ organisation, say, approval, file, name, si
         type="button"
         className={thumbnail ? styles.picture : styles.file}
         aria-label={`${tr('预览')} ${name}`}
-        onClick={() => setOpen(true)}
+        onClick={() => previewing.open(true)}
       >
         {thumbnail ? (
-          <img src={thumbnail} alt="" draggable={false} onError={() => setThumbnail('')} />
+          <GivenPicture src={thumbnail} alt="" onError={() => setThumbnail('')} />
         ) : (
           <>
             <Icon name="paperclip" size={16} full />
@@ -69,16 +71,18 @@ export function ApprovalAttachment({ organisation, say, approval, file, name, si
           </>
         )}
       </button>
-      {open && (
-        <ApprovalFilePreview
-          source={source}
-          kind={attachmentKind(name, isPicture)}
-          name={name}
-          size={size}
-          onClose={() => setOpen(false)}
-          onSave={() => void save()}
-        />
-      )}
+      <Opened over={previewing}>
+        {(_, close) => (
+          <ApprovalFilePreview
+            source={source}
+            kind={attachmentKind(name, isPicture)}
+            name={name}
+            size={size}
+            onClose={close}
+            onSave={() => void save()}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -98,7 +98,9 @@ function Comment({ comment, disabled, remove }: CommentProps) {
           </span>
         )}
       </p>
-      <p className={styles.body}>{body}</p>
+      <p className={styles.body} dir="auto">
+        {body}
+      </p>
     </div>
   )
 }

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import type { OfficeViewProps } from '../../OfficeView.ts'
@@ -48,8 +49,8 @@ export function ApprovalDetail(props: Props) {
   const office = useStore(organisation)
   const { approval, comment, error, isActing, isLoading, isWhole, opinion } = useStore(opened)
   const [trouble, setTrouble] = useState('')
-  const [operating, setOperating] = useState(false)
-  const [handingOn, setHandingOn] = useState<HandingOn>()
+  const operating = useOver()
+  const handingOn = useOver<HandingOn>()
   const { me } = organisation.signIn
   const grown = useEffectEvent(props.onGrown)
   useEffect(() => {
@@ -149,7 +150,7 @@ export function ApprovalDetail(props: Props) {
       {(decides || hasOperations) && (
         <div className={styles.bar} data-decides={decides || undefined}>
           {hasOperations && (
-            <Button size="tall" disabled={isLocked} onClick={() => setOperating(true)}>
+            <Button size="tall" disabled={isLocked} onClick={() => operating.open(true)}>
               {tr('更多')}
             </Button>
           )}
@@ -170,27 +171,31 @@ export function ApprovalDetail(props: Props) {
           )}
         </div>
       )}
-      {operating && (
-        <ApprovalOperations
-          approval={approval}
-          isAwaited={isAwaited}
-          isAdmin={isKnownAdmin(office)}
-          close={() => setOperating(false)}
-          act={(action) => void act(action)}
-          handOn={setHandingOn}
-          refile={() => refile(approval)}
-          refresh={() => void opened.refresh()}
-        />
-      )}
-      {handingOn && (
-        <ApproverSheet
-          organisation={organisation}
-          approval={approval}
-          kind={handingOn}
-          close={() => setHandingOn(undefined)}
-          act={send}
-        />
-      )}
+      <Opened over={operating}>
+        {(_, close) => (
+          <ApprovalOperations
+            approval={approval}
+            isAwaited={isAwaited}
+            isAdmin={isKnownAdmin(office)}
+            close={close}
+            act={(action) => void act(action)}
+            handOn={handingOn.open}
+            refile={() => refile(approval)}
+            refresh={() => void opened.refresh()}
+          />
+        )}
+      </Opened>
+      <Opened over={handingOn}>
+        {(kind, close) => (
+          <ApproverSheet
+            organisation={organisation}
+            approval={approval}
+            kind={kind}
+            close={close}
+            act={send}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

@@ -6,6 +6,7 @@ import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import styles from './ApprovalFilePreview.module.css'
 import type { AttachedFile, attachmentKind } from './AttachedFile.ts'
@@ -15,7 +16,7 @@ interface Props {
   kind: ReturnType<typeof attachmentKind>
   name: string
   size: number
-  onClose: () => void
+  onClose: Close
   onSave: () => void
 }
 

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { isPending, type OaApproval } from '../approval.ts'
 import type { OaApprovalAction } from '../approvalActions.ts'
@@ -19,7 +20,7 @@ interface Props {
   /** It waits for the user. */
   isAwaited: boolean
   isAdmin: boolean
-  close: () => void
+  close: Close
   act: (action: OaApprovalAction) => void
   handOn: (kind: HandingOn) => void
   refile: () => void

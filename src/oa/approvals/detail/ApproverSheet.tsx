@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
@@ -15,7 +16,7 @@ interface Props {
   organisation: Organisation
   approval: OaApproval
   kind: HandingOn
-  close: () => void
+  close: Close
   /** The answer is why it wasn't done. */
   act: (action: OaApprovalAction) => Promise<string | undefined>
 }
@@ -31,9 +32,6 @@ export function ApproverSheet({ organisation, approval, kind, close, act }: Prop
     approval.initiator.username,
     ...(kind === 'current' ? present.map(({ approver }) => approver.username) : []),
   ])
-  const leave = () => {
-    if (!sending.isBusy) close()
-  }
   const confirm = async () => {
     setSending({ isBusy: true, error: '' })
     const error = await act({ kind, to: chosen[0]! })
@@ -43,7 +41,8 @@ export function ApproverSheet({ organisation, approval, kind, close, act }: Prop
   return (
     <Sheet
       title={tr(handingOnLabels[kind])}
-      close={leave}
+      close={close}
+      mayClose={() => !sending.isBusy}
       actions={
         <Button
           kind="primary"

@@ -28,13 +28,19 @@ export function FormFieldValue(props: Props) {
   )
 }
 
+/** With these somebody could put words of their own where others stand. */
+const wideGaps = /[^\S\n]{2,}/g
+
 function Words({ entry }: Pick<Props, 'entry'>) {
   const tr = useTr()
   const { key, value } = entry
   const capitals = key === 'amount' && rmbUppercase(value)
+  const text = formFieldText(entry, tr).replace(wideGaps, ' ')
   return (
     <>
-      <LongText text={formFieldText(entry, tr)} tr={tr} />
+      <div className={styles.words}>
+        <LongText text={text} tr={tr} />
+      </div>
       {capitals && <small className={styles.capitals}>{capitals}</small>}
     </>
   )

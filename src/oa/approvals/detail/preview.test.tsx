@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { ApprovalFilePreview } from './ApprovalFilePreview.tsx'
 
 test.each([
@@ -17,7 +18,7 @@ test.each([
         kind={kind}
         name={name}
         size={6}
-        onClose={vi.fn()}
+        onClose={closeWith(vi.fn())}
         onSave={vi.fn()}
       />,
     )

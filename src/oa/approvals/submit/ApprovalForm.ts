@@ -10,7 +10,7 @@ import type { Organisation } from '../../Organisation.ts'
 import { type Computed, computeEntries, type Entries, firstEntries, isUntouched, slotOf } from './entries.ts'
 import { Filing } from './Filing.ts'
 import { firstGap, formToSend } from './formRequest.ts'
-import { type KeptForm, keptFormsOf, type LostFiling } from './keptForms.ts'
+import { entriesFor, type KeptForm, keptFormsOf, type LostFiling } from './keptForms.ts'
 import { type LinkableApproval, linkedAmount } from './linkable.ts'
 
 export const mostFiles = 6
@@ -73,10 +73,8 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile, later = atOnce }: Surroundings = {},
   ) {
     const id = JSON.stringify([organisation.id, type.id, seed])
-    const known = drafts.get(id)
-    const kept = known?.fields === JSON.stringify(type.fields) ? known : undefined
-    const { approvers, files, links, rows, values } = kept ?? firstEntries(type.fields, seed)
-    const entries = { approvers, files, links, rows, values }
+    const kept = drafts.get(id)
+    const entries = kept ? entriesFor(type.fields, kept) : firstEntries(type.fields, seed)
     super({
       ...entries,
       computed: computeEntries(type.fields, entries),
@@ -95,8 +93,8 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       this.#keep()
     }
     this.#filing = new Filing({ organisation, type: type.id, lost: kept?.lost, keep })
-    const amount = formValue(kept ? values : (seed ?? {}), 'amount')
-    this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(links.values())
+    const amount = formValue(kept ? entries.values : (seed ?? {}), 'amount')
+    this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(entries.links.values())
   }
 
   /** Nobody needs it any more. */

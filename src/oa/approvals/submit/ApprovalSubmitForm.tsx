@@ -10,6 +10,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { approverSummary } from '../../kit/approverSummary.ts'
@@ -31,7 +32,7 @@ interface Props {
   type: OaApprovalType
   /** What an earlier approval held. */
   seed?: FormValues
-  close: () => void
+  close: Close
   /** It was filed. */
   done: () => void
 }
@@ -42,12 +43,21 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
   const [form] = useState(() => new ApprovalForm(organisation, chosen, seed, { later: betweenKeys }))
   useEffect(form.whileOpen, [form])
   const { type } = form
+  const isStale = useStore(
+    organisation,
+    ({ typeList, types }) =>
+      typeList.isReady &&
+      !sameJson(
+        types.find(({ id }) => id === type.id),
+        type,
+      ),
+  )
   const isDirty = useStore(
     form,
     (view) => !view.isUnconfirmed && (!isUntouched(view) || view.uploading.size > 0),
   )
-  const guard = useDiscardGuard(isDirty, () => form.snapshot().isSubmitting, form.discard)
-  const leave = () => guard(close)
+  // Chosen anew, the changed kind takes over what was filled in.
+  useDiscardGuard(isDirty && !isStale, () => form.snapshot().isSubmitting, form.discard)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
   const fields = useRef<HTMLDivElement>(null)
   const submit = async () => {
@@ -59,11 +69,11 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
     <FormPage
       title={type.name}
       organisation={organisation}
-      back={leave}
-      foot={<Foot form={form} organisation={organisation} submit={() => void submit()} />}
+      back={close}
+      foot={<Foot form={form} organisation={organisation} isStale={isStale} submit={() => void submit()} />}
     >
       <div className={styles.change}>
-        <Button kind="text" size="small" disabled={isSubmitting} onClick={leave}>
+        <Button kind="text" size="small" disabled={isSubmitting} onClick={close}>
           {tr('更换审批类型')}
         </Button>
       </div>
@@ -120,20 +130,20 @@ function Flow({ form, organisation }: PartProps) {
   )
 }
 
-function Foot({ form, organisation, submit }: PartProps & { submit: () => void }) {
+interface FootProps extends PartProps {
+  /** The kind has changed since. */
+  isStale: boolean
+  submit: () => void
+}
+
+function Foot({ form, organisation, isStale, submit }: FootProps) {
   const tr = useTr()
-  const { detail, typeList, types } = useStore(organisation)
+  const detail = useStore(organisation, (view) => view.detail)
   const error = useStore(form, (view) => view.error)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
   const isUploading = useStore(form, ({ uploading }) => uploading.size > 0)
   const { type } = form
   const lacksLinks = type.fields.some(({ kind }) => kind === 'link') && !type.capabilities.approvalLinks
-  const isStale =
-    typeList.isReady &&
-    !sameJson(
-      types.find(({ id }) => id === type.id),
-      type,
-    )
   const label = isSubmitting ? tr('提交中…') : isUploading ? tr('附件上传中…') : tr('提交')
   return (
     <>

@@ -7,6 +7,7 @@ import { Field } from '#ui/kit/Field.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Strip } from '#ui/kit/Strip.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { PickerButton } from '#ui/sheets/PickerButton.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -28,7 +29,7 @@ interface Props {
 export function LinkedApprovalPicker({ form, field }: Props) {
   const { key, label, required } = field
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const choosing = useOver()
   const chosen = useStore(form, ({ links }) => links.get(key) ?? none)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
   const isMissing = useStore(form, ({ gap }) => gap === key) && chosen.length === 0
@@ -40,16 +41,18 @@ export function LinkedApprovalPicker({ form, field }: Props) {
         placeholder={tr('选择关联申请')}
         className={isMissing ? styles.missing : undefined}
         disabled={isSubmitting || !form.type.capabilities.approvalLinks}
-        onClick={() => setOpen(true)}
+        onClick={() => choosing.open(true)}
       />
-      {open && <Choice form={form} field={field} chosen={chosen} close={() => setOpen(false)} />}
+      <Opened over={choosing}>
+        {(_, close) => <Choice form={form} field={field} chosen={chosen} close={close} />}
+      </Opened>
     </Field>
   )
 }
 
 interface ChoiceProps extends Props {
   chosen: readonly LinkableApproval[]
-  close: () => void
+  close: Close
 }
 
 function Choice({ form, field, chosen, close }: ChoiceProps) {

@@ -1,8 +1,11 @@
-import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
+import type { OaFormField } from '#shared/office/formFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { LostSending } from '#shared/sync/LostAnswer.ts'
-import { officeDrafts, officeDraftsIn } from '../../officeDrafts.ts'
+import { officeDrafts } from '../../officeDrafts.ts'
+import { readFormField } from '../../readApprovalTypes.ts'
 import type { Entries, ItemRow, UploadedFile } from './entries.ts'
 import { readLinkables } from './linkable.ts'
 
@@ -17,7 +20,7 @@ interface Lists {
 
 /** A form that isn't filed yet. It outlives the page. */
 export interface KeptForm extends Lists, Pick<Entries, 'approvers' | 'values'> {
-  /** The fields as JSON: with others it means nothing. */
+  /** The fields for which it was filled in, as JSON. */
   fields: string
   lost?: LostFiling | undefined
 }
@@ -55,6 +58,27 @@ function readForm(value: unknown): KeptForm | undefined {
   }
 }
 
+const filledAs = ({ fields, kind, linkType, options }: OaFormField) => [kind, fields, linkType, options]
+
+/** What was filled in and still has its place, now that somebody may have changed the form. */
+export function entriesFor(fields: readonly OaFormField[], kept: KeptForm): Entries {
+  const before = readRows(parseJson(kept.fields), readFormField)
+  const keys = fields.flatMap((field) => {
+    const old = before.find(({ key }) => key === field.key)
+    return old && sameJson(filledAs(old), filledAs(field)) ? field.key : []
+  })
+  const hasPlace = ([slot]: readonly [string, unknown]) =>
+    keys.some((key) => slot === key || slot.startsWith(`${key}.`))
+  const { approvers, files, links, rows, values } = kept
+  return {
+    approvers,
+    values: Object.fromEntries(Object.entries(values).filter(hasPlace)),
+    rows: new Map([...rows].filter(hasPlace)),
+    links: new Map([...links].filter(hasPlace)),
+    files: new Map([...files].filter(hasPlace)),
+  }
+}
+
 /** Maps as JSON can hold them. */
 const written = ({ files, links, rows, ...form }: KeptForm) =>
   ({
@@ -64,8 +88,6 @@ const written = ({ files, links, rows, ...form }: KeptForm) =>
     files: Object.fromEntries(files),
   }) as unknown as KeptForm
 
-const parts = { subject: 'forms', read: readForm, clean: written } as const
+export const formDrafts = { subject: 'forms', read: readForm, clean: written } as const
 
-export const keptForms = (storage: KeyValueStore, account: string) => officeDraftsIn(storage, account, parts)
-
-export const keptFormsOf = officeDrafts(parts)
+export const keptFormsOf = officeDrafts(formDrafts)

@@ -1,4 +1,5 @@
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** An earlier approval that a form may link to. */
 export interface LinkableApproval {
@@ -15,7 +16,12 @@ const textOf = (value: unknown) => (typeof value === 'string' || typeof value ==
 function readLinkable(row: unknown): LinkableApproval | undefined {
   const id = isRecord(row) && textOf(row.id)
   if (!id) return
-  return { id, sn: textOf(row.sn), title: textOf(row.title), remaining: finiteNumber(row.remaining) ?? null }
+  return {
+    id,
+    sn: textOf(row.sn),
+    title: givenName(row.title) ?? '',
+    remaining: finiteNumber(row.remaining) ?? null,
+  }
 }
 
 export const readLinkables = (rows: unknown) => readRows(rows, readLinkable)

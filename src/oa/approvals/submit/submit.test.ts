@@ -4,10 +4,10 @@ import type { FormValues } from '#shared/office/computedFields.ts'
 import type { FormFormula, OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { forgetOfficeDrafts } from '../../officeDrafts.ts'
+import { forgetOfficeDrafts, officeDraftsIn } from '../../officeDrafts.ts'
 import { ApprovalForm } from './ApprovalForm.ts'
-import { firstEntries } from './entries.ts'
-import { keptForms } from './keptForms.ts'
+import { computeEntries, firstEntries } from './entries.ts'
+import { formDrafts } from './keptForms.ts'
 
 const field = (key: string, kind: OaFormField['kind'], more: Partial<OaFormField> = {}): OaFormField => ({
   key,
@@ -59,7 +59,7 @@ function open(
       ? ({ ok: false, error: '太大了' } as const)
       : ({ ok: true, id: `f${++uploads}`, name, size: file.size } as const)
   const form = new ApprovalForm(organisation as unknown as Organisation, kind, seed, {
-    drafts: keptForms(storage, 'me'),
+    drafts: officeDraftsIn(storage, 'me', formDrafts),
     upload,
   })
   const posted = () => asked.mock.calls.flatMap(([method, , body]) => (method === 'POST' ? [body] : []))
@@ -92,6 +92,24 @@ test('the first thing that is missing is named, then the rows go out with their 
     { what: 'c', cost: '0.1', photo: ['f3'] },
   ]
   expect(posted()).toEqual([{ org: 'o', type: 't', form: { purpose: '出差', items, links: [] } }])
+})
+
+test('a form sums what its rows have computed, and writes it out', () => {
+  const computed = (key: string, formula: FormFormula) => field(key, 'computed', { formula })
+  const cost = computed('cost', { op: 'product', left: 'count', right: 'price' })
+  const claim = [
+    computed('capitals', { op: 'amount_uppercase', source: 'total' }),
+    computed('total', { op: 'sum', group: 'items', sources: ['cost'] }),
+    field('items', 'group', { fields: [field('count', 'number'), field('price', 'number'), cost] }),
+  ]
+  const items = [
+    { count: '2', price: '10.05' },
+    { count: '1', price: '3' },
+  ]
+  const { rows, values } = computeEntries(claim, firstEntries(claim, { items }))
+  expect(rows.get('items')).toMatchObject([{ cost: 20.1 }, { cost: 3 }])
+  expect(values).toMatchObject({ total: 23.1, capitals: '人民币贰拾叁元壹角' })
+  expect(computeEntries(claim, firstEntries(claim)).values?.total).toBe(0)
 })
 
 test('a new row has nothing of the one that went before', async () => {

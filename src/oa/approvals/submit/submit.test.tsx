@@ -3,7 +3,9 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { heldReply } from '#people/testRelay.ts'
-import { dispatchBack } from '#ui/layers/back.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { PageStack } from '#ui/panes/PageStack.tsx'
+import type { OaApprovalType } from '../../approvalType.ts'
 import { testOffice } from '../../testOffice.ts'
 import { ApprovalSubmitForm } from './ApprovalSubmitForm.tsx'
 
@@ -39,15 +41,29 @@ async function open(replies: Parameters<typeof testOffice>[1] = {}) {
   const { organisation } = office
   const stop = organisation.subscribe(() => {})
   await vi.waitFor(() => expect(organisation.snapshot().types).toHaveLength(1))
-  const [close, done] = [vi.fn(), vi.fn()]
-  const [chosen] = organisation.snapshot().types
+  const done = vi.fn()
+  const pages = new OpenPages<OaApprovalType>(({ id }) => id)
+  const choose = () => pages.open(organisation.snapshot().types[0]!)
+  choose()
   const page = await render(
-    <div style={{ height: 800 }}>
-      <ApprovalSubmitForm organisation={organisation} type={chosen!} close={close} done={done} />
+    <div style={{ display: 'flex', height: 800 }}>
+      <PageStack
+        list={null}
+        pages={pages}
+        render={(type, back) => (
+          <ApprovalSubmitForm organisation={organisation} type={type} close={back} done={done} />
+        )}
+      />
     </div>,
   )
   stop()
-  return Object.assign(page, { office, close, done, submit: page.getByRole('button', { name: '提交' }) })
+  return Object.assign(page, {
+    office,
+    pages,
+    choose,
+    done,
+    submit: page.getByRole('button', { name: '提交' }),
+  })
 }
 
 test('a claim is filled in, computed while it is typed, and filed once', async () => {
@@ -72,21 +88,34 @@ test('a claim is filled in, computed while it is typed, and filed once', async (
   ])
 })
 
-test('what was typed stays when the kind changes meanwhile, and is only dropped when that is agreed to', async () => {
+test('what was typed is dropped when that is agreed to, and goes over into the form that somebody else has changed', async () => {
   const page = await open()
-  await page.getByRole('textbox', { name: '金额' }).fill('7')
-  page.office.replies[types] = { types: [{ ...type, name: '费用' }] }
+  const [amount, back] = [
+    page.getByRole('textbox', { name: '金额' }),
+    page.getByRole('button', { name: '返回' }),
+  ]
+  const question = page.getByRole('alertdialog', { name: '放弃未保存的审批内容？' })
+  await amount.fill('7')
+  await back.click()
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect.element(amount).toHaveValue('7')
+
+  const [first, ...others] = type.fields
+  page.office.replies[types] = { types: [{ ...type, fields: [{ ...first, label: '总额' }, ...others] }] }
   page.office.tellOa({ event: 'org', org: 'o1' })
   await expect.element(page.getByText('审批类型已变化，请保留输入后重新选择。')).toBeVisible()
   await expect.element(page.submit).toBeDisabled()
-  await expect.element(page.getByRole('textbox', { name: '金额' })).toHaveValue('7')
-  await page.getByRole('button', { name: '返回' }).click()
-  await expect.element(page.getByText('放弃未保存的审批内容？')).toBeVisible()
-  dispatchBack()
-  expect(page.close).not.toHaveBeenCalled()
+  await back.click()
+  await expect.poll(() => page.pages.snapshot().open).toEqual([])
+  page.choose()
+  await expect.element(page.getByRole('textbox', { name: '总额' })).toHaveValue('7')
+  await expect.element(page.submit).toBeEnabled()
+
   await page.getByRole('button', { name: '更换审批类型' }).click()
-  await page.getByRole('button', { name: '放弃' }).click()
-  await vi.waitFor(() => expect(page.close).toHaveBeenCalledOnce())
+  await question.getByRole('button', { name: '放弃' }).click()
+  await expect.poll(() => page.pages.snapshot().open).toEqual([])
+  page.choose()
+  await expect.element(page.getByRole('textbox', { name: '总额' })).toHaveValue('')
 })
 
 test('a search for approvals to link shows the results of its last text; those that are chosen fill in the amount', async () => {

@@ -8,6 +8,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
@@ -42,7 +43,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
   const clocking = clockingOf(organisation)
   const { error, isLoading, overview } = useStore(clocking)
   const types = useStore(organisation, (view) => view.types)
-  const [missed, setMissed] = useState<string>()
+  const makingUp = useOver<string>()
   const type = missedPunchType(types)
   const [asked, setPlace] = useState(() => placeOf(target, attendanceDayOf(systemClock.now())))
   const mayManage = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
@@ -51,16 +52,16 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
 
   const request = (day: string, side: PunchKind) => {
     if (!overview) return
-    if (!type) return setMissed(day)
+    if (!type) return makingUp.open(day)
     if (isMakeupPending(overview.alerts, day, side)) return
     const seed = missedPunchForm(type, day, side, overview.me?.schedule)
     if (!seed) return say(tr('补卡类型缺少对应打卡选项'))
-    setMissed(undefined)
     onRefile(type, seed)
   }
   const makeUpFor = (alert: AttendanceAlert) =>
-    alert.kind === 'absent' ? setMissed(alert.day) : request(alert.day, sideOfAlert(alert))
+    alert.kind === 'absent' ? makingUp.open(alert.day) : request(alert.day, sideOfAlert(alert))
   const retry = () => void clocking.reload()
+  const day = overview?.me?.day
   return (
     <div className={styles.page}>
       <OaPageHeader
@@ -111,28 +112,33 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
               />
             </Card>
           </Section>
-          {overview.me && (
+          {day && (
             <Section>
               <Card>
                 <Row
                   icon="squarePencil"
                   title={tr('申请补卡')}
-                  onClick={() => setMissed(target?.attendanceDay ?? overview.me?.day)}
+                  onClick={() => makingUp.open(target?.attendanceDay ?? day)}
                 />
               </Card>
             </Section>
           )}
         </div>
       )}
-      {missed !== undefined && (
-        <MissedPunchSheet
-          day={missed}
-          alerts={overview?.alerts ?? []}
-          isPossible={type !== undefined}
-          choose={(side) => request(missed, side)}
-          close={() => setMissed(undefined)}
-        />
-      )}
+      <Opened over={makingUp}>
+        {(day, close) => (
+          <MissedPunchSheet
+            day={day}
+            alerts={overview?.alerts ?? []}
+            isPossible={type !== undefined}
+            choose={(side) => {
+              close()
+              request(day, side)
+            }}
+            close={close}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { PunchKind } from '../rules/receipt.ts'
 import styles from './clock.module.css'
@@ -12,7 +13,7 @@ interface Props {
   /** The organisation has a kind of approval for it. */
   isPossible: boolean
   choose: (side: PunchKind) => void
-  close: () => void
+  close: Close
 }
 
 /** Asks which punch of a day is missing. */

@@ -6,6 +6,8 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { BusinessTrip, FieldPunchEligibility } from '../clock/overview.ts'
@@ -28,7 +30,11 @@ export function FieldPunchEntry(props: Props) {
   const { eligibility, field, kind } = props
   const tr = useTr()
   useEffect(field.whileShown, [field])
-  const { gate, isOpen, isPending, outcome } = useStore(field)
+  const { gate, isOpen, isPending, outcome, photos } = useStore(field)
+  const confirm = useConfirm()
+  useLedAwayQuestion(photos.length > 0 && !isPending, () =>
+    confirm({ message: tr('放弃已拍摄的现场照片？'), confirmText: tr('放弃'), danger: true }),
+  )
   if (gate === 'checking') return <p className={styles.checking}>{tr('正在核实打卡账号…')}</p>
   if (gate === 'failed')
     return (
@@ -105,6 +111,7 @@ function FieldPunchPanel({ field, eligibility, kind: next, onDone }: Props) {
         <div className={styles.photos}>
           {photos.map((photo, at) => (
             <span key={photo.url} className={styles.taken}>
+              {/* biome-ignore lint/plugin: the phone's own camera has just taken it. */}
               <img className={styles.photo} src={photo.url} alt={`${tr('现场照片')} ${at + 1}`} />
               {!isSettled && (
                 <IconButton

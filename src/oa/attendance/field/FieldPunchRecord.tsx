@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Organisation } from '../../Organisation.ts'
@@ -45,7 +46,7 @@ function FieldPhotos({ organisation, field }: { organisation: Organisation; fiel
       {urls.length > 0 && (
         <div className={styles.photos}>
           {urls.map((url, at) => (
-            <img
+            <GivenPicture
               key={url}
               className={styles.photo}
               src={url}

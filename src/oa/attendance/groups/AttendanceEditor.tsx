@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
@@ -24,8 +25,8 @@ interface Props extends AttendanceViewProps {
   /** As they were when it was opened. */
   reply: AttendanceGroupsReply
   editor: OpenEditor
-  close: () => void
-  /** Closes it and reads everything again. */
+  close: Close
+  /** Something is saved, or may be: everything has to be read again. */
   saved: () => void
 }
 
@@ -38,33 +39,38 @@ export function AttendanceEditor(props: Props) {
   const { busy, error, form, isUnconfirmed, started } = useStore(editing)
   useEffect(() => void editing.begin(), [editing])
 
-  const closeWhen = async (done: Promise<boolean>) => {
-    if (await done) saved()
+  const confirm = useConfirm()
+  const finish = () => {
+    close()
+    saved()
+  }
+  const finishWhen = async (done: Promise<boolean>) => {
+    if (await done) finish()
   }
   const agree = (names: string) =>
-    confirmDialog({ message: `${tr('这些人员将离开原考勤组')}: ${names}`, confirmText: tr('确认') })
+    confirm({ message: `${tr('这些人员将离开原考勤组')}: ${names}`, confirmText: tr('确认') })
   const remove = async () => {
     const question = { message: tr('确定删除？'), confirmText: tr('删除'), danger: true }
-    if (await confirmDialog(question)) await closeWhen(editing.remove())
+    if (await confirm(question)) await finishWhen(editing.remove())
   }
-  const leave = async () => {
-    if (busy) return
-    // Only the relay knows whether it is saved.
-    if (isUnconfirmed) return saved()
-    const question = { message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true }
-    if (!editing.isDirty || (await confirmDialog(question))) close()
+  const mayClose = () => {
+    if (busy) return false
+    // Only the relay knows what is saved by now.
+    if (started || isUnconfirmed) saved()
+    else if (editing.isDirty)
+      return confirm({ message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true })
+    return true
   }
 
   if (started) {
     return (
       <Sheet
         title={tr('这些人员今天已打卡')}
-        close={() => {
-          if (!busy) saved()
-        }}
+        close={close}
+        mayClose={mayClose}
         actions={
           <>
-            <Button size="tall" disabled={busy} onClick={saved}>
+            <Button size="tall" disabled={busy} onClick={finish}>
               {tr('保留今天')}
             </Button>
             <Button
@@ -72,7 +78,7 @@ export function AttendanceEditor(props: Props) {
               kind="primary"
               busy={busy}
               disabled={isUnconfirmed}
-              onClick={() => void closeWhen(editing.recalculate())}
+              onClick={() => void finishWhen(editing.recalculate())}
             >
               {tr('重算以上人员')}
             </Button>
@@ -94,7 +100,8 @@ export function AttendanceEditor(props: Props) {
     <Sheet
       title={tr(editor.kind === 'group' ? (editor.group ? '编辑考勤组' : '新建考勤组') : titles[editor.kind])}
       tall
-      close={() => void leave()}
+      close={close}
+      mayClose={mayClose}
       actions={
         <>
           {mayDelete && (
@@ -107,7 +114,7 @@ export function AttendanceEditor(props: Props) {
             kind="primary"
             busy={busy}
             disabled={isUnconfirmed || (editor.kind === 'members' && form.people.length === 0)}
-            onClick={() => void closeWhen(editing.save(agree))}
+            onClick={() => void finishWhen(editing.save(agree))}
           >
             {tr(busy ? '保存中…' : '保存')}
           </Button>

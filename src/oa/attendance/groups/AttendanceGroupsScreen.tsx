@@ -6,6 +6,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
@@ -36,8 +37,7 @@ function Settings(props: AttendanceViewProps) {
     void groups.reload()
     if (!people.isReady) void props.organisation.reloadRole()
   }
-  const [opened, setOpened] = useState<{ editor: OpenEditor; reply: AttendanceGroupsReply }>()
-  const close = () => setOpened(undefined)
+  const editing = useOver<{ editor: OpenEditor; reply: AttendanceGroupsReply }>()
   return (
     <div className={styles.page} aria-busy={isLoading || undefined}>
       {trouble && (
@@ -47,22 +47,16 @@ function Settings(props: AttendanceViewProps) {
       )}
       {reply && people.isReady ? (
         <div className={styles.cards} inert={isOld}>
-          <Cards reply={reply} open={(editor) => setOpened({ editor, reply })} />
+          <Cards reply={reply} open={(editor) => editing.open({ editor, reply })} />
         </div>
       ) : (
         !trouble && <p className={styles.state}>{tr('加载中…')}</p>
       )}
-      {opened && (
-        <AttendanceEditor
-          {...props}
-          {...opened}
-          close={close}
-          saved={() => {
-            close()
-            void groups.saved()
-          }}
-        />
-      )}
+      <Opened over={editing}>
+        {(opened, close) => (
+          <AttendanceEditor {...props} {...opened} close={close} saved={() => void groups.saved()} />
+        )}
+      </Opened>
     </div>
   )
 }

@@ -7,7 +7,9 @@ import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { TimePickerSheet } from '#ui/wheels/TimePickerSheet.tsx'
@@ -23,7 +25,7 @@ interface Props {
   config: Readonly<Record<string, unknown>>
   /** The address from which the relay sees this phone. */
   yourIp?: string | undefined
-  onClose: () => void
+  onClose: Close
   onSaved: () => void
   say: (text: string) => void
 }
@@ -34,6 +36,7 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
   const [first] = useState(() => readLegacyRule(config))
   const [rule, setRule] = useState(first)
   const [busy, setBusy] = useState(false)
+  const confirm = useConfirm()
   const edit = (changes: Partial<LegacyRule>) => setRule((current) => ({ ...current, ...changes }))
 
   const save = async () => {
@@ -42,22 +45,23 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
     setBusy(true)
     const answer = await organisation.ask('POST', `${organisation.path}/attendance/config`, { body })
     setBusy(false)
-    if (answer?.ok) onSaved()
-    else if (answer) say(answer.error)
+    if (!answer?.ok) return answer && say(answer.error)
+    onClose()
+    onSaved()
   }
+  const isChanged = JSON.stringify(rule) !== JSON.stringify(first)
+  const mayDrop = () =>
+    confirm({ message: tr('放弃未保存的考勤设置？'), confirmText: tr('放弃'), danger: true })
+  useLedAwayQuestion(isChanged, mayDrop)
   const goBack = async () => {
-    if (busy) return
-    const message = tr('放弃未保存的考勤设置？')
-    const isChanged = JSON.stringify(rule) !== JSON.stringify(first)
-    if (!isChanged || (await confirmDialog({ message, confirmText: tr('放弃'), danger: true }))) onClose()
+    if (!busy && (!isChanged || (await mayDrop()))) onClose()
   }
   return (
     <Sheet
       title={tr('考勤设置')}
       tall
-      close={() => {
-        if (!busy) onClose()
-      }}
+      close={onClose}
+      mayClose={() => !busy}
       back={() => void goBack()}
       actions={
         <Button size="tall" kind="primary" busy={busy} onClick={() => void save()}>

@@ -1,4 +1,5 @@
 import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { GraceTier, NextDayGrace } from '../rules/nextDayGrace.ts'
 
 /** People who work by the same hours. */
@@ -98,7 +99,7 @@ function readGroup(value: unknown): OaAttendanceGroup | undefined {
   if (!isRecord(value) || !id) return undefined
   return {
     id,
-    name: textOf(value.name),
+    name: givenName(value.name) ?? '',
     isDefault: value.isDefault === true,
     mode: value.mode === 'flex' ? 'flex' : 'fixed',
     workStart: filledText(value.workStart) ?? '09:00',
@@ -117,7 +118,7 @@ function readMember(value: unknown): GroupedMember | undefined {
   return {
     memberId,
     username: textOf(value.username),
-    realName: textOf(value.realName),
+    realName: givenName(value.realName) ?? '',
     groupId: (isRecord(value.group) && idOf(value.group.id)) || '',
     exempt: value.exempt === true,
   }

@@ -4,6 +4,7 @@ import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
@@ -91,16 +92,15 @@ interface MembersProps extends Pick<AttendanceViewProps, 'organisation'> {
 
 function Members({ organisation, report, shown }: MembersProps) {
   const tr = useTr()
-  const [opened, setOpened] = useState<string>()
+  const looking = useOver<string>()
   const [showsExempt, setShowsExempt] = useState(false)
   const { count, end } = useGrowingCount('', screenful)
   const working = shown.filter(({ exempt }) => !exempt)
   const exempt = shown.filter((member) => member.exempt)
-  const member = opened === undefined ? undefined : report.members.find((one) => keyOf(one) === opened)
   const rows = (members: readonly ReportedMember[]) => (
     <Card>
       {members.map((one) => (
-        <MemberStatsRow key={keyOf(one)} member={one} onOpen={() => setOpened(keyOf(one))} />
+        <MemberStatsRow key={keyOf(one)} member={one} onOpen={() => looking.open(keyOf(one))} />
       ))}
     </Card>
   )
@@ -118,9 +118,12 @@ function Members({ organisation, report, shown }: MembersProps) {
           {rows(exempt)}
         </Section>
       )}
-      {member && (
-        <MemberDays organisation={organisation} member={member} close={() => setOpened(undefined)} />
-      )}
+      <Opened over={looking}>
+        {(key, close) => {
+          const member = report.members.find((one) => keyOf(one) === key)
+          return member && <MemberDays organisation={organisation} member={member} close={close} />
+        }}
+      </Opened>
     </>
   )
 }

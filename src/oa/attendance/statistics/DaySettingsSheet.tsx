@@ -4,6 +4,7 @@ import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { LeaveQuotas } from './LeaveQuotas.ts'
 import { mostHoursPerDay } from './leaveQuota.ts'
@@ -16,7 +17,7 @@ interface Props {
   /** What counts now. */
   hoursPerDay: number
   say: (text: string) => void
-  close: () => void
+  close: Close
 }
 
 /** How many hours an organisation calls a day. */

@@ -7,7 +7,8 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
@@ -26,13 +27,14 @@ export function LeaveQuotaPanel({ admin, organisation, say }: Props) {
   const [store] = useState(() => new LeaveQuotas(organisation, admin))
   const { display, error, isSaving, quotas, scope, year } = useStore(store)
   const { count, end } = useGrowingCount(scope)
-  const [sheet, setSheet] = useState<'days' | 'quota'>()
+  const giving = useOver()
+  const converting = useOver()
+  const confirm = useConfirm()
   const canManage = admin && display?.canManage === true
-  const close = () => setSheet(undefined)
 
   const remove = async (quota: LeaveQuota) => {
     const text = tr('删除 {name} 的「{kind}」额度？仅删除这条假期额度，审批和考勤历史仍会保留。')
-    const isAgreed = await confirmDialog({
+    const isAgreed = await confirm({
       title: tr('删除额度'),
       message: fillPlaceholders(text, { name: quota.name, kind: quota.kind }),
       confirmText: tr('删除'),
@@ -69,7 +71,7 @@ export function LeaveQuotaPanel({ admin, organisation, say }: Props) {
               size="small"
               icon="plus"
               disabled={!quotas || error !== ''}
-              onClick={() => setSheet('quota')}
+              onClick={() => giving.open(true)}
             >
               {tr('配额度')}
             </Button>
@@ -111,18 +113,24 @@ export function LeaveQuotaPanel({ admin, organisation, say }: Props) {
             quotas && <p>{tr('请升级客户端和服务端后使用企业换算设置。')}</p>
           )}
           {canManage && (
-            <Button size="small" icon="settings" onClick={() => setSheet('days')}>
+            <Button size="small" icon="settings" onClick={() => converting.open(true)}>
               {tr('天数显示设置')}
             </Button>
           )}
         </div>
       </Section>
-      {sheet === 'quota' && (
-        <QuotaSheet store={store} hoursPerDay={display?.hoursPerDay} say={say} close={close} />
-      )}
-      {sheet === 'days' && canManage && (
-        <DaySettingsSheet store={store} hoursPerDay={display.hoursPerDay} say={say} close={close} />
-      )}
+      <Opened over={giving}>
+        {(_, close) => (
+          <QuotaSheet store={store} hoursPerDay={display?.hoursPerDay} say={say} close={close} />
+        )}
+      </Opened>
+      <Opened over={converting}>
+        {(_, close) =>
+          canManage && (
+            <DaySettingsSheet store={store} hoursPerDay={display.hoursPerDay} say={say} close={close} />
+          )
+        }
+      </Opened>
     </>
   )
 }

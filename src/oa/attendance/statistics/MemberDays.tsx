@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { formatBeijingMinute } from '#shared/beijingTime.ts'
 import { type AttendanceDayStatus, attendanceDayStatuses } from '#shared/office/attendanceLabels.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { Organisation } from '../../Organisation.ts'
 import { FieldPunchRecord } from '../field/FieldPunchRecord.tsx'
@@ -17,7 +18,7 @@ import styles from './statistics.module.css'
 interface Props {
   organisation: Organisation
   member: ReportedMember
-  close: () => void
+  close: Close
 }
 
 /** Day by day, how somebody has worked. */

@@ -4,6 +4,7 @@ import { hoursToDays } from '#shared/office/quantities.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { LeaveQuotas } from './LeaveQuotas.ts'
@@ -12,7 +13,7 @@ interface Props {
   store: LeaveQuotas
   hoursPerDay: number | undefined
   say: (text: string) => void
-  close: () => void
+  close: Close
 }
 
 /** Gives somebody leave. */

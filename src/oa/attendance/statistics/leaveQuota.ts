@@ -1,4 +1,5 @@
 import { filledText, finiteNumber, isNumberBetween, isRecord, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** How much leave of one kind somebody has. */
 export interface LeaveQuota {
@@ -38,7 +39,7 @@ export function readLeaveQuota(value: unknown): LeaveQuota | undefined {
   return {
     memberId: typeof memberId === 'number' ? String(memberId) : textOf(memberId),
     username,
-    name: filledText(who.realName) ?? username,
+    name: givenName(who.realName) ?? username,
     kind: textOf(kind),
     isFormer: membership === 'former',
     hours: isMigrated ? { total, used, left } : undefined,

@@ -1,5 +1,6 @@
 import { type AttendanceDayStatus, attendanceDayStatuses } from '#shared/office/attendanceLabels.ts'
 import { finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type {
   AttendanceDailyReport,
   AttendanceDay,
@@ -73,8 +74,8 @@ function readMember(value: unknown): ReportedMember | undefined {
   return {
     memberId,
     username,
-    realName: textOf(value.realName),
-    group: { id: idOf(group.id) ?? '', name: textOf(group.name) },
+    realName: givenName(value.realName) ?? '',
+    group: { id: idOf(group.id) ?? '', name: givenName(group.name) ?? '' },
     exempt: value.exempt === true,
     left: value.left === true,
     totals: readTotals(value.totals),

@@ -14,7 +14,7 @@ import type { SheetProps } from './MemberSheets.tsx'
 import styles from './sheets.module.css'
 
 /** The user's own AI colleagues that don't work at the organisation yet. */
-export function ColleagueSheet({ organisation, desk, say }: SheetProps) {
+export function ColleagueSheet({ organisation, desk, close, say }: SheetProps) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const { members } = useStore(organisation)
@@ -31,7 +31,7 @@ export function ColleagueSheet({ organisation, desk, say }: SheetProps) {
       (office) => office.members.some(({ colleagueId }) => colleagueId === id),
     )
   return (
-    <Sheet title={tr('添加我的 AI 同事')} close={desk.close} tall>
+    <Sheet title={tr('添加我的 AI 同事')} close={close} tall>
       <div className={styles.search}>
         <SearchField {...search.inputProps} placeholder={tr('搜索')} keepsFocus />
       </div>

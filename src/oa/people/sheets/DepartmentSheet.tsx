@@ -10,25 +10,28 @@ import type { SheetProps } from './MemberSheets.tsx'
 import styles from './sheets.module.css'
 
 /** What may be done about the organisation's people as a whole. */
-export function DirectorySheet({ organisation, desk }: SheetProps) {
+export function DirectorySheet({ organisation, desk, close }: SheetProps) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const { invites } = useStore(organisation)
   return (
-    <Sheet title={tr('组织管理')} close={desk.close}>
+    <Sheet title={tr('组织管理')} close={close}>
       <div className={styles.rows}>
-        <Row title={tr('新建部门')} disabled={busy} onClick={() => desk.open({ kind: 'deptCreate' })} />
+        <Row title={tr('新建部门')} disabled={busy} onClick={() => desk.sheet.open({ kind: 'deptCreate' })} />
         <Row
           title={`${tr('待接受邀请')} · ${invites.length}`}
           disabled={busy}
-          onClick={() => desk.openPage({ kind: 'invites' })}
+          onClick={() => {
+            close()
+            desk.openPage({ kind: 'invites' })
+          }}
         />
       </div>
     </Sheet>
   )
 }
 
-export function DepartmentSheet({ desk, department }: SheetProps & { department: OaDepartment }) {
+export function DepartmentSheet({ desk, close, department }: SheetProps & { department: OaDepartment }) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const confirm = useConfirm()
@@ -43,10 +46,18 @@ export function DepartmentSheet({ desk, department }: SheetProps & { department:
       )
   }
   return (
-    <Sheet title={`${name} · ${tr('部门管理')}`} close={desk.close}>
+    <Sheet title={`${name} · ${tr('部门管理')}`} close={close}>
       <div className={styles.rows}>
-        <Row title={tr('重命名')} disabled={busy} onClick={() => desk.open({ kind: 'deptRename', dept })} />
-        <Row title={tr('设主管')} disabled={busy} onClick={() => desk.open({ kind: 'deptLeader', dept })} />
+        <Row
+          title={tr('重命名')}
+          disabled={busy}
+          onClick={() => desk.sheet.open({ kind: 'deptRename', dept })}
+        />
+        <Row
+          title={tr('设主管')}
+          disabled={busy}
+          onClick={() => desk.sheet.open({ kind: 'deptLeader', dept })}
+        />
       </div>
       <div className={styles.group}>
         <Row title={tr('删除部门')} danger leads="nowhere" disabled={busy} onClick={() => void remove()} />

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 
 interface Props {
@@ -22,7 +23,7 @@ interface Props {
   busy: boolean
   /** Gets what was typed without blanks around it. */
   onConfirm: (value: string) => void
-  close: () => void
+  close: Close
   /** Stands below the field. */
   children?: ReactNode
 }

@@ -5,7 +5,7 @@ import { EntrySheet } from './EntrySheet.tsx'
 import type { SheetProps } from './MemberSheets.tsx'
 
 /** Asks somebody to join, by their user name. */
-export function InviteSheet({ organisation, desk, say }: SheetProps) {
+export function InviteSheet({ organisation, desk, close, say }: SheetProps) {
   const tr = useTr()
   const { busy, invitee } = useStore(desk)
   const invite = (name: string) =>
@@ -28,7 +28,7 @@ export function InviteSheet({ organisation, desk, say }: SheetProps) {
       confirm={tr('邀请')}
       busy={busy}
       onConfirm={(username) => void invite(username)}
-      close={desk.close}
+      close={close}
     />
   )
 }

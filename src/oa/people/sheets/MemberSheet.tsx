@@ -17,7 +17,7 @@ interface Props extends SheetProps {
 }
 
 /** Who somebody is in the organisation, and what may be changed about them. */
-export function MemberSheet({ organisation, desk, member, memberKey }: Props) {
+export function MemberSheet({ organisation, desk, close, member, memberKey }: Props) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const rights = useStore(organisation)
@@ -38,9 +38,9 @@ export function MemberSheet({ organisation, desk, member, memberKey }: Props) {
       void desk.runMemberOp(ops.setRole(member, 'member'))
   }
   const actions: Record<OaMemberAction, { title: string; run: () => void; leads?: 'nowhere' }> = {
-    realName: { title: '设置真实姓名', run: () => desk.open({ kind: 'realName', member: memberKey }) },
-    jobTitle: { title: '设置职位', run: () => desk.open({ kind: 'job', member: memberKey }) },
-    dept: { title: '设置部门', run: () => desk.open({ kind: 'dept', member: memberKey }) },
+    realName: { title: '设置真实姓名', run: () => desk.sheet.open({ kind: 'realName', member: memberKey }) },
+    jobTitle: { title: '设置职位', run: () => desk.sheet.open({ kind: 'job', member: memberKey }) },
+    dept: { title: '设置部门', run: () => desk.sheet.open({ kind: 'dept', member: memberKey }) },
     role: {
       title: role === 'admin' ? '取消管理员' : '设为管理员',
       run: () => void changeRole(),
@@ -63,7 +63,7 @@ export function MemberSheet({ organisation, desk, member, memberKey }: Props) {
     )
   }
   return (
-    <Sheet title={tr('成员详情')} close={desk.close}>
+    <Sheet title={tr('成员详情')} close={close}>
       <div className={styles.person}>
         <MemberFace member={member} size={56} />
         <span className={styles.name}>{name}</span>

@@ -1,3 +1,4 @@
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Organisation } from '../../Organisation.ts'
 import type { MemberDesk, OaMemberSheet } from '../MemberDesk.ts'
@@ -13,6 +14,7 @@ export interface SheetProps {
   organisation: Organisation
   desk: MemberDesk
   say: (text: string) => void
+  close: Close
 }
 
 const memberSheets = {
@@ -36,10 +38,11 @@ const otherSheets = {
 }
 
 /** Draws whatever sheet lies over the members. */
-export function MemberSheets(props: SheetProps) {
-  const { sheet } = useStore(props.desk)
-  return sheet && <OpenSheet key={sheet.kind} {...props} sheet={sheet} />
-}
+export const MemberSheets = (props: Omit<SheetProps, 'close'>) => (
+  <Opened over={props.desk.sheet}>
+    {(sheet, close) => <OpenSheet {...props} sheet={sheet} close={close} />}
+  </Opened>
+)
 
 function OpenSheet({ sheet, ...props }: SheetProps & { sheet: OaMemberSheet }) {
   const { departments, members } = useStore(props.organisation)

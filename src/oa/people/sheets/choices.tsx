@@ -12,7 +12,7 @@ import type { SheetProps } from './MemberSheets.tsx'
 import styles from './sheets.module.css'
 
 /** The department of a member. */
-export function DepartmentChoice({ organisation, desk, member }: SheetProps & { member: OaMember }) {
+export function DepartmentChoice({ organisation, desk, close, member }: SheetProps & { member: OaMember }) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const { departments } = useStore(organisation)
@@ -21,7 +21,7 @@ export function DepartmentChoice({ organisation, desk, member }: SheetProps & { 
   const choose = (dept: string) =>
     void desk.runMemberOp(memberOps(organisation.path).setDepartment(member, dept))
   return (
-    <Sheet title={tr('设置部门')} close={desk.close} tall>
+    <Sheet title={tr('设置部门')} close={close} tall>
       <div className={styles.search}>
         <SearchField {...search.inputProps} placeholder={tr('搜索')} keepsFocus />
       </div>
@@ -43,7 +43,12 @@ export function DepartmentChoice({ organisation, desk, member }: SheetProps & { 
 }
 
 /** Who leads a department. */
-export function LeaderChoice({ organisation, desk, department }: SheetProps & { department: OaDepartment }) {
+export function LeaderChoice({
+  organisation,
+  desk,
+  close,
+  department,
+}: SheetProps & { department: OaDepartment }) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const { members } = useStore(organisation)
@@ -53,7 +58,7 @@ export function LeaderChoice({ organisation, desk, department }: SheetProps & { 
   const leader = department.leader?.username
   const choose = (username: string) => void desk.runMemberOp(departmentOps.setLeader(department.id, username))
   return (
-    <Sheet title={`${department.name} · ${tr('设主管')}`} close={desk.close} tall>
+    <Sheet title={`${department.name} · ${tr('设主管')}`} close={close} tall>
       <div className={styles.search}>
         <SearchField {...search.inputProps} placeholder={tr('搜索:姓名 / 部门 / 职位')} keepsFocus />
       </div>

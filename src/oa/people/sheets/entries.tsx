@@ -11,7 +11,7 @@ import styles from './sheets.module.css'
 const mostTitles = 6
 const longestDepartmentName = 32
 
-export function RealNameSheet({ organisation, desk, member }: SheetProps & { member: OaMember }) {
+export function RealNameSheet({ organisation, desk, close, member }: SheetProps & { member: OaMember }) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const [value, setValue] = useState(member.realName)
@@ -24,12 +24,12 @@ export function RealNameSheet({ organisation, desk, member }: SheetProps & { mem
       mayBeEmpty
       busy={busy}
       onConfirm={(name) => void desk.runMemberOp(memberOps(organisation.path).setRealName(member, name))}
-      close={desk.close}
+      close={close}
     />
   )
 }
 
-export function JobTitleSheet({ organisation, desk, member }: SheetProps & { member: OaMember }) {
+export function JobTitleSheet({ organisation, desk, close, member }: SheetProps & { member: OaMember }) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const { jobTitles } = useStore(organisation)
@@ -43,7 +43,7 @@ export function JobTitleSheet({ organisation, desk, member }: SheetProps & { mem
       mayBeEmpty
       busy={busy}
       onConfirm={(title) => void desk.runMemberOp(memberOps(organisation.path).setJobTitle(member, title))}
-      close={desk.close}
+      close={close}
     >
       <div className={styles.titles}>
         {jobTitles
@@ -59,7 +59,11 @@ export function JobTitleSheet({ organisation, desk, member }: SheetProps & { mem
   )
 }
 
-export function RenameDepartmentSheet({ desk, department }: SheetProps & { department: OaDepartment }) {
+export function RenameDepartmentSheet({
+  desk,
+  close,
+  department,
+}: SheetProps & { department: OaDepartment }) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const [value, setValue] = useState(department.name)
@@ -72,12 +76,12 @@ export function RenameDepartmentSheet({ desk, department }: SheetProps & { depar
       onChange={setValue}
       busy={busy}
       onConfirm={(name) => void desk.runMemberOp(departmentOps.rename(department.id, name))}
-      close={desk.close}
+      close={close}
     />
   )
 }
 
-export function NewDepartmentSheet({ organisation, desk }: SheetProps) {
+export function NewDepartmentSheet({ organisation, desk, close }: SheetProps) {
   const tr = useTr()
   const { busy, newDepartment } = useStore(desk)
   const create = (name: string) =>
@@ -97,7 +101,7 @@ export function NewDepartmentSheet({ organisation, desk }: SheetProps) {
       confirm={tr('建部门')}
       busy={busy}
       onConfirm={(name) => void create(name)}
-      close={desk.close}
+      close={close}
     />
   )
 }

@@ -72,6 +72,7 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
     >
       <div className={styles.stage}>
         <div className={styles.frame} style={frame}>
+          {/* biome-ignore lint/plugin: the user has just chosen it. */}
           <img
             ref={image}
             key={url}
@@ -136,6 +137,7 @@ function Picture({ crop, url }: { crop: Crop; url: string }) {
       onPointerUp={up}
       onPointerCancel={up}
     >
+      {/* biome-ignore lint/plugin: the same picture. */}
       <img
         className={styles.picture}
         src={url}

@@ -1,32 +1,43 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
+import { useStore } from '#ui/useStore.ts'
 import { AvatarCropper } from './AvatarCropper.tsx'
 
 /** Lets the user pick a picture and cut it; `cropper` is drawn by whoever offers that. `take` answers whether it is done. */
 export function useFaceCut(take: (picture: Blob) => Promise<boolean>) {
-  const [file, setFile] = useState<File>()
+  const cutting = useOver<File>()
   const pick = async () => {
     const { items } = await openMediaPicker(pickerPreset('avatar'))
     const [item] = items
     if (!item) return
     const read = await item.readFile()
     for (const picked of items) picked.release()
-    if (read.ok) return setFile(read.file)
+    if (read.ok) return cutting.open(read.file)
     const text = mediaFailureText(read.reason, 1, read.detail)
     if (text) showToast(text)
   }
-  /** A picture that couldn't be used stays where it was cut, for another try. */
-  const cut = async (picture: Blob) => {
-    if (await take(picture)) setFile((now) => (now === file ? undefined : now))
-  }
   return {
     pick: () => void pick(),
-    isCutting: file !== undefined,
-    cropper: file && <AvatarCropper file={file} onDone={cut} onCancel={() => setFile(undefined)} />,
+    isCutting: useStore(cutting, ({ now }) => now !== undefined),
+    cropper: (
+      <Opened over={cutting}>
+        {(file, close) => (
+          <AvatarCropper
+            file={file}
+            // A picture that couldn't be used stays where it was cut, for another try.
+            onDone={async (picture) => {
+              if (await take(picture)) close()
+            }}
+            onCancel={close}
+          />
+        )}
+      </Opened>
+    ),
   }
 }
 

@@ -41,6 +41,7 @@ export function GroupAvatar({ ctl, conv, faces: all, facesVer = '', size = 48 }:
   return (
     <span className={styles.group} style={{ width: size, height: size }} aria-hidden="true">
       {picture && faces.length > 0 ? (
+        // biome-ignore lint/plugin: the app has drawn it.
         <img className={styles.picture} src={picture} alt="" decoding="async" draggable={false} />
       ) : (
         mosaicTiles(faces.length, size).map((tile, index) => {
