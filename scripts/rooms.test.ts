@@ -32,6 +32,13 @@ test('every room imports only from those below it', () => {
   expect({ upward, nowhere, apart }).toEqual({ upward: [], nowhere: [], apart: [] })
 })
 
+test('only the kit and tests make up a way to close something, or a question that belongs to nothing', () => {
+  const around = readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter((file) => /^(?!.*[/\\]test[A-Z]).*(?<!\.test)\.tsx?$/.test(file) && !/^ui[/\\]layers/.test(file))
+    .filter((file) => /\bcloseWith\(|until: new AbortController/.test(readFileSync(`src/${file}`, 'utf8')))
+  expect(around.filter((file) => !/^ui[/\\]panes/.test(file))).toEqual([])
+})
+
 test('the folders of the mail form no ring', () => {
   const folderOf = (file: string) => /^mail\/(\w+)\//.exec(file)?.[1]
   const below = new Map<string, Set<string>>()

@@ -1,12 +1,13 @@
 import type { ComponentType, ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { FetchedScreen, MissingScreen, useFetched } from './panes/Fetched.tsx'
 import { Sheet } from './sheets/Sheet.tsx'
 
 /** What lies over the page can be closed. */
 interface Closing {
-  onClose?: () => void
-  close?: () => void
+  onClose?: Close
+  close?: Close
 }
 
 /**
@@ -29,7 +30,7 @@ export function onDemand<Props extends object>(
   }
 }
 
-function MissingSheet({ close, children }: { close: () => void; children: ReactNode }) {
+function MissingSheet({ close, children }: { close: Close; children: ReactNode }) {
   const tr = useTr()
   return (
     <Sheet title={tr('加载失败')} close={close}>

@@ -8,7 +8,7 @@ import {
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { closeWith } from '#ui/layers/Over.tsx'
+import { useDismissal } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { AgentAvatar } from '../faces/colleagues/AgentAvatar.tsx'
 import type { FaceSource } from '../faces/FaceCache.ts'
@@ -56,6 +56,8 @@ export function MentionPickerSheet(props: Props) {
     subtitleOf,
   } = props
   const tr = useTr()
+  // It is open for as long as an "@" is being typed.
+  const close = useDismissal(onClose)
   const list = useRef<HTMLDivElement>(null)
   const known = roster ?? { humans: [], agents: [] }
   const [applied, apply] = useState(query)
@@ -67,8 +69,7 @@ export function MentionPickerSheet(props: Props) {
     <Sheet
       title={props.title ?? tr('选择提醒的人')}
       note={roster && `${rows.length} / ${total}`}
-      // It is open for as long as an "@" is being typed, so it can close nothing else.
-      close={closeWith(onClose)}
+      close={close}
     >
       <div ref={list} className={styles.sheet}>
         <div className={styles.search}>

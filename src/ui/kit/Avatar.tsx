@@ -5,6 +5,7 @@ import type { IconName } from '../icons/iconPaths.ts'
 import { useTheme } from '../theme/themes.ts'
 import styles from './Avatar.module.css'
 import { avatarColorStyle } from './avatarColorStyle.ts'
+import { GivenPicture } from './GivenPicture.tsx'
 
 const firstLetter = (name: string) => initialOf(name).toUpperCase()
 
@@ -39,41 +40,10 @@ export function Avatar({ ref, name, account = name, size = 48, squared, picture,
       aria-hidden="true"
     >
       {shown ? (
-        <img
-          className={styles.picture}
-          src={shown}
-          alt=""
-          decoding="async"
-          draggable={false}
-          onError={() => setBroken(shown)}
-        />
+        <GivenPicture className={styles.picture} src={shown} alt="" onError={() => setBroken(shown)} />
       ) : (
         (sign ?? firstLetter(name))
       )}
-    </span>
-  )
-}
-
-/** Up to four members of a group in one squared face. */
-export function GroupFace({
-  members,
-  size = 48,
-}: {
-  members: readonly { name: string; account?: string }[]
-  size?: number
-}) {
-  const [theme] = useTheme()
-  return (
-    <span
-      className={styles.group}
-      style={{ width: size, height: size, fontSize: Math.round(size * 0.23) }}
-      aria-hidden="true"
-    >
-      {members.slice(0, 4).map(({ name, account = name }) => (
-        <span key={account} className={styles.member} style={avatarColorStyle(account, theme)}>
-          {firstLetter(name)}
-        </span>
-      ))}
     </span>
   )
 }

@@ -1,6 +1,6 @@
 import { Icon } from '../icons/Icon.tsx'
 import { type IconName, iconPaths } from '../icons/iconPaths.ts'
-import { Avatar, GroupFace, IconFace } from '../kit/Avatar.tsx'
+import { Avatar, IconFace } from '../kit/Avatar.tsx'
 import styles from './KitPage.module.css'
 
 const people = [...'林陈顾何周沈唐许阿小云山河木']
@@ -17,9 +17,6 @@ export const Faces = () => (
       <IconFace icon="laptop" size={40} online />
       <IconFace icon="server" size={40} online={false} />
       <IconFace icon="robot" />
-      {[4, 3, 2, 1].map((count) => (
-        <GroupFace key={count} members={people.slice(0, count).map((name) => ({ name }))} />
-      ))}
       <Avatar name="阿栗" squared />
       <Avatar name="山茶" squared sign="🌺" />
       <Avatar name="zhouyining" size={56} />

@@ -18,7 +18,7 @@ export interface ConfirmOptions {
   /** The action destroys something. */
   danger?: boolean
   /** Ends with what the question is about, such as a chat: the question then closes by itself, with a no. */
-  until?: AbortSignal
+  until: AbortSignal
   /** Does what was agreed to while the question still stands; the answer is why that failed, and it can be tried again. */
   act?: () => Promise<string | undefined>
 }
@@ -29,7 +29,7 @@ export let confirmDialogOpen = false
 /** Asks the user; false also when another such question is still open. */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   const { until } = options
-  if (confirmDialogOpen || until?.aborted) return Promise.resolve(false)
+  if (confirmDialogOpen || until.aborted) return Promise.resolve(false)
   confirmDialogOpen = true
   const container = document.createElement('div')
   document.body.append(container)
@@ -40,7 +40,7 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
     const settle = (confirmed: boolean) => {
       if (settled) return
       settled = true
-      until?.removeEventListener('abort', refuse)
+      until.removeEventListener('abort', refuse)
       confirmDialogOpen = false
       resolve(confirmed)
       setTimeout(() => {
@@ -48,7 +48,7 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
         container.remove()
       })
     }
-    until?.addEventListener('abort', refuse)
+    until.addEventListener('abort', refuse)
     root.render(<ConfirmCard options={options} settle={settle} />)
   })
 }

@@ -1,12 +1,13 @@
 import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
 import { askBefore, type LeaveQuestion, useLedAwayQuestion } from '../layers/leaving.ts'
 import styles from './Sheet.module.css'
 import { SheetBackdrop } from './SheetBackdrop.tsx'
 
 type Props = {
-  close: () => void
+  close: Close
   /** Asked before the user closes it, and before anything leads away from it: false keeps it open. */
   mayClose?: LeaveQuestion
   /** What Back and Escape do, when that isn't to close it. */
