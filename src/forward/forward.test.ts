@@ -83,7 +83,10 @@ test('a person whom the first try brought among the recent chats gets it once', 
 test('after another sign-in nothing more goes out', async () => {
   const { close, conv, run, sentTo, signIn } = await start()
   let isCurrent = true
-  const forwarding = new Forwarding({ ctl: signIn.ctl, me: signIn.me, isCurrent: () => isCurrent })
+  const forwarding = new Forwarding(
+    { ctl: signIn.ctl, me: signIn.me, isCurrent: () => isCurrent },
+    async () => true,
+  )
   const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }
   const onBusy = (text: string) => {
     isCurrent = text.includes(lin.name)

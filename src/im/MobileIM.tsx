@@ -41,6 +41,7 @@ function SignedInIm({ ctl, wide, messaging }: Props & { messaging: Messaging }) 
   const [requests] = useState(() => new OpenRequests(places, messaging))
   // Whoever is asked for a chat may have to leave something else first, and may stay there.
   useEffect(() => (isInSight ? requests.start() : undefined), [requests, isInSight])
+  useEffect(() => (isInSight ? places.leave : undefined), [places, isInSight])
   useEffect(() => {
     messaging.openChat.attend({ isVisible: isInSight && (top === undefined || top === 'chat') })
   }, [messaging, isInSight, top])

@@ -39,7 +39,7 @@ export class Moments {
     readonly queue: PostQueue = pendingMomentQueue,
     say: (text: string) => void = showToast,
   ) {
-    const { signIn, surroundings } = messaging
+    const { forms, signIn, surroundings } = messaging
     const { clock, keyValue, onSeen } = surroundings
     this.news = momentsNewsFor(messaging)
     this.notices = new MomentNotices(signIn, this.news)
@@ -49,7 +49,7 @@ export class Moments {
     const edit = this.edit.bind(this)
     const unanswered = unansweredComments(keyValue, signIn.me)
     this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show, unanswered })
-    this.composing = new Composing({ signIn, keyValue, queue, makePoster: makeVideoPoster, say })
+    this.composing = new Composing({ forms, queue, makePoster: makeVideoPoster, say })
     this.news.momentRemovalListeners.add((id) => this.edit(id, () => undefined))
     queue.serve(signIn, this.#show)
     onlineAgain(signIn, queue.retry)

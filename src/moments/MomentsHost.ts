@@ -16,8 +16,6 @@ export interface MomentsHost {
   openNotices: () => void
   /** Opens the page on which a post is written. */
   compose: () => void
-  /** Aborted when the user comes to another place. */
-  left: () => AbortSignal
 }
 
 interface Shared {

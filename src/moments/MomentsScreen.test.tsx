@@ -43,7 +43,6 @@ function start(replies: Parameters<typeof testRelay>[1] = {}) {
     onOpenMoment: went,
     openNotices: went,
     compose: went,
-    left: () => new AbortController().signal,
   }
   return { host, posted, relay, went }
 }

@@ -90,9 +90,10 @@ test('a like and a comment show at once, and are undone when the relay refuses t
   draft.open(post(), 'lin')
   draft.write(' 早 ')
   const sending = draft.send()
-  expect([texts(post()), draft.snapshot().post]).toEqual([['demo: 早'], undefined])
+  expect([texts(post()), draft.bar.snapshot().now]).toEqual([['demo: 早'], undefined])
   await sending
-  expect([post().commentCount, draft.snapshot()]).toMatchObject([0, { text: '早', replyTo: 'lin' }])
+  expect([post().commentCount, draft.snapshot().text]).toEqual([0, '早'])
+  expect(draft.bar.snapshot().now?.what).toMatchObject({ replyTo: 'lin', isBack: true })
 
   refused = undefined
   await draft.send()
@@ -116,7 +117,7 @@ test('a refused comment never takes the place of one that was begun since', asyn
   draft.write('第二条')
   await sending
   expect(draft.snapshot().text).toBe('第二条')
-  draft.close()
+  draft.bar.clear()
   draft.open(post())
   expect(draft.snapshot().text).toBe('第一条')
   const afterRestart = new Moments(page.messaging).commentOn('another screen')

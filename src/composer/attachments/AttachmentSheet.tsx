@@ -7,6 +7,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './AttachmentSheet.module.css'
 import { AttachmentTile } from './AttachmentTile.tsx'
@@ -18,7 +19,7 @@ interface Props {
   items: readonly AttachmentTileItem[]
   mode: AttachmentSheetMode
   onModeChange: (mode: AttachmentSheetMode) => void
-  onClose: () => void
+  onClose: Close
   onRemove: (item: AttachmentTileItem) => void
   onOpenItem: (item: AttachmentTileItem, index: number) => void
   onAdd?: () => void

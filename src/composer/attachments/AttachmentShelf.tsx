@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { AttachmentSheet, type AttachmentSheetMode } from './AttachmentSheet.tsx'
 import { AttachmentStrip } from './AttachmentStrip.tsx'
 import type { AttachmentTileItem } from './attachmentTiles.ts'
@@ -18,43 +19,49 @@ interface Props {
 
 /** What goes along with a text: a row above it, a sheet with all of it, and each picture on the whole screen. */
 export function AttachmentShelf({ items, busy, onRemove, onClear, onAdd, children }: Props) {
-  const [sheet, setSheet] = useState(false)
+  const all = useOver()
   const [mode, setMode] = useState<AttachmentSheetMode>('grid')
   const [viewed, setViewed] = useState<string>()
   const images = items.filter(({ kind }) => kind === 'image')
   const image = images.find(({ key }) => key === viewed)
-  if (sheet && items.length === 0) setSheet(false)
   if (viewed !== undefined && !image) setViewed(undefined)
 
-  const look = ({ key }: AttachmentTileItem) => {
-    setSheet(false)
-    setViewed(key)
-  }
+  const isEmpty = items.length === 0
+  useEffect(() => {
+    if (isEmpty) all.clear()
+  }, [all, isEmpty])
+
   return (
     <>
       <AttachmentStrip
         items={items}
-        onOpen={(item) => (item.kind === 'image' ? look(item) : setSheet(true))}
+        onOpen={(item) => (item.kind === 'image' ? setViewed(item.key) : all.open(true))}
         onRemove={busy ? undefined : onRemove}
-        onMore={() => setSheet(true)}
+        onMore={() => all.open(true)}
       >
         {children}
       </AttachmentStrip>
-      {sheet && (
-        <AttachmentSheet
-          items={items}
-          mode={mode}
-          onModeChange={setMode}
-          onClose={() => setSheet(false)}
-          onRemove={onRemove}
-          onOpenItem={(item) => (item.kind === 'image' ? look(item) : setMode('list'))}
-          onAdd={() => {
-            setSheet(false)
-            onAdd()
-          }}
-          onClear={onClear}
-        />
-      )}
+      <Opened over={all}>
+        {(_, close) => (
+          <AttachmentSheet
+            items={items}
+            mode={mode}
+            onModeChange={setMode}
+            onClose={close}
+            onRemove={onRemove}
+            onOpenItem={(item) => {
+              if (item.kind !== 'image') return setMode('list')
+              close()
+              setViewed(item.key)
+            }}
+            onAdd={() => {
+              close()
+              onAdd()
+            }}
+            onClear={onClear}
+          />
+        )}
+      </Opened>
       {image && (
         <DraftImageViewer
           item={image}

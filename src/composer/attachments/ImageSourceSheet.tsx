@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { takePhotoFile } from './takeFiles.ts'
 
@@ -9,7 +10,7 @@ interface Props {
   onAlbum: () => void
   /** What a message can take, translated. */
   note?: string
-  close: () => void
+  close: Close
 }
 
 /** Asks where a picture comes from. */

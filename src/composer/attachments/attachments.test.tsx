@@ -52,6 +52,19 @@ test('clearing takes two taps, and closing in between forgets the first', async 
   expect(screen.getByRole('button').elements()).toEqual([])
 })
 
+test('the sheet goes with what was in it, and doesn’t come back with something new', async () => {
+  const nothing = () => {}
+  const shelf = (items: AttachmentTileItem[]) => (
+    <AttachmentShelf items={items} onRemove={nothing} onClear={nothing} onAdd={nothing} />
+  )
+  const screen = await render(shelf(files(6)))
+  await screen.getByRole('button', { name: '查看更多' }).click()
+  await screen.rerender(shelf([]))
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+  await screen.rerender(shelf(files(1)))
+  expect(screen.getByRole('dialog').elements()).toEqual([])
+})
+
 test('a picture opens on the whole screen, anything else in the list', async () => {
   const picture: AttachmentTileItem = { key: 'p', kind: 'image', thumb: pixel }
   const screen = await render(<Shelf start={[picture, file('a.pdf')]} />)

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import type { ChatQuote } from '#shared/transcript/forwards/chatRecords.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { QuoteLines } from './QuoteLines.tsx'
 import styles from './quotes.module.css'
 import { quotedKinds, repeatsMedia } from './repeatsMedia.ts'
@@ -35,7 +36,7 @@ export function PrivateQuoteBar({ quote: { sender, text, media }, resolveImage }
       thumb={
         <span className={styles.thumb}>
           {url ? (
-            <img src={url} alt="" draggable={false} onError={broken} />
+            <GivenPicture src={url} alt="" onError={broken} />
           ) : (
             <Icon name={icons[media.kind]} size={18} full />
           )}

@@ -7,6 +7,7 @@ import { fileBadgeOf } from '#shared/files/fileBadge.ts'
 import type { MediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
 import { formatClock } from '#shared/text/clockText.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import styles from './quotes.module.css'
 
@@ -52,7 +53,7 @@ function QuoteShotThumb({ ctl, card: { shape, thumbId, name, durationMs } }: Pro
   const isVideo = shape === 'video'
   return (
     <span ref={element} className={styles.thumb}>
-      {url && <img src={url} alt="" draggable={false} onError={broken} />}
+      {url && <GivenPicture src={url} alt="" onError={broken} />}
       {isVideo && (
         <span className={styles.length}>
           <Icon name="play" size={8} full />

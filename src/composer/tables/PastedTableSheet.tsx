@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { columnCount } from './detectPastedTable.ts'
@@ -21,7 +22,7 @@ interface Props {
   onText: (text: string) => void
   /** What the group can be told of its new table. */
   onAnnounce?: (text: string) => void
-  close: () => void
+  close: Close
 }
 
 /** Asks what a pasted table should become. */

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { detectPastedTable } from './detectPastedTable.ts'
 import { PastedTableSheet } from './PastedTableSheet.tsx'
 import { renderTableImage } from './renderTableImage.ts'
@@ -63,7 +64,7 @@ test('a table that no canvas can hold is refused instead of coming out blank', a
 
 test('the sheet closes at once and gives the picture a name', async () => {
   const onPicture = vi.fn()
-  const close = vi.fn()
+  const close = closeWith(vi.fn())
   const pasted = { grid: [['a', 'b'], ['1']], text: 'a\tb\n1' }
   const ctl = { account: '', username: '', httpAuth: () => null }
   const given = { ctl, table: pasted, onPicture, onText: vi.fn(), close }

@@ -34,6 +34,7 @@ export function RecentPhotoButton({ open, onTake }: Props) {
       onClick={take}
     >
       {tr('你可能要发送的照片：')}
+      {/* biome-ignore lint/plugin: the phone's library makes it small. */}
       <img src={offer.url} alt="" onError={recent.drop} />
     </button>
   )

@@ -8,9 +8,10 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
-import { Forwarding } from '../ledger/Forwarding.ts'
+import { useForwarding } from '../ledger/useForwarding.ts'
 import { useIsOpen } from '../useIsOpen.ts'
 import { useSearchRoom } from '../useSearchRoom.ts'
 import { AiFace, AiRecipientList } from './AiRecipientList.tsx'
@@ -23,14 +24,14 @@ interface Props {
   /** The chat that the message is from. */
   conv: string
   message: ImMessage
-  onClose: () => void
+  onClose: Close
 }
 
 /** Hands a message to one AI, with a few words on what to do with it. Closing doesn't stop it. */
 export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
   const tr = useTr()
   const lists = useAiRecipients(ctl)
-  const [forwarding] = useState(() => new Forwarding(messagingFor(ctl).signIn))
+  const forwarding = useForwarding(ctl)
   const [chosen, setChosen] = useState<string>()
   const [note, setNote] = useState('')
   const [error, setError] = useState('')
@@ -52,7 +53,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
       await forwardToAi(forwarding, { conv, message }, recipient.ai, note.trim())
       showToast(`${tr('已转给')} ${label}`)
       void messagingFor(ctl).chats.refreshConversations()
-      if (isOpen()) onClose()
+      onClose()
     } catch (failure) {
       const text = errorMessage(failure) || tr('转发失败')
       // Whoever wants no AI is told so by those who asked.

@@ -6,6 +6,7 @@ import { conversationLabel, type ImConversation } from '#shared/im/conversations
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { useRecipients } from '../picker/useRecipients.ts'
 import { ForwardTargetPicker } from './ForwardTargetPicker.tsx'
@@ -18,7 +19,7 @@ interface Props {
   messages: readonly ImMessage[]
   /** As one record, else one by one. */
   merge?: boolean
-  onClose: () => void
+  onClose: Close
   /** Everybody has got them; not called when the sheet was closed before that. */
   onForwarded?: () => void
 }

@@ -1,5 +1,6 @@
 import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
@@ -16,7 +17,7 @@ interface Props {
   sourceNow: () => ForwardSource | undefined
   /** Stays open until everything is sent. */
   isHeld?: boolean
-  onClose: () => void
+  onClose: Close
   onForwarded?: () => void
 }
 
@@ -52,7 +53,8 @@ export function ForwardTargetPicker(props: Props) {
       recents={sending.recents}
       busy={busy}
       trouble={sending.trouble}
-      onCancel={() => void (isHeld && busy ? undefined : onClose())}
+      isHeld={isHeld}
+      close={onClose}
       onSend={(targets, note) => void send(targets, note)}
     />
   )

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import type { RecipientTarget } from '../picker/recipients.ts'
 import { useRecipients } from '../picker/useRecipients.ts'
 import { ForwardTargetPicker } from './ForwardTargetPicker.tsx'
@@ -12,7 +13,7 @@ interface Props {
   ctl: MultiNodeController
   /** Whose card it is. */
   username: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** Sends somebody's contact card to others. */

@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-react'
 import { testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { ForwardMessagesSheet } from './ForwardMessagesSheet.tsx'
 
 test('messages go out in the order in which they were written', async () => {
@@ -36,7 +37,7 @@ test('messages go out in the order in which they were written', async () => {
       ctl={ctl as unknown as MultiNodeController}
       conv="d:demo+ming"
       messages={messages}
-      onClose={() => {}}
+      onClose={closeWith(vi.fn())}
       onForwarded={onForwarded}
     />,
   )

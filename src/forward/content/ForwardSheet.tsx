@@ -4,6 +4,7 @@ import { messagingFor } from '#im/data/Messaging.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
@@ -18,7 +19,7 @@ interface Props {
   /** The computer on which the files of the content lie. */
   host?: string
   payload: ForwardPayload
-  onClose: () => void
+  onClose: Close
 }
 
 /** Sends a text, pictures or a video from outside the chats to anybody. Closing doesn't stop it. */
@@ -26,7 +27,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
   const tr = useTr()
   const recipients = useRecipients(ctl)
   const sending = useForwardRun(ctl, recipients)
-  const { busy, forwarding, isListed, isOpen, setBusy } = sending
+  const { busy, forwarding, isListed, setBusy } = sending
   const [files] = useState(() => new ContentFiles(ctl, host, payload))
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
@@ -39,7 +40,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       noteForwardedTo(recipients.me, keys)
       const missing = fillPlaceholders(tr('({n} 个附件发不成文件,只写了文件名)'), { n: named })
       sending.tellSuccess(`${tr('已转发')}(${targets.length})${named > 0 ? missing : ''}`)
-      if (isOpen()) onClose()
+      onClose()
     } catch (error) {
       const text = tr(errorMessage(error))
       // Whoever wants no AI is told so by those who asked.
@@ -59,7 +60,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       recents={sending.recents}
       busy={busy}
       trouble={sending.trouble}
-      onCancel={onClose}
+      close={onClose}
       onSend={(targets, note) => void send(targets, note)}
     />
   )

@@ -3,7 +3,6 @@ import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { askRelay } from '#relay/http/askRelay.ts'
 import { relayServiceOf } from '#relay/http/relayService.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
 
@@ -15,14 +14,6 @@ interface Part {
   isNote?: boolean
 }
 
-const askToRecover = (bodyChanged: boolean) =>
-  confirmDialog({
-    message: bodyChanged
-      ? tr('上次转发尚未全部确认，且本次内容已变化。请先核对对话，确认后才会作为新转发发送。')
-      : tr('上次转发尚未全部确认。继续将确认原请求且不重复发送；如需再次转发，可确认后重新操作。'),
-    confirmText: tr('继续'),
-  })
-
 /** What one open sheet sends on. The parts that have arrived aren't sent again by another try. */
 export class Forwarding {
   readonly #ledger: ForwardLedger
@@ -30,7 +21,8 @@ export class Forwarding {
 
   constructor(
     private readonly signIn: Pick<MessagingSignIn, 'ctl' | 'isCurrent' | 'me'>,
-    private readonly recover: (bodyChanged: boolean) => Promise<boolean> = askToRecover,
+    /** Asks what to do about an earlier forward that isn't confirmed. */
+    private readonly recover: (bodyChanged: boolean) => Promise<boolean>,
   ) {
     this.#ledger = new ForwardLedger(this.#askOnce, signIn.isCurrent)
   }

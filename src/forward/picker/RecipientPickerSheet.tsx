@@ -7,6 +7,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useSearchRoom } from '../useSearchRoom.ts'
 import { RecentTargets } from './RecentTargets.tsx'
@@ -30,14 +31,16 @@ interface Props {
   busy: string
   /** Why the last try has failed. */
   trouble?: string
-  onCancel: () => void
+  close: Close
+  /** Stays open until everything is sent. */
+  isHeld?: boolean | undefined
   /** Gets the targets in the order in which they were chosen. */
   onSend: (targets: readonly RecipientTarget[], note: string) => void
 }
 
 /** Where something goes: any number of chats, people and AIs, and a few words for them. */
 export function RecipientPickerSheet(props: Props) {
-  const { busy, ctl, onCancel, onSend, recents, recipients, searchHint, title, trouble } = props
+  const { busy, close, ctl, isHeld, onSend, recents, recipients, searchHint, title, trouble } = props
   const tr = useTr()
   const search = useSearchBox()
   const room = useSearchRoom()
@@ -51,11 +54,13 @@ export function RecipientPickerSheet(props: Props) {
     if (!disabled) setKeys(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key])
   }
   const pickedKeys = new Set(keys)
+  const isFree = !isHeld || busy === ''
 
   return (
     <Sheet
       title={title}
-      close={onCancel}
+      close={close}
+      mayClose={() => isFree}
       foot={
         <div className={styles.foot}>
           {picked.length > 0 && <PickedTargets picked={picked} onRemove={toggle} />}
@@ -80,7 +85,7 @@ export function RecipientPickerSheet(props: Props) {
             </p>
           )}
           <div className={styles.actions}>
-            <Button size="tall" onClick={onCancel}>
+            <Button size="tall" disabled={!isFree} onClick={close}>
               {tr('取消')}
             </Button>
             <Button

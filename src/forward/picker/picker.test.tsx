@@ -3,6 +3,8 @@ import { render } from 'vitest-browser-react'
 import { testFaceSource } from '#people/faces/testFaces.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { setKeyboardState } from '#ui/keyboard.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { RecipientPickerSheet } from './RecipientPickerSheet.tsx'
 import type { RecipientSection } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
@@ -31,7 +33,7 @@ const recipients: Recipients = {
 function sheet(more: Partial<Parameters<typeof RecipientPickerSheet>[0]> = {}) {
   const onSend = vi.fn()
   const props = { ctl, title: '转发给', searchHint: '搜索', recipients, recents: ['u:lin'], busy: '', onSend }
-  return { onSend, element: <RecipientPickerSheet {...props} onCancel={() => {}} {...more} /> }
+  return { onSend, element: <RecipientPickerSheet {...props} close={closeWith(vi.fn())} {...more} /> }
 }
 
 test('whoever was chosen stays so while others are looked for, and is sent to once', async () => {
@@ -62,6 +64,17 @@ test('nothing goes out twice: while something is on its way, or to somebody who 
   expect(onSend).not.toHaveBeenCalled()
   await page.rerender(sheet({ recipients: { ...recipients, sections: [] } }).element)
   await expect.element(page.getByRole('button', { name: '发送' })).toBeDisabled()
+})
+
+test('what must be sent whole stays open until it is', async () => {
+  const close = closeWith(vi.fn())
+  const page = await render(sheet({ close, isHeld: true, busy: '正在转给 林夏…' }).element)
+  expect(dispatchBack()).toBe(true)
+  await expect.element(page.getByRole('button', { name: '取消', exact: true })).toBeDisabled()
+  expect(close).not.toHaveBeenCalled()
+  await page.rerender(sheet({ close, isHeld: true }).element)
+  expect(dispatchBack()).toBe(true)
+  expect(close).toHaveBeenCalled()
 })
 
 test('while somebody searches with the keyboard open, the results have the room of the note', async () => {

@@ -1,8 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
-import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { showToast } from '#ui/layers/toast.ts'
-import { Forwarding } from '../ledger/Forwarding.ts'
+import { useForwarding } from '../ledger/useForwarding.ts'
 import { useIsOpen } from '../useIsOpen.ts'
 import { readForwardRecents } from './recents.ts'
 import { type RecipientTarget, targetsByKey } from './recipients.ts'
@@ -12,7 +11,7 @@ const outcomeMs = 3500
 
 /** What a sheet that sends to chosen recipients has from when it is opened. */
 export function useForwardRun(ctl: MultiNodeController, { me, sections }: Recipients) {
-  const [forwarding] = useState(() => new Forwarding(messagingFor(ctl).signIn))
+  const forwarding = useForwarding(ctl)
   const [recents] = useState(() => readForwardRecents(me))
   const [busy, setBusy] = useState('')
   const [trouble, setTrouble] = useState('')

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { BotJob, BotRuntime } from '../data/live/BotRuntimes.ts'
@@ -13,7 +14,7 @@ import { elapsedText, jobStatusText, runningJobs } from './botTexts.ts'
 
 interface Props {
   runtime: BotRuntime
-  onClose: () => void
+  onClose: Close
 }
 
 /** The time, anew every second while `isTicking`. */

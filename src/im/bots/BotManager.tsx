@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { Form } from '#account/login/Form.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -10,12 +11,13 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { copyAndToast } from '#ui/layers/toast.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
-import { useOwnClose } from '../useOwnClose.ts'
 import styles from './bots.module.css'
 import { botEngineLabel, botStateText, createdText } from './botTexts.ts'
 import { AgentGuideSheet, BotConnectionGuideSheet } from './guides/GuideSheets.tsx'
@@ -27,26 +29,35 @@ const longestName = 24
 interface Props {
   /** The bot whose menu opens with the sheet. */
   initialMenuBot?: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** The user's bots: accounts that programs drive. */
 export function BotManager({ initialMenuBot, onClose }: Props) {
   const tr = useTr()
-  const { messaging } = useIm()
+  const { ctl, messaging } = useIm()
   const [own] = useState(() => new OwnBots(messaging.signIn))
+  const confirm = useConfirm()
   const { bots, card, error, isBusy, loadError } = useStore(own)
-  const [menu, setMenu] = useState<OwnBot>()
-  const [opened, setOpened] = useState<'create' | 'guide'>()
-  const [agent, setAgent] = useState<{ name: string; token?: string }>()
+  const menu = useOver<OwnBot>()
+  const creating = useOver()
+  const guide = useOver()
+  const agentGuide = useOver<{ name: string; token?: string }>()
+  const isCreating = useStore(creating, ({ now }) => now !== undefined)
   const hasOpenedMenu = useRef(false)
   useEffect(() => own.start(messaging.news), [own, messaging])
+  // By its own button the sheet closes at once; nobody else takes away what can't be had again.
+  useLedAwayQuestion(card !== undefined, () =>
+    confirm({ message: tr('Token 只显示这一次,还没保存就离开吗?'), confirmText: tr('离开'), danger: true }),
+  )
+  // The bots are among the contacts.
+  useEffect(() => () => void contactsFor(ctl).loadContacts(), [ctl])
   useEffect(() => {
     const wanted = bots?.find(({ name }) => name === initialMenuBot)
     if (!wanted || hasOpenedMenu.current) return
     hasOpenedMenu.current = true
-    setMenu(wanted)
-  }, [bots, initialMenuBot])
+    menu.open(wanted)
+  }, [bots, initialMenuBot, menu])
   return (
     <Sheet
       title={tr('机器人')}
@@ -56,14 +67,14 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
           size="tall"
           onClick={() => {
             own.dropError()
-            setOpened('create')
+            creating.open(true)
           }}
         >
           {tr('创建机器人')}
         </Button>
       }
     >
-      {(error || loadError) && opened !== 'create' && (
+      {(error || loadError) && !isCreating && (
         <div ref={bringIntoView} className={styles.trouble}>
           <Notice tone="danger">{error || loadError}</Notice>
         </div>
@@ -82,10 +93,10 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
               {tr('复制 Token')}
             </Button>
           </div>
-          <Button kind="text" onClick={() => setOpened('guide')}>
+          <Button kind="text" onClick={() => guide.open(true)}>
             {tr('连接文档')}
           </Button>
-          <Button kind="text" onClick={() => setAgent(card)}>
+          <Button kind="text" onClick={() => agentGuide.open(card)}>
             {tr('给 Codex / Claude Code 用')}
           </Button>
         </section>
@@ -95,33 +106,27 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
         <p className={styles.none}>{tr('还没有机器人。创建一个,用它的 Token 接你的通知/脚本。')}</p>
       )}
       {bots?.map((bot) => (
-        <BotRow key={bot.id} bot={bot} onOpen={() => setMenu(bot)} />
+        <BotRow key={bot.id} bot={bot} onOpen={() => menu.open(bot)} />
       ))}
-      {menu && (
-        <BotMenu
-          bot={menu}
-          own={own}
-          isBusy={isBusy}
-          onGuide={() => {
-            setMenu(undefined)
-            setOpened('guide')
-          }}
-          onClose={() => setMenu(undefined)}
-        />
-      )}
-      {opened === 'create' && (
-        <BotCreateSheet
-          own={own}
-          isBusy={isBusy}
-          error={error}
-          onClose={() => {
-            own.dropError()
-            setOpened(undefined)
-          }}
-        />
-      )}
-      {agent && <AgentGuideSheet bot={agent} onClose={() => setAgent(undefined)} />}
-      {opened === 'guide' && <BotConnectionGuideSheet onClose={() => setOpened(undefined)} />}
+      <Opened over={menu}>
+        {(bot, close) => (
+          <BotMenu
+            bot={bot}
+            own={own}
+            isBusy={isBusy}
+            onGuide={() => {
+              close()
+              guide.open(true)
+            }}
+            onClose={close}
+          />
+        )}
+      </Opened>
+      <Opened over={creating}>
+        {(_, close) => <BotCreateSheet own={own} isBusy={isBusy} error={error} onClose={close} />}
+      </Opened>
+      <Opened over={agentGuide}>{(bot, close) => <AgentGuideSheet bot={bot} onClose={close} />}</Opened>
+      <Opened over={guide}>{(_, close) => <BotConnectionGuideSheet onClose={close} />}</Opened>
     </Sheet>
   )
 }
@@ -163,23 +168,22 @@ interface MenuProps {
   own: OwnBots
   isBusy: boolean
   onGuide: () => void
-  onClose: () => void
+  onClose: Close
 }
 
 function BotMenu({ bot, own, isBusy, onGuide, onClose }: MenuProps) {
   const tr = useTr()
-  const { places } = useIm()
+  const confirm = useConfirm()
   const rotate = () => {
     onClose()
     void own.rotateToken(bot)
   }
   const remove = async () => {
-    const isSure = await confirmDialog({
+    const isSure = await confirm({
       title: `${tr('删除机器人')}「${bot.name}」?`,
       message: tr('它的 Token 会立刻失效,已经接入的脚本会全部断开,并且从所有群里移出 —— 不可恢复。'),
       confirmText: tr('删除'),
       danger: true,
-      until: places.left,
     })
     if (!isSure) return
     onClose()
@@ -210,15 +214,15 @@ interface CreateProps {
   own: OwnBots
   isBusy: boolean
   error: string
-  onClose: () => void
+  onClose: Close
 }
 
 function BotCreateSheet({ own, isBusy, error, onClose }: CreateProps) {
   const tr = useTr()
-  const closeThis = useOwnClose(onClose)
   const [name, setName] = useState('')
+  useEffect(() => own.dropError, [own])
   const create = async () => {
-    if (await own.create(name)) closeThis()
+    if (await own.create(name)) onClose()
   }
   return (
     <Sheet title={tr('创建机器人')} close={onClose}>

@@ -7,6 +7,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { type BotRuntime, type BotSubscription, readBotSubscription } from '../data/live/BotRuntimes.ts'
@@ -26,7 +27,9 @@ import { StateDot } from './StateDot.tsx'
 
 interface Props {
   runtime: BotRuntime
-  onClose: () => void
+  /** Another model or effort was chosen. */
+  onUpdated?: () => unknown
+  onClose: Close
 }
 
 /** A value that was chosen here, until the relay tells another one than before. */
@@ -39,7 +42,7 @@ function useChosen<Value>(told: Value) {
 }
 
 /** Which model a bot's coding agent works with, how hard it thinks, and what is left of its plan. */
-export function BotModelSheet({ runtime, onClose }: Props) {
+export function BotModelSheet({ runtime, onUpdated, onClose }: Props) {
   const tr = useTr()
   const { messaging } = useIm()
   const { botId, engine, hostName } = runtime
@@ -64,6 +67,7 @@ export function BotModelSheet({ runtime, onClose }: Props) {
     if (operation.op === 'setModel') setModel(operation.model)
     else setEffort(operation.effort)
     void messaging.botRuntimes.refreshBotRuntimes()
+    onUpdated?.()
     showToast(tr(operation.op === 'setModel' ? '已切换模型（保留上下文）' : '已切换思考强度'))
   }
   const isStill = isSwitching || !isOnline

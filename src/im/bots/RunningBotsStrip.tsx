@@ -6,6 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -60,24 +61,27 @@ function Strip({
   peer,
   runtimes,
 }: Props & { entries: Entries; runtimes: Entries }) {
-  const [opened, setOpened] = useState<{ sheet: 'jobs' | 'model'; botId: string }>()
-  const [isListOpen, setIsListOpen] = useState(false)
+  const ofBot = useOver<{ sheet: 'jobs' | 'model'; botId: string }>()
+  const list = useOver()
   const stopping = useStopBots(conv)
-  const close = () => setOpened(undefined)
-  const shown = runtimes.find(({ botId }) => botId === opened?.botId)
-  const actions = { onOpenBotCard, onSheet: setOpened, stopping }
+  const actions = { onOpenBotCard, onSheet: ofBot.open, stopping }
   return (
     <div className={styles.strip}>
       {peer ? (
         entries.map((entry) => <BotLine key={entry.botId} entry={entry} actions={actions} />)
       ) : (
-        <Summary entries={entries} actions={actions} onOpen={() => setIsListOpen(true)} />
+        <Summary entries={entries} actions={actions} onOpen={() => list.open(true)} />
       )}
-      {isListOpen && !peer && (
-        <BotsSheet entries={entries} actions={actions} onClose={() => setIsListOpen(false)} />
-      )}
-      {shown && opened?.sheet === 'jobs' && <BotJobsSheet runtime={shown} onClose={close} />}
-      {shown && opened?.sheet === 'model' && <BotModelSheet runtime={shown} onClose={close} />}
+      <Opened over={list}>
+        {(_, close) => <BotsSheet entries={entries} actions={actions} onClose={close} />}
+      </Opened>
+      <Opened over={ofBot}>
+        {({ botId, sheet }, close) => {
+          const runtime = runtimes.find((one) => one.botId === botId)
+          const OfBot = sheet === 'jobs' ? BotJobsSheet : BotModelSheet
+          return runtime && <OfBot runtime={runtime} onClose={close} />
+        }}
+      </Opened>
     </div>
   )
 }
@@ -219,7 +223,7 @@ function JobsButton({ entry, actions, isWhole }: { entry: BotRuntime; actions: A
 interface BotsSheetProps {
   entries: Entries
   actions: Actions
-  onClose: () => void
+  onClose: Close
 }
 
 function BotsSheet({ entries, actions, onClose }: BotsSheetProps) {

@@ -59,9 +59,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   /** What the user hadn't read when it was opened. */
   readonly firstUnread: UnreadPill | undefined
   readonly #stops: readonly (() => void)[]
-  readonly #ending = new AbortController()
-  /** Aborted when the chat is left: questions about it close with it. */
-  readonly over = this.#ending.signal
+  #hasEnded = false
   #cancelHighlight = () => {}
   /** The last place that the user asked for counts. */
   #way = 0
@@ -96,7 +94,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   }
 
   /** The one question after a wait: whether the user still looks at this chat. */
-  isOpen = () => !this.over.aborted && this.messaging.signIn.isCurrent()
+  isOpen = () => !this.#hasEnded && this.messaging.signIn.isCurrent()
 
   /** Brings the thread to light, whatever lies over it. */
   showThread = () => {
@@ -162,7 +160,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   }
 
   end() {
-    this.#ending.abort()
+    this.#hasEnded = true
     this.selection.end()
     for (const stop of this.#stops) stop()
     this.#cancelHighlight()

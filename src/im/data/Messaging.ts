@@ -5,6 +5,7 @@ import { Chats } from './chats/Chats.ts'
 import { Friends } from './groups/Friends.ts'
 import { Groups } from './groups/Groups.ts'
 import { Todos } from './groups/GroupTodos.ts'
+import { type KeptForms, keptForms } from './keptForms.ts'
 import { AgentCardVisibility } from './live/AgentCardVisibility.ts'
 import { BotRuntimes } from './live/BotRuntimes.ts'
 import { ColleagueCards } from './live/cards/ColleagueCards.ts'
@@ -37,6 +38,7 @@ export class Messaging {
   readonly taskCards: AgentCardVisibility
   readonly systemCards: SystemCardRefresher
   readonly notice: Notice
+  readonly forms: KeptForms
   readonly outbox: Outbox
   readonly sending: Sending
   readonly files: MessageFiles
@@ -67,6 +69,7 @@ export class Messaging {
     this.systemCards = new SystemCardRefresher((conv) => this.threads.of(conv))
     this.news.on('systemCards', (conv) => conv && this.systemCards.refresh(conv))
     this.notice = new Notice(surroundings.clock)
+    this.forms = keptForms(surroundings.keyValue, signIn.me)
     const { chats, notice, threads } = this
     const files = new OutgoingFiles(surroundings.keptFiles, signIn.me)
     const parts = { chats, files, notice, signIn, surroundings, threads }

@@ -2,6 +2,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Menu, type Point } from '#ui/kit/Menu.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ActionMenu.module.css'
 
@@ -18,7 +19,7 @@ interface Props {
   groups: readonly (readonly Action[])[]
   /** Where the mouse was; a finger gets a sheet. */
   at?: Point | undefined
-  close: () => void
+  close: Close
 }
 
 /** What can be done with a row of the lists. */

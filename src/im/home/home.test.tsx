@@ -6,7 +6,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
-import { dispatchBack, useAnyOverlayOpen } from '#ui/layers/back.ts'
+import { dispatchBack, PaneActiveContext, useAnyOverlayOpen } from '#ui/layers/back.ts'
 import { messagingFor } from '../data/Messaging.ts'
 import { MobileIM } from '../MobileIM.tsx'
 
@@ -24,11 +24,13 @@ const members = Array.from({ length: 1000 }, (_, at) => ({
   realName: `${surnames[at % surnames.length]}${at}`,
 }))
 
-function App({ ctl, wide }: { ctl: MultiNodeController; wide: boolean }) {
+function App({ ctl, wide, shown = true }: { ctl: MultiNodeController; wide: boolean; shown?: boolean }) {
   const isCovered = useAnyOverlayOpen()
   return (
     <div style={{ display: 'flex', height: 780 }} data-testid={isCovered ? 'covered' : 'free'}>
-      <MobileIM ctl={ctl} wide={wide} />
+      <PaneActiveContext value={shown}>
+        <MobileIM ctl={ctl} wide={wide} />
+      </PaneActiveContext>
     </div>
   )
 }
@@ -60,7 +62,9 @@ async function start(more: Parameters<typeof testRelay>[1] = {}, wide = false) {
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
   await messaging.chats.refreshConversations()
-  return Object.assign(await render(<App ctl={ctl} wide={wide} />), { messaging })
+  const page = await render(<App ctl={ctl} wide={wide} />)
+  const leave = () => page.rerender(<App ctl={ctl} wide={wide} shown={false} />)
+  return Object.assign(page, { leave, messaging })
 }
 
 test('of 300 chats those in sight are drawn; an open one covers the tabs until Back', async () => {
@@ -99,6 +103,36 @@ test('a long press opens the sheet of a chat, which the lifted finger doesn’t 
   // What the relay refused is told, and nothing is gone.
   await expect.element(page.getByText('HTTP 500')).toBeVisible()
   await expect.element(page.getByRole('button', { name: /^群 3 / })).toHaveTextContent('好')
+})
+
+test('a question about a chat closes as soon as something else is in sight', async () => {
+  const page = await start()
+  await page.getByRole('button', { name: /^群 3 / }).click({ delay: 700 })
+  await page.getByRole('button', { name: '清空聊天记录' }).click()
+  const question = browser.getByRole('alertdialog')
+  await expect.element(question).toBeVisible()
+  await page.leave()
+  await expect.element(question).not.toBeInTheDocument()
+})
+
+test('a token that is shown only once isn’t taken away without a word', async () => {
+  const page = await start({
+    'GET /app/oa/orgs': { orgs: [] },
+    'GET /app/im/bots': { bots: [{ id: 'b1', name: '订单通知' }] },
+    'GET /app/im/profile': { username: '订单通知', kind: 'bot', orgs: [] },
+    'POST /app/im/bots/b1/token': { token: 'tok-9f2c' },
+  })
+  await page.getByRole('button', { name: '通讯录 1' }).click()
+  await page.getByRole('button', { name: /订单通知/ }).click()
+  await page.getByRole('button', { name: /轮换 Token/ }).click()
+  await page
+    .getByRole('dialog', { name: '订单通知' })
+    .getByRole('button', { name: /轮换 Token/ })
+    .click()
+  await expect.element(page.getByText('tok-9f2c')).toBeVisible()
+  requestImOpen('', 'g:2')
+  await browser.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
+  await expect.element(page.getByText('tok-9f2c')).toBeVisible()
 })
 
 test('a chat in which something wasn’t sent has a mark, and its row is as large as texts are wanted', async () => {

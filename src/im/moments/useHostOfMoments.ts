@@ -14,6 +14,5 @@ export function useHostOfMoments(): MomentsHost {
     onOpenMoment: (id) => places.openPage({ kind: 'moment', id }),
     openNotices: () => places.choosePage({ kind: 'notices' }),
     compose: () => places.openPage({ kind: 'compose' }),
-    left: () => places.left,
   }
 }

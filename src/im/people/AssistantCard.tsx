@@ -4,6 +4,7 @@ import { useTr } from '#i18n/locale.ts'
 import { AssistantAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Status } from '#ui/kit/Dot.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { AgentBadge } from '../chat/AgentBadge.tsx'
 import { useIm } from '../Im.ts'
@@ -15,7 +16,7 @@ interface Props {
   device: string
   /** Leads to the chat with it, for whoever isn't there yet. */
   onMessage?: () => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** The assistant of a computer, and the model with which it answers. */

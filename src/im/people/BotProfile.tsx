@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
@@ -7,12 +6,14 @@ import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { BotManager } from '../bots/BotManager.tsx'
 import { createdText } from '../bots/botTexts.ts'
 import { useIm } from '../Im.ts'
@@ -41,7 +42,7 @@ function readPost(value: unknown): RecentPost | undefined {
   const conv = isRecord(value) && filledText(value.convId)
   if (!conv) return undefined
   const { at, body, convTitle } = value
-  return { conv, title: filledText(convTitle) ?? '', body: filledText(body) ?? '', at: finiteNumber(at) ?? 0 }
+  return { conv, title: givenName(convTitle) ?? '', body: filledText(body) ?? '', at: finiteNumber(at) ?? 0 }
 }
 
 /** What a bot is, and for its owner where it is at work. */
@@ -49,7 +50,7 @@ export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props)
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
   const shown = useContactNameResolver(ctl).displayNameOf(name)
-  const [isManaging, setIsManaging] = useState(false)
+  const managing = useOver()
   const face = useFaceChange(
     (picture) =>
       botInfo ? uploadBotAvatar(ctl, botInfo.id, botInfo.name, picture) : Promise.resolve(undefined),
@@ -84,7 +85,7 @@ export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props)
         </div>
       </header>
       {botInfo && (
-        <OwnBotParts bot={botInfo} onBotManage={() => setIsManaging(true)} onPickBotAvatar={face.pick} />
+        <OwnBotParts bot={botInfo} onBotManage={() => managing.open(true)} onPickBotAvatar={face.pick} />
       )}
       {!botInfo && profile?.commonGroups && (
         <GroupsInCommon groups={profile.commonGroups} onOpenGroup={places.openChat} />
@@ -95,7 +96,9 @@ export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props)
       )}
       <p className={styles.hint}>{tr('机器人只收发消息,不花积分;它 @ AI 同事一样能派活。')}</p>
       {face.cropper}
-      {isManaging && <BotManager initialMenuBot={botInfo?.name} onClose={() => setIsManaging(false)} />}
+      <Opened over={managing}>
+        {(_, close) => <BotManager initialMenuBot={botInfo?.name} onClose={close} />}
+      </Opened>
     </>
   )
 }

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { useColleagues } from '#people/roster/useColleagues.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { AgentBadge } from '../chat/AgentBadge.tsx'
 import { ColleagueSettings } from '../chat/colleagues/ColleagueSettings.tsx'
@@ -13,7 +14,7 @@ interface Props {
   title: string
   /** The chat with them. */
   conv: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** An AI colleague, and what its owner can set for it. */

@@ -12,6 +12,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Skeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { RemarkSheet } from '../home/contacts/RemarkSheet.tsx'
 import { useIm } from '../Im.ts'
 import { PersonCover, PersonMoments } from '../moments/PersonMoments.tsx'
@@ -36,7 +37,8 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
   const { ctl, messaging, places } = useIm()
   const { orgs } = useOrgDirectory(ctl)
   const { displayNameOf } = useContactNameResolver(ctl)
-  const [sheet, setSheet] = useState<'remark' | 'share'>()
+  const renaming = useOver()
+  const sharing = useOver()
   const [asked, setAsked] = useState<{ accepted: boolean } | { error: string }>()
   const [isAdding, setIsAdding] = useState(false)
   const shown = displayNameOf(username)
@@ -79,7 +81,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
               <Button kind="primary" onClick={() => places.openDirectChat(username)}>
                 {tr('发消息')}
               </Button>
-              <Button onClick={() => setSheet('remark')}>{tr('备注')}</Button>
+              <Button onClick={() => renaming.open(true)}>{tr('备注')}</Button>
             </>
           )}
           {profile.friendship === 'none' && (
@@ -87,7 +89,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
               {tr(isAdding ? '正在添加…' : '加好友')}
             </Button>
           )}
-          <Button onClick={() => setSheet('share')}>{tr('分享名片')}</Button>
+          <Button onClick={() => sharing.open(true)}>{tr('分享名片')}</Button>
         </div>
       )}
       {asked && <Outcome asked={asked} friendship={profile?.friendship} />}
@@ -100,7 +102,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
                 title={tr('备注名')}
                 value={profile.remark || tr('未设置')}
                 short
-                onClick={() => setSheet('remark')}
+                onClick={() => renaming.open(true)}
               />
             </Card>
           </Section>
@@ -111,10 +113,10 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
           <SafetyCard profile={profile} onChanged={onReload} onGone={onClose} />
         </>
       )}
-      {sheet === 'remark' && <RemarkSheet username={username} close={() => setSheet(undefined)} />}
-      {sheet === 'share' && (
-        <ShareContactSheet ctl={ctl} username={username} onClose={() => setSheet(undefined)} />
-      )}
+      <Opened over={renaming}>{(_, close) => <RemarkSheet username={username} close={close} />}</Opened>
+      <Opened over={sharing}>
+        {(_, close) => <ShareContactSheet ctl={ctl} username={username} onClose={close} />}
+      </Opened>
     </>
   )
 }

@@ -5,9 +5,9 @@ import { sameAccount } from '#shared/account/names.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
-import { useOwnClose } from '../useOwnClose.ts'
 import type { ImProfile } from './profile.ts'
 import { useFriendActions } from './useFriendActions.ts'
 
@@ -26,7 +26,7 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
   const { blocked, friendship, username } = profile
   const { onBlock, onDeleteFriend, onUnblock } = useFriendActions(username)
   const [isUnblocking, setIsUnblocking] = useState(false)
-  const [isReporting, setIsReporting] = useState(false)
+  const reporting = useOver()
   const conv = useStore(messaging.openChat, ({ conv }) => conv)
   const isMet =
     conv !== undefined &&
@@ -40,13 +40,12 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
     if (await onUnblock()) await onChanged()
     setIsUnblocking(false)
   }
-  const leave = useOwnClose(onGone)
   const away = (action: () => Promise<boolean>) => async () => {
-    if (await action()) leave()
+    if (await action()) onGone()
   }
   return (
     <Card>
-      <Row icon="flag" title={tr('举报')} leads="nowhere" onClick={() => setIsReporting(true)} />
+      <Row icon="flag" title={tr('举报')} leads="nowhere" onClick={() => reporting.open(true)} />
       {blocked ? (
         <Row
           icon="ban"
@@ -61,13 +60,15 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
       {friendship === 'accepted' && (
         <Row danger icon="userMinus" title={tr('删除好友')} leads="nowhere" onClick={away(onDeleteFriend)} />
       )}
-      {isReporting && (
-        <ReportSheet
-          ctl={ctl}
-          target={{ kind: 'user', username, ...(isMet && { conv }) }}
-          onClose={() => setIsReporting(false)}
-        />
-      )}
+      <Opened over={reporting}>
+        {(_, close) => (
+          <ReportSheet
+            ctl={ctl}
+            target={{ kind: 'user', username, ...(isMet && { conv }) }}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </Card>
   )
 }

@@ -48,8 +48,8 @@ function readOrg(value: unknown): ProfileOrg | undefined {
     org,
     orgName: givenName(value.orgName) ?? '',
     realName: givenName(value.realName),
-    department: filledText(value.department),
-    jobTitle: filledText(value.jobTitle),
+    department: givenName(value.department),
+    jobTitle: givenName(value.jobTitle),
   })
 }
 

@@ -66,9 +66,14 @@ export class Places extends Store<{ view: HomeView }> {
   }
 
   #move() {
+    this.leave()
+    return ++this.#moves
+  }
+
+  /** The messaging stays as it is, but goes out of sight. */
+  leave = () => {
     this.#staying.abort()
     this.#staying = new AbortController()
-    return ++this.#moves
   }
 
   /** However a chat is left, it ends. */

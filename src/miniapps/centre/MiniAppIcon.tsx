@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import styles from './MiniAppIcon.module.css'
 
 /** An app's own picture, else the sign of all apps. */
@@ -9,14 +10,7 @@ export function MiniAppIcon({ listing: { iconUrl, available } }: { listing: Mini
   return (
     <span className={styles.icon} data-gone={!available || undefined} aria-hidden="true">
       {iconUrl && iconUrl !== broken ? (
-        <img
-          src={iconUrl}
-          alt=""
-          referrerPolicy="no-referrer"
-          decoding="async"
-          draggable={false}
-          onError={() => setBroken(iconUrl)}
-        />
+        <GivenPicture src={iconUrl} alt="" referrerPolicy="no-referrer" onError={() => setBroken(iconUrl)} />
       ) : (
         <Icon name="grid" size={28} />
       )}

@@ -172,7 +172,7 @@ export class MiniApps extends Store<MiniAppsView> {
   }
 }
 
-/** In the words that `miniAppText` translates. */
+/** In the words that `useMiniAppText` translates. */
 function linkErrorText(error: unknown) {
   const isOutOfReach = error instanceof MiniAppError && [403, 404].includes(error.status)
   return miniAppErrorText(error) ?? (isOutOfReach ? '小程序当前不可用' : '暂时无法打开小程序，请重试')

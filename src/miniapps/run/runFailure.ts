@@ -1,6 +1,6 @@
 import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 
-/** Why a run has ended, in the words that `miniAppText` translates. */
+/** Why a run has ended, in the words that `useMiniAppText` translates. */
 export interface RunFailure {
   text: string
   code?: string | undefined

@@ -6,6 +6,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -13,20 +14,28 @@ import type { CommentDraft } from '../posts/CommentDraft.ts'
 import styles from './CommentBar.module.css'
 
 /** Where a comment is written, while one is. */
-export function CommentBar({ draft }: { draft: CommentDraft }) {
-  const isOpen = useStore(draft, ({ post }) => post !== undefined)
-  return isOpen && <Bar draft={draft} />
+export const CommentBar = ({ draft }: { draft: CommentDraft }) => (
+  <Opened over={draft.bar}>
+    {({ isBack, replyTo }, close) => <Bar draft={draft} replyTo={replyTo} isBack={isBack} close={close} />}
+  </Opened>
+)
+
+interface BarProps {
+  draft: CommentDraft
+  replyTo: string
+  isBack: boolean
+  close: Close
 }
 
-function Bar({ draft }: { draft: CommentDraft }) {
+function Bar({ draft, replyTo, isBack, close }: BarProps) {
   const tr = useTr()
   const { ctl } = useMomentsHost()
   const { displayNameOf } = useContactNameResolver(ctl)
-  const { isBack, replyTo, text } = useStore(draft)
+  const { text } = useStore(draft)
   const field = useRef<HTMLTextAreaElement>(null)
   const composition = useComposition()
   useBackHandler(() => {
-    draft.close()
+    close()
     return true
   })
   // The sheet has given itself the focus before.
@@ -46,7 +55,7 @@ function Bar({ draft }: { draft: CommentDraft }) {
   }
   const hint = replyTo ? `${tr('回复')} ${displayNameOf(replyTo)}` : tr('评论…')
   return (
-    <Sheet label={hint} close={draft.close} unasked={isBack}>
+    <Sheet label={hint} close={close} unasked={isBack}>
       <div className={styles.bar}>
         <AutoGrowField value={text} textareaRef={field}>
           <textarea

@@ -1,9 +1,7 @@
 import { tr } from '#i18n/locale.ts'
-import { KeptForm } from '#im/data/KeptForm.ts'
+import type { KeptForms } from '#im/data/keptForms.ts'
 import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
-import type { KeyValueStore } from '#platform/keyValue.ts'
-import type { Asker } from '#relay/http/SignedIn.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
@@ -22,8 +20,7 @@ import { mergeMomentPicks } from './mergeMomentPicks.ts'
 const nothing: PostDraft = { text: '', picks: [], visibility: 'friends', audience: emptyAudience }
 
 interface Parts {
-  signIn: Asker
-  keyValue: KeyValueStore
+  forms: KeptForms
   queue: PostQueue
   makePoster: (video: Blob) => Promise<VideoPoster | undefined>
   say: (text: string) => void
@@ -37,18 +34,14 @@ export const canPost = (draft: PostDraft) => !isEmpty(draft) && !isTooLong(draft
 
 /** The post that is being written. After a new start of the app its words are still there, its photos aren't. */
 export class Composing extends Store<PostDraft> {
-  readonly #kept: KeptForm
-
   constructor(private readonly parts: Parts) {
-    const kept = new KeptForm(parts.keyValue, parts.signIn.me, 'moment')
-    const { text, visibility, ...audience } = kept.read()
+    const { text, visibility, ...audience } = parts.forms.get('moment') ?? {}
     super({
       text: filledText(text) ?? '',
       picks: [],
       visibility: readVisibility(visibility),
       audience: normalizeAudience(audience),
     })
-    this.#kept = kept
   }
 
   /** Goes on with a post that couldn't be sent, unless another one is being written. */
@@ -111,6 +104,7 @@ export class Composing extends Store<PostDraft> {
   #write(changes: Partial<PostDraft>) {
     this.change(changes)
     const { audience, text, visibility } = this.snapshot()
-    this.#kept.write(text ? { text, visibility, ...audience } : {})
+    if (text) this.parts.forms.keep('moment', { text, visibility, ...audience })
+    else this.parts.forms.drop('moment')
   }
 }

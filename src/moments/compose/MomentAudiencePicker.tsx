@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -30,7 +31,7 @@ import { useAudience } from './useAudience.ts'
 interface Props {
   mode: 'include' | 'exclude'
   initial: MomentAudience
-  onCancel: () => void
+  onCancel: Close
   onDone: (audience: MomentAudience) => void
 }
 

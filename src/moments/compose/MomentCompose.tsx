@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { DraftThumb } from '#media/cards/DraftThumb.tsx'
@@ -10,8 +10,9 @@ import { Card } from '#ui/kit/Card.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useLeaveQuestion } from '#ui/layers/leaving.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { asksToDiscard } from '../card/questions.ts'
+import { useQuestions } from '../card/useQuestions.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
 import { PlayMark } from '../media/MomentVideoTeaser.tsx'
 import type { MomentPick } from '../queue/picks.ts'
@@ -32,18 +33,19 @@ interface Props {
 /** Where a post is written. */
 export function MomentCompose({ onBack, onClose }: Props) {
   const tr = useTr()
-  const { left, moments } = useMomentsHost()
+  const { moments } = useMomentsHost()
+  const { asksToDiscard } = useQuestions()
   const { composing } = moments
   const draft = useStore(composing)
   const { labelOf } = useVisibilityTexts()
-  const [isChoosing, setIsChoosing] = useState(false)
+  const choosing = useOver()
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     const timer = setTimeout(() => field.current?.focus(), focusDelayMs)
     return () => clearTimeout(timer)
   }, [])
   useLeaveQuestion(true, async () => {
-    const mayGo = isEmpty(draft) || (await asksToDiscard(left()))
+    const mayGo = isEmpty(draft) || (await asksToDiscard())
     if (mayGo) composing.drop()
     return mayGo
   })
@@ -106,22 +108,21 @@ export function MomentCompose({ onBack, onClose }: Props) {
             title={tr('谁可以看')}
             value={labelOf(visibility, audience)}
             short
-            onClick={() => setIsChoosing(true)}
+            onClick={() => choosing.open(true)}
           />
         </Card>
         <p className={styles.hint}>{tr('最多 9 张图,或 1 段视频;发出后只有你能删除。')}</p>
       </div>
-      {isChoosing && (
-        <MomentVisibilitySheet
-          value={visibility}
-          audience={audience}
-          onClose={() => setIsChoosing(false)}
-          onDone={(...chosen) => {
-            composing.setVisibility(...chosen)
-            setIsChoosing(false)
-          }}
-        />
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <MomentVisibilitySheet
+            value={visibility}
+            audience={audience}
+            onClose={close}
+            onDone={composing.setVisibility}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

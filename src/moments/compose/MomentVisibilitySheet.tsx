@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import {
   emptyAudience,
@@ -24,22 +24,28 @@ const icons: Record<MomentVisibility, IconName> = {
 interface Props {
   value: MomentVisibility
   audience: MomentAudience
-  onClose: () => void
+  /** It comes back by itself. */
+  unasked?: boolean | undefined
+  onClose: Close
   onDone: (visibility: MomentVisibility, audience: MomentAudience) => void
 }
 
 /** Chooses who can see a post. */
-export function MomentVisibilitySheet({ value, audience, onClose, onDone }: Props) {
+export function MomentVisibilitySheet({ value, audience, unasked = false, onClose, onDone }: Props) {
   const tr = useTr()
   const { summaryOf } = useVisibilityTexts()
-  const [mode, setMode] = useState<'include' | 'exclude'>()
+  const picking = useOver<'include' | 'exclude'>()
+  const finish = (visibility: MomentVisibility, audience: MomentAudience) => {
+    onClose()
+    onDone(visibility, audience)
+  }
   const choose = (visibility: MomentVisibility) => {
-    if (visibility === 'include' || visibility === 'exclude') setMode(visibility)
-    else onDone(visibility, emptyAudience)
+    if (visibility === 'include' || visibility === 'exclude') picking.open(visibility)
+    else finish(visibility, emptyAudience)
   }
   return (
     <>
-      <Sheet title={tr('谁可以看')} close={onClose}>
+      <Sheet title={tr('谁可以看')} close={onClose} unasked={unasked}>
         <div className={styles.choices}>
           {momentVisibilities.map((visibility) => {
             const { hint, label } = visibilityTexts[visibility]
@@ -71,14 +77,16 @@ export function MomentVisibilitySheet({ value, audience, onClose, onDone }: Prop
           })}
         </div>
       </Sheet>
-      {mode && (
-        <MomentAudiencePicker
-          mode={mode}
-          initial={mode === value ? audience : emptyAudience}
-          onCancel={() => setMode(undefined)}
-          onDone={(picked) => onDone(mode, picked)}
-        />
-      )}
+      <Opened over={picking}>
+        {(mode, close) => (
+          <MomentAudiencePicker
+            mode={mode}
+            initial={mode === value ? audience : emptyAudience}
+            onCancel={close}
+            onDone={(picked) => finish(mode, picked)}
+          />
+        )}
+      </Opened>
     </>
   )
 }

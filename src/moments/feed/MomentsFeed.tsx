@@ -6,8 +6,8 @@ import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { MomentPostCard } from '../card/MomentPostCard.tsx'
 import { PendingPostCard } from '../card/PendingPostCard.tsx'
-import { asksToDiscard } from '../card/questions.ts'
 import { usePostUses } from '../card/usePostUses.tsx'
+import { useQuestions } from '../card/useQuestions.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
 import type { PendingMoment } from '../queue/PostQueue.ts'
 import styles from './feed.module.css'
@@ -32,7 +32,8 @@ interface Props {
 /** The posts of everybody, or of one person, newest first. */
 export function MomentsFeed({ author, onOpenUser }: Props) {
   const tr = useTr()
-  const { compose, ctl, left, me, moments } = useMomentsHost()
+  const { compose, ctl, me, moments } = useMomentsHost()
+  const { asksToDiscard } = useQuestions()
   const feed = moments.feedOf(author)
   const { error, isLoaded, isLoading, more, posts } = useStore(feed)
   const { blocked } = useContacts(ctl)
@@ -48,7 +49,7 @@ export function MomentsFeed({ author, onOpenUser }: Props) {
     compose()
   }
   const discard = async ({ key }: PendingMoment) => {
-    if (await asksToDiscard(left())) moments.queue.discard(key)
+    if (await asksToDiscard()) moments.queue.discard(key)
   }
   const isEmpty = posts.length + queued.length === 0
   return (

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useMomentsHost } from '../MomentsHost.ts'
 import type { MomentImage } from '../records/moment.ts'
 import { fitImageBox, momentImageSizes, singleImageBox } from './fitImageBox.ts'
@@ -32,11 +33,9 @@ export function MomentImageTile({ image, fitted }: Props) {
       style={size}
     >
       {url && (
-        <img
+        <GivenPicture
           src={url}
           alt=""
-          decoding="async"
-          draggable={false}
           onError={loaded.broken}
           onLoad={({ currentTarget: { naturalHeight: height, naturalWidth: width } }) => {
             if (fitted && momentImageSizes.record(image.file || url, { width, height }))

@@ -2,22 +2,19 @@ import { tr } from '#i18n/locale.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { type Moment, momentLimits } from '../records/moment.ts'
 import type { PostActs } from './PostActs.ts'
 
-interface View {
-  /** What is being commented on; nothing while the bar is closed. */
-  post: Moment | undefined
-  /** Whom the comment answers. */
+interface Comment {
+  post: Moment
+  /** Whom it answers. */
   replyTo: string
-  text: string
   /** It came back by itself, since it couldn't be sent. */
   isBack: boolean
 }
 
-const nothing: View = { post: undefined, replyTo: '', text: '', isBack: false }
-
-const keyOf = ({ post, replyTo }: View) => `${post?.id} ${replyTo}`
+const keyOf = ({ post, replyTo }: Comment) => `${post.id} ${replyTo}`
 
 /** What was written and not sent, by what it is about. */
 export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'drop' | 'get' | 'keep'>
@@ -26,51 +23,54 @@ export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'drop' | 'get' |
 const leaving = new Set<string>()
 
 /** The comment that is being written on one screen. */
-export class CommentDraft extends Store<View> {
+export class CommentDraft extends Store<{ text: string }> {
+  /** What is being commented on. */
+  readonly bar = new Over<Comment>()
+
   constructor(
     private readonly acts: Pick<PostActs, 'comment'>,
     private readonly unsent: UnsentComments,
     private readonly say: (text: string) => void,
   ) {
-    super(nothing)
+    super({ text: '' })
   }
 
+  /** What was written is there again when the same is commented on. */
   open = (post: Moment, replyTo = '') => {
-    const comment = { ...nothing, post, replyTo }
+    const comment = { post, replyTo, isBack: false }
     const key = keyOf(comment)
-    this.change({ ...comment, text: leaving.has(key) ? '' : (this.unsent.get(key)?.text ?? '') })
+    this.#show(comment, leaving.has(key) ? '' : (this.unsent.get(key)?.text ?? ''))
   }
 
   write = (text: string) => {
     this.change({ text })
-    this.#keep(this.snapshot())
+    const { now } = this.bar.snapshot()
+    if (!now) return
+    if (text) this.unsent.keep(keyOf(now.what), { text })
+    else this.unsent.drop(keyOf(now.what))
   }
 
-  /** What was written is there again when the same is commented on. */
-  close = () => this.change(nothing)
-
   send = async () => {
-    const { post, replyTo, text: written } = this.snapshot()
-    const comment = { post, replyTo, text: written.trim(), isBack: true }
-    if (!post || !comment.text) return
-    if (countCodePoints(comment.text) > momentLimits.comment) return this.say(tr('评论最多 500 字'))
+    const comment = this.bar.snapshot().now?.what
+    const text = this.snapshot().text.trim()
+    if (!comment || !text) return
+    if (countCodePoints(text) > momentLimits.comment) return this.say(tr('评论最多 500 字'))
     const key = keyOf(comment)
-    this.#keep(comment)
+    this.write(text)
     const kept = this.unsent.get(key)
     leaving.add(key)
-    this.change(nothing)
-    const error = await this.acts.comment(post, comment.text, replyTo)
+    this.bar.clear()
+    const error = await this.acts.comment(comment.post, text, comment.replyTo)
     leaving.delete(key)
     // Another one may have been begun since.
     const isLatest = this.unsent.get(key) === kept
     if (error === undefined) return isLatest && this.unsent.drop(key)
     if (error) this.say(error)
-    if (isLatest && !this.snapshot().post) this.change(comment)
+    if (isLatest && !this.bar.snapshot().now) this.#show({ ...comment, isBack: true }, text)
   }
 
-  #keep(comment: View) {
-    const { text } = comment
-    if (text) this.unsent.keep(keyOf(comment), { text })
-    else this.unsent.drop(keyOf(comment))
+  #show(comment: Comment, text: string) {
+    this.change({ text })
+    this.bar.open(comment)
   }
 }

@@ -1,4 +1,5 @@
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useMomentsHost } from '../MomentsHost.ts'
 import { coverPicture } from './coverPicture.ts'
 import styles from './profile.module.css'
@@ -15,9 +16,5 @@ export function ContactCover({ owner, file }: Props) {
   const { covers } = moments
   const { url, broken } = useLoadedPicture(coverPicture(ctl, covers, owner, file), true)
   const shown = url ?? covers.of(owner)?.url
-  return (
-    <div className={styles.cover}>
-      {shown && <img src={shown} alt="" decoding="async" draggable={false} onError={broken} />}
-    </div>
-  )
+  return <div className={styles.cover}>{shown && <GivenPicture src={shown} alt="" onError={broken} />}</div>
 }

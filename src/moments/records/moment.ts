@@ -1,4 +1,5 @@
 import { filledText, finiteNumber, isNumberBetween, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience, readVisibility } from './audience.ts'
 
 /** Lengths in characters as people count them. */
@@ -89,7 +90,7 @@ export function readVideo(value: unknown): MomentVideoMeta | undefined {
 export function readImage(value: unknown): MomentImage | undefined {
   const file = isRecord(value) && filledText(value.file)
   if (!file) return undefined
-  const [name, video] = [filledText(value.name), readVideo(value.video)]
+  const [name, video] = [givenName(value.name), readVideo(value.video)]
   return { file, ...(name && { name }), ...(video && { video }) }
 }
 

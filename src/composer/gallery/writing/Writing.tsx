@@ -2,6 +2,8 @@ import { type ReactNode, useState } from 'react'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { PrivateQuoteBar } from '../../quotes/PrivateQuoteBar.tsx'
 import { QueueBatchCard } from '../../quotes/QueueBatchCard.tsx'
 import { QuotePreview } from '../../quotes/QuotePreview.tsx'
@@ -54,7 +56,7 @@ export function Writing() {
   const [files, setFiles] = useState(samples)
   const [sketching, setSketching] = useState(false)
   const [sketch, setSketch] = useState<ImagePayload>()
-  const [table, setTable] = useState<PastedTable>()
+  const pasting = useOver<PastedTable>()
   const [busy, setBusy] = useState(false)
   const add = (added: readonly File[]) =>
     setFiles((before) => [
@@ -73,15 +75,18 @@ export function Writing() {
       <div className={styles.samples}>
         <Part name="画布">
           <Button onClick={() => setSketching(true)}>打开画布</Button>
-          {sketch && <img src={`data:image/png;base64,${sketch.dataBase64}`} alt="画好的" width={200} />}
+          {sketch && (
+            <GivenPicture src={`data:image/png;base64,${sketch.dataBase64}`} alt="画好的" width={200} />
+          )}
         </Part>
         <Part name="贴一张表格">
           <textarea
             aria-label="贴在这里"
             onPaste={(event) => {
               const found = pastedTable(event.clipboardData)
-              if (found) event.preventDefault()
-              setTable(found)
+              if (!found) return
+              event.preventDefault()
+              pasting.open(found)
             }}
           />
         </Part>
@@ -133,15 +138,17 @@ export function Writing() {
           }}
         />
       )}
-      {table && (
-        <PastedTableSheet
-          ctl={nobody}
-          table={table}
-          onPicture={(picture) => add([picture])}
-          onText={setDraft}
-          close={() => setTable(undefined)}
-        />
-      )}
+      <Opened over={pasting}>
+        {(table, close) => (
+          <PastedTableSheet
+            ctl={nobody}
+            table={table}
+            onPicture={(picture) => add([picture])}
+            onText={setDraft}
+            close={close}
+          />
+        )}
+      </Opened>
     </main>
   )
 }

@@ -4,7 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Slider } from '#ui/kit/Slider.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { hasContent, type PadView, selectedText } from '../pad/padView.ts'
 import type { SketchPad } from '../pad/SketchPad.ts'
@@ -34,6 +34,7 @@ const keepFocus = (event: MouseEvent) => {
 /** Everything that one draws and writes with. */
 export function SketchPanel({ pad, field }: Props) {
   const tr = useTr()
+  const confirm = useConfirm()
   const view = useStore(pad)
   const { tool, canUndo, canRedo, typing, busy, error } = view
   const { color } = selectedText(view) ?? view
@@ -45,7 +46,7 @@ export function SketchPanel({ pad, field }: Props) {
       cancelText: tr('继续绘制'),
       danger: true,
     }
-    if (await confirmDialog(question)) pad.clear()
+    if (await confirm(question)) pad.clear()
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is

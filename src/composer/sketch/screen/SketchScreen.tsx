@@ -4,7 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { useStore } from '#ui/useStore.ts'
 import { preventButtonFocusSteal } from '../../preventButtonFocusSteal.ts'
@@ -26,6 +26,7 @@ const formatIcons = { landscape: 'rect', portrait: 'tallRect', square: 'square' 
 
 export function SketchScreen({ pad, onConfirm, onDiscard }: Props) {
   const tr = useTr()
+  const confirm = useConfirm()
   const screen = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const view = useStore(pad)
@@ -40,7 +41,7 @@ export function SketchScreen({ pad, onConfirm, onDiscard }: Props) {
       cancelText: tr('继续绘制'),
       danger: true,
     }
-    if ((!pad.hasContent && !gesture) || (await confirmDialog(question))) onDiscard()
+    if ((!pad.hasContent && !gesture) || (await confirm(question))) onDiscard()
   }
   const goBack = () => {
     if (pad.snapshot().busy) return

@@ -2,6 +2,7 @@ import { Fragment, type ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { copyAndToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
@@ -14,7 +15,7 @@ interface SheetProps {
   hint: string
   notice?: ReactNode
   text: string
-  onClose: () => void
+  onClose: Close
   children: ReactNode
 }
 
@@ -41,7 +42,7 @@ function GuideSheet({ title, hint, notice, text, onClose, children }: SheetProps
 }
 
 /** How a program connects as a bot. */
-export function BotConnectionGuideSheet({ onClose }: { onClose: () => void }) {
+export function BotConnectionGuideSheet({ onClose }: { onClose: Close }) {
   const tr = useTr()
   const text = connectionDocFor(useIm().ctl.httpAuth()?.base)
   return (
@@ -69,13 +70,7 @@ function markMissingToken(text: string, hasToken: boolean): ReactNode {
 }
 
 /** How a coding agent becomes a colleague, with the token that was issued just now. */
-export function AgentGuideSheet({
-  bot,
-  onClose,
-}: {
-  bot: { name: string; token?: string }
-  onClose: () => void
-}) {
+export function AgentGuideSheet({ bot, onClose }: { bot: { name: string; token?: string }; onClose: Close }) {
   const tr = useTr()
   const hasToken = Boolean(bot.token)
   const text = agentGuideFor(useIm().ctl.httpAuth()?.base, bot)

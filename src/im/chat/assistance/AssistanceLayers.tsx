@@ -41,5 +41,5 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
 
 export function AssistanceLayer({ layer: { id }, onClose }: LayerProps<'assistance'>) {
   const { ctl } = useIm()
-  return <RemoteAssistSessionSheet key={id} ctl={ctl} id={id} conv={useConv()} onClose={onClose} />
+  return <RemoteAssistSessionSheet ctl={ctl} id={id} conv={useConv()} onClose={onClose} />
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
@@ -9,6 +9,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Status } from '#ui/kit/Dot.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { BotModelSheet } from '../../bots/BotModelSheet.tsx'
@@ -154,7 +155,7 @@ function KnownColleague({ card: { intro, members, mine }, isBot, store }: KnownP
 function BotModel({ known, onChanged }: { known: BotRuntime; onChanged: () => Promise<void> }) {
   const tr = useTr()
   const { botRuntimes } = useIm().messaging
-  const [isOpen, setIsOpen] = useState(false)
+  const choosing = useOver()
   const { runtimes } = useStore(botRuntimes)
   const runtime = runtimes.find(({ botId }) => botId === known.botId) ?? known
   const { effort, engine, hostName, model, models, subscription } = runtime
@@ -165,10 +166,6 @@ function BotModel({ known, onChanged }: { known: BotRuntime; onChanged: () => Pr
     hostName,
     !isLive && tr('宿主机离线'),
   ]
-  const close = () => {
-    setIsOpen(false)
-    void onChanged()
-  }
   return (
     <Section>
       <Card>
@@ -177,10 +174,12 @@ function BotModel({ known, onChanged }: { known: BotRuntime; onChanged: () => Pr
           note={facts.filter(Boolean).join(' · ')}
           value={[model ? botModelLabel(model, models, tr) : tr('默认'), effort].filter(Boolean).join(' · ')}
           disabled={!isLive}
-          onClick={() => setIsOpen(true)}
+          onClick={() => choosing.open(true)}
         />
       </Card>
-      {isOpen && isLive && <BotModelSheet runtime={runtime} onClose={close} />}
+      <Opened over={choosing}>
+        {(_, close) => <BotModelSheet runtime={runtime} onUpdated={onChanged} onClose={close} />}
+      </Opened>
     </Section>
   )
 }
@@ -195,8 +194,7 @@ function Members({ isBot, members, store }: MembersProps) {
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf } = useContactNameResolver(ctl)
-  const [openKey, setOpenKey] = useState<string>()
-  const open = members.find((member) => memberRowKey(member) === openKey)
+  const granting = useOver<string>()
   return (
     <>
       <MentionRoster
@@ -204,20 +202,27 @@ function Members({ isBot, members, store }: MembersProps) {
         rowKey={memberRowKey}
         searchText={({ agent, username }) => `${username} ${agent ? '' : displayNameOf(username)}`}
         renderRow={(member) => (
-          <MentionRosterRow member={member} onOpen={() => setOpenKey(memberRowKey(member))} />
+          <MentionRosterRow member={member} onOpen={() => granting.open(memberRowKey(member))} />
         )}
         {...(isBot && { title: tr('谁可以 @ 它') })}
       />
       <p className={styles.note}>{tr('只有你能改这一屏。次数用完会回到「每次问」。')}</p>
-      {open && openKey && (
-        <MentionGrantDialog
-          name={open.agent ? open.username : displayNameOf(open.username)}
-          policy={open.policy}
-          quota={open.quota}
-          onChange={(grant) => void store.setMemberGrant(openKey, grant)}
-          onClose={() => setOpenKey(undefined)}
-        />
-      )}
+      <Opened over={granting}>
+        {(key, close) => {
+          const member = members.find((member) => memberRowKey(member) === key)
+          return (
+            member && (
+              <MentionGrantDialog
+                name={member.agent ? member.username : displayNameOf(member.username)}
+                policy={member.policy}
+                quota={member.quota}
+                onChange={(grant) => void store.setMemberGrant(key, grant)}
+                onClose={close}
+              />
+            )
+          )
+        }}
+      </Opened>
     </>
   )
 }

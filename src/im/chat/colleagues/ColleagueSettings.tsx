@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { ModelBadges } from '#hosts/models/ModelBadges.tsx'
 import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
 import { recentModelsKey } from '#hosts/models/recentModels.ts'
@@ -10,6 +9,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Skeleton } from '#ui/kit/Skeleton.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { colleagueModelsFor } from '../../data/live/cards/ColleagueModels.ts'
 import { useIm } from '../../Im.ts'
@@ -40,7 +40,7 @@ export const ColleagueSettings = ({
 function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const [isPicking, setIsPicking] = useState(false)
+  const picking = useOver()
   const models = useController(ctl, colleagueModelsFor)(host, sessionId)
   const { error, globalModel, isLoaded, localModels } = useStore(models)
   const { balance, hostedModels, hostedWithheld } = useController(ctl, modelsOf)
@@ -58,7 +58,6 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   )
 
   const selectColleagueModel = async (key: string) => {
-    setIsPicking(false)
     if (key === currentKey && sessionModel) return !ctl.sessionModelPending(scope)
     const save = ctl.selectSessionModel(scope, readModelKey(key))
     messaging.sending.trackGroupModelSave(conv, save, JSON.stringify([host, sessionId]))
@@ -91,23 +90,28 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
               </span>
             }
             short
-            onClick={() => setIsPicking(true)}
+            onClick={() => picking.open(true)}
           />
         </Card>
       )}
-      {isPicking && isLoaded && (
-        <ModelPickerSheet
-          items={items}
-          currentKey={currentKey}
-          ghost={ghost}
-          balance={balance}
-          flatTitle={tr('官方')}
-          recentScope={recentScope}
-          hint={fillPlaceholders(tr('只改「{name}」的模型'), { name })}
-          onPick={selectColleagueModel}
-          onClose={() => setIsPicking(false)}
-        />
-      )}
+      <Opened over={picking}>
+        {(_, close) => (
+          <ModelPickerSheet
+            items={items}
+            currentKey={currentKey}
+            ghost={ghost}
+            balance={balance}
+            flatTitle={tr('官方')}
+            recentScope={recentScope}
+            hint={fillPlaceholders(tr('只改「{name}」的模型'), { name })}
+            onPick={(key) => {
+              close()
+              return selectColleagueModel(key)
+            }}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </Section>
   )
 }

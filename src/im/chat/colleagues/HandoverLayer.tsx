@@ -7,5 +7,5 @@ import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 export function HandoverLayer({ layer: { id, messageId }, onClose }: LayerProps<'handover'>) {
   const { ctl } = useIm()
   const conv = useConv()
-  return <HandoverSheet key={messageId} ctl={ctl} id={id} origin={{ conv, messageId }} onClose={onClose} />
+  return <HandoverSheet ctl={ctl} id={id} origin={{ conv, messageId }} onClose={onClose} />
 }

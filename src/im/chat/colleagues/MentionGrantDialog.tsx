@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import {
   type MentionGrant,
@@ -17,7 +18,7 @@ const firstQuota = 3
 interface Props extends MentionGrant {
   name: string
   onChange: (grant: MentionGrant) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** How often one member of a group may ask a colleague for help. */
@@ -31,13 +32,13 @@ export function MentionGrantDialog({ name, onChange, onClose, policy, quota }: P
     if (chosen !== 'quota') onClose()
   }
   const tr = useTr()
-  const close = () => {
-    // What stands in the field counts.
+  /** What stands in the field counts. */
+  const commit = () => {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
-    onClose()
+    return true
   }
   return (
-    <Sheet title={name} close={close}>
+    <Sheet title={name} close={onClose} mayClose={commit}>
       <div className={styles.policies}>
         {mentionPolicies.map((one) => (
           <button

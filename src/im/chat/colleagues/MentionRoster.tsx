@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import styles from './MentionRoster.module.css'
 
 const rosterPreviewCount = 5
@@ -22,16 +23,16 @@ interface Props<Member> {
 export function MentionRoster<Member>({ renderRow, rowKey, rows, searchText, title }: Props<Member>) {
   const tr = useTr()
   const id = useId()
-  const [query, setQuery] = useState('')
+  const search = useSearchBox()
   const [isExpanded, setIsExpanded] = useState(false)
   const [page, setPage] = useState(rosterPageSize)
-  const searched = query.trim().toLowerCase()
+  const searched = search.applied.toLowerCase()
   const found = searched ? rows.filter((row) => searchText(row).toLowerCase().includes(searched)) : rows
   const showsAll = isExpanded || searched !== ''
   const isLong = rows.length > rosterPreviewCount
   const toggle = () => {
     setIsExpanded(!showsAll)
-    if (showsAll) setQuery('')
+    if (showsAll) search.clear()
     setPage(rosterPageSize)
   }
   const scrolled = ({ currentTarget: { clientHeight, scrollHeight, scrollTop } }: UIEvent) => {
@@ -44,10 +45,10 @@ export function MentionRoster<Member>({ renderRow, rowKey, rows, searchText, tit
       {isLong && (
         <div className={styles.search}>
           <SearchField
-            value={query}
+            {...search.inputProps}
             placeholder={tr('搜索群成员…')}
             onChange={(text) => {
-              setQuery(text)
+              search.inputProps.onChange(text)
               setPage(rosterPageSize)
             }}
           />

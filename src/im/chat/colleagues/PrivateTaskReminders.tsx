@@ -3,7 +3,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { LiveDots } from '#ui/kit/Dot.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { PrivateRun, PrivateRunView } from '../../data/live/tasks/PrivateRun.ts'
 import type { UnknownTask } from '../../data/live/tasks/serviceStatus.ts'
@@ -77,16 +77,13 @@ const steps = {
 function Reminder({ run, task }: { run: PrivateRun; task: UnknownTask }) {
   const tr = useTr()
   const visit = useVisit()
+  const confirm = useConfirm()
   const [busy, setBusy] = useState<keyof typeof steps>()
   const { at, canResolve, canWithdraw, id, seqs, withdrawal } = task
   const [seq] = seqs
   const resolve = async (step: keyof typeof steps) => {
     const { button, failure, message } = steps[step]
-    const isMeant = await confirmDialog({
-      message: tr(message),
-      confirmText: tr(button),
-      until: visit.over,
-    })
+    const isMeant = await confirm({ message: tr(message), confirmText: tr(button) })
     if (!isMeant || !visit.isOpen()) return
     setBusy(step)
     const outcome = await run[step](id)

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { setLocale } from '#i18n/locale.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { BusyLine } from './AgentBusyStrip.tsx'
 import { AgentStatusCard } from './AgentStatusCard.tsx'
@@ -177,7 +178,7 @@ test('whoever is busy is counted by name, and those who need somebody are not', 
 })
 
 test('a number of times is given at once and can be changed; what stands in the field counts on closing', async () => {
-  const [onChange, onClose] = [vi.fn(), vi.fn()]
+  const [onChange, onClose] = [vi.fn(), closeWith(vi.fn())]
   const dialog = (policy: string, quota?: number) => (
     <MentionGrantDialog name="阿远" policy={policy} quota={quota} onChange={onChange} onClose={onClose} />
   )
@@ -199,7 +200,13 @@ test('a number of times is given at once and can be changed; what stands in the 
 test('a number that is being written stays while the member uses up what was left', async () => {
   const onChange = vi.fn()
   const dialog = (policy: string, quota?: number) => (
-    <MentionGrantDialog name="阿远" policy={policy} quota={quota} onChange={onChange} onClose={() => {}} />
+    <MentionGrantDialog
+      name="阿远"
+      policy={policy}
+      quota={quota}
+      onChange={onChange}
+      onClose={closeWith(vi.fn())}
+    />
   )
   const { rerender } = await render(dialog('quota', 2))
   const field = page.getByRole('textbox')

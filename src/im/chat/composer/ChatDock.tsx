@@ -17,6 +17,7 @@ import { isNativeApp } from '#platform/native.ts'
 import { randomId } from '#platform/randomId.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -73,7 +74,9 @@ export function ChatDock({ above, children }: Props) {
   const hasFiles = useStore(composer, ({ files }) => files.length > 0)
   const enterSends = useEnterSends()
   const [isTalking, setIsTalking] = useComposerVoiceMode('im')
-  const [opened, setOpened] = useState<'tray' | TraySheet | PastedTable>()
+  const [isTrayOpen, setIsTrayOpen] = useState(false)
+  const sending = useOver<TraySheet>()
+  const pasting = useOver<PastedTable>()
   const [drawer] = useState(() => new StickerDrawer(systemClock, hasTouchKeyboard))
   const [voice] = useState(() => voiceOf(visit, directPeer(visit.conv, row)))
   const isDrawerOpen = useStore(drawer, ({ state }) => state === 'open')
@@ -107,10 +110,10 @@ export function ChatDock({ above, children }: Props) {
   }, [drawer, isReplaced])
 
   const focusField = () => visit.field.current?.focus({ preventScroll: true })
-  const close = () => setOpened(undefined)
+  const closeTray = () => setIsTrayOpen(false)
   const send = () => void submitComposer(messaging, visit.conv, mentions.people)
   const talk = (on: boolean) => {
-    close()
+    closeTray()
     if (on) drawer.close()
     else drawer.closeStickerDrawerToKeyboard()
     flushSync(() => setIsTalking(on))
@@ -119,10 +122,10 @@ export function ChatDock({ above, children }: Props) {
   const toggleTray = () => {
     drawer.close()
     setIsTalking(false)
-    setOpened(opened === 'tray' ? undefined : 'tray')
+    setIsTrayOpen(!isTrayOpen)
   }
   const toggleDrawer = () => {
-    close()
+    closeTray()
     if (isDrawerOpen) {
       drawer.closeStickerDrawerToKeyboard()
       return focusField()
@@ -133,7 +136,7 @@ export function ChatDock({ above, children }: Props) {
     else focusField()
     drawer.openStickerDrawer()
   }
-  const sends = !enterSends && opened !== 'tray' && ((hasText && !isTalking) || hasFiles)
+  const sends = !enterSends && !isTrayOpen && ((hasText && !isTalking) || hasFiles)
   const sendButton = <ComposerSendButton onPress={send} />
   const field = (
     <ComposerRow>
@@ -146,7 +149,7 @@ export function ChatDock({ above, children }: Props) {
           onEdit={mentions.edited}
           onFocus={drawer.closeStickerDrawerToKeyboard}
           onSend={send}
-          onTable={setOpened}
+          onTable={pasting.open}
         />
       )}
       <IconButton
@@ -161,7 +164,7 @@ export function ChatDock({ above, children }: Props) {
       {sends ? (
         sendButton
       ) : (
-        <PlusButton open={opened === 'tray'} title={tr('发送图片或文件')} onToggle={toggleTray} />
+        <PlusButton open={isTrayOpen} title={tr('发送图片或文件')} onToggle={toggleTray} />
       )}
     </ComposerRow>
   )
@@ -179,13 +182,13 @@ export function ChatDock({ above, children }: Props) {
             <>
               {above}
               {skills.panel}
-              <ChatTray open={opened === 'tray' && !isReplaced} onClose={close} onSheet={setOpened} />
+              <ChatTray open={isTrayOpen && !isReplaced} onClose={closeTray} onSheet={sending.open} />
             </>
           }
         >
           <DraftWarning />
           {!isReplaced && <WaitingRecordings voice={voice} />}
-          <ComposerTray onAdd={() => setOpened('tray')}>
+          <ComposerTray onAdd={() => setIsTrayOpen(true)}>
             {enterSends && !hasText && !isReplaced && sendButton}
           </ComposerTray>
           {children || field}
@@ -200,20 +203,22 @@ export function ChatDock({ above, children }: Props) {
         }}
       />
       {mentions.menu}
-      {typeof opened === 'string' && opened !== 'tray' && <TraySheets sheet={opened} onClose={close} />}
-      {typeof opened === 'object' && (
-        <PastedTableSheet
-          ctl={ctl}
-          table={opened}
-          conv={isGroupChat(visit.conv) ? visit.conv : undefined}
-          onPicture={(picture) => composer.addToAttachmentTray([picture])}
-          onText={(text) => composer.write(composer.snapshot().text + text)}
-          onAnnounce={(news) =>
-            composer.write([composer.snapshot().text, news].filter((text) => text !== '').join('\n'))
-          }
-          close={close}
-        />
-      )}
+      <Opened over={sending}>{(sheet, close) => <TraySheets sheet={sheet} onClose={close} />}</Opened>
+      <Opened over={pasting}>
+        {(table, close) => (
+          <PastedTableSheet
+            ctl={ctl}
+            table={table}
+            conv={isGroupChat(visit.conv) ? visit.conv : undefined}
+            onPicture={(picture) => composer.addToAttachmentTray([picture])}
+            onText={(text) => composer.write(composer.snapshot().text + text)}
+            onAnnounce={(news) =>
+              composer.write([composer.snapshot().text, news].filter((text) => text !== '').join('\n'))
+            }
+            close={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

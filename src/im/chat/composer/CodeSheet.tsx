@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { keyValue } from '#platform/keyValue.ts'
-import { parseJson } from '#shared/json.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { textOf } from '#shared/records.ts'
 import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import styles from './CodeSheet.module.css'
@@ -18,28 +18,19 @@ const isMarkdownFormat = (language: string) => /^(?:md|markdown)$/i.test(languag
 interface Props {
   /** With which it begins. */
   language: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** Writes a message of code or Markdown. What is half written is there again the next time. */
 export function CodeSheet({ language, onClose }: Props) {
   const tr = useTr()
-  const { messaging } = useIm()
+  const { forms, sending } = useIm().messaging
   const visit = useVisit()
-  // Among the drafts of the account, with which it is forgotten.
-  const key = `tovra.im.draft.${messaging.signIn.me}.${language || 'code'}:${visit.conv}`
-  const [{ code, lang }, setDraft] = useState(() => {
-    const kept = parseJson(keyValue.get(key) ?? '')
-    return isRecord(kept)
-      ? { code: filledText(kept.code) ?? '', lang: filledText(kept.lang) ?? '' }
-      : { code: '', lang: language }
-  })
+  const [form] = useState(`${language || 'code'} ${visit.conv}`)
+  const kept = useStore(forms, () => forms.get(form))
+  const [code, lang] = kept ? [textOf(kept.code), textOf(kept.lang)] : ['', language]
   const [isSending, setIsSending] = useState(false)
-  const change = (draft: { code: string; lang: string }) => {
-    setDraft(draft)
-    if (draft.code) keyValue.set(key, JSON.stringify(draft))
-    else keyValue.remove(key)
-  }
+  const change = (fields: { code?: string; lang?: string }) => forms.keep(form, { code, lang, ...fields })
   const isMarkdown = isMarkdownFormat(lang)
   const length = countCodePoints(code)
   const isTooLong = length > longestCode
@@ -47,16 +38,17 @@ export function CodeSheet({ language, onClose }: Props) {
     setIsSending(true)
     const named = firstCodePoints(lang.trim(), longestLanguage)
     const body = JSON.stringify({ ...(named && { lang: named }), code })
-    const isSent = await messaging.sending.sendChatMessage(visit.conv, { type: 'code', body })
+    const isSent = await sending.sendChatMessage(visit.conv, { type: 'code', body })
     setIsSending(false)
     if (!isSent) return
-    keyValue.remove(key)
+    forms.drop(form)
     onClose()
   }
   return (
     <Sheet
       title={tr(isMarkdown ? '发送 Markdown' : '发送代码块')}
       close={onClose}
+      mayClose={() => !isSending}
       tall
       actions={
         <Button kind="primary" disabled={isSending || isTooLong || !code.trim()} onClick={() => void send()}>
@@ -68,21 +60,23 @@ export function CodeSheet({ language, onClose }: Props) {
         <input
           className={styles.language}
           value={lang}
+          readOnly={isSending}
           aria-label={tr('语言(可选,如 python)')}
           placeholder={tr('语言(可选,如 python)')}
           autoCapitalize="off"
           spellCheck={false}
-          onChange={(event) => change({ code, lang: event.target.value })}
+          onChange={(event) => change({ lang: event.target.value })}
         />
         <textarea
           ref={focusOnce}
           className={styles.code}
           value={code}
+          readOnly={isSending}
           aria-label={tr(isMarkdown ? '粘贴或输入 Markdown…(表格、列表、加粗都能渲染)' : '粘贴或输入代码…')}
           placeholder={tr(isMarkdown ? '粘贴或输入 Markdown…(表格、列表、加粗都能渲染)' : '粘贴或输入代码…')}
           autoCapitalize="off"
           spellCheck={false}
-          onChange={(event) => change({ code: event.target.value, lang })}
+          onChange={(event) => change({ code: event.target.value })}
         />
         <p className={styles.count} data-over={isTooLong || undefined}>
           {length}/{longestCode}

@@ -1,12 +1,13 @@
 import { InstalledAppPicker } from '#files/phone/apps/InstalledAppPicker.tsx'
 import { LocationPicker } from '#location/picker/LocationPicker.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import type { TraySheet } from './ChatTray.tsx'
 import { CodeSheet } from './CodeSheet.tsx'
 
 /** What was opened from the tray, and sends a message of its own. */
-export function TraySheets({ sheet, onClose }: { sheet: TraySheet; onClose: () => void }) {
+export function TraySheets({ sheet, onClose }: { sheet: TraySheet; onClose: Close }) {
   const { ctl, messaging } = useIm()
   const { sending } = messaging
   const visit = useVisit()

@@ -1,13 +1,14 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { keyValue } from '#platform/keyValue.ts'
+import { textOf } from '#shared/records.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
-import { KeptForm } from '../../data/KeptForm.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
 import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import styles from './group.module.css'
-import { keepTypedOn } from './keepTypedOn.ts'
 import { useGroup } from './useGroup.ts'
 import { useRefusal } from './useRefusal.ts'
 
@@ -16,48 +17,58 @@ const longest = 500
 /** What the group tells everybody; its owner and admins write it. */
 export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
   const tr = useTr()
-  const { group, info, mayEdit, me } = useGroup()
-  const [draft] = useState(() => new KeptForm(keyValue, me, `announcement ${group.conv}`))
-  const [typed, setTyped] = useState<string>()
+  const { forms } = useIm().messaging
+  const { group, info, mayEdit } = useGroup()
+  const form = `announcement ${group.conv}`
+  const published = info?.announcement ?? ''
+  const [isEditing, setIsEditing] = useState(false)
   const { error, tell } = useRefusal()
   const [isSaving, setIsSaving] = useState(false)
+  /** What was written, and over which announcement. */
+  const { base = published, text = published } = useStore(forms, () => forms.get(form)) ?? {}
+  const typed = textOf(text)
+  const write = (text: string) => {
+    tell()
+    if (text === published) forms.drop(form)
+    else forms.keep(form, { text, base })
+  }
   const publish = async () => {
     setIsSaving(true)
-    const problem = await group.publishAnnouncement(typed!)
+    const newest = await group.loadGroupInfo()
+    // Whoever writes over somebody else's words has read them.
+    if (newest && newest.announcement !== published) return setIsSaving(false)
+    const problem = await group.publishAnnouncement(typed)
     setIsSaving(false)
     tell(problem)
     if (problem !== undefined) return
-    keepTypedOn(draft, typed!)
-    setTyped((text) => (text === typed ? undefined : text))
+    // What was typed on meanwhile changes the announcement that is now there.
+    const { text = typed } = forms.get(form) ?? {}
+    if (text !== typed) return forms.keep(form, { text, base: typed.trim() })
+    forms.drop(form)
+    setIsEditing(false)
   }
-  const published = info?.announcement ?? ''
   const edit = () => {
     tell()
-    // What was begun for another announcement than today's isn't taken up again.
-    const { base, text } = draft.read()
-    setTyped(typeof text === 'string' && base === published ? text : published)
+    setIsEditing(true)
   }
-  const write = (text: string) => {
-    tell()
-    setTyped(text)
-    draft.write(text === published ? {} : { text, base: published })
-  }
-  const action =
-    typed === undefined ? (
-      <Button kind="text" onClick={edit}>
-        {tr('编辑')}
-      </Button>
-    ) : (
-      <Button kind="text" busy={isSaving} onClick={() => void publish()}>
-        {tr('发布')}
-      </Button>
-    )
+  const action = isEditing ? (
+    <Button kind="text" busy={isSaving} onClick={() => void publish()}>
+      {tr('发布')}
+    </Button>
+  ) : (
+    <Button kind="text" onClick={edit}>
+      {tr('编辑')}
+    </Button>
+  )
+  const isOutdated = isEditing && !isSaving && base !== published
   return (
     <ChatSubpage title={tr('群公告')} actions={mayEdit && action} onBack={onBack}>
       <div className={styles.content}>
-        {typed === undefined ? (
-          <p className={styles.announcement}>{published || tr('(暂无公告)')}</p>
-        ) : (
+        {isOutdated && (
+          <Notice>{tr('公告已被别人修改，现在的内容如下。你写的还在下面，发布后会替换它。')}</Notice>
+        )}
+        {(isOutdated || !isEditing) && <p className={styles.announcement}>{published || tr('(暂无公告)')}</p>}
+        {isEditing && (
           <TextArea
             label={tr('群公告')}
             labelHidden

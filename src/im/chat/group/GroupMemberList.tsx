@@ -12,7 +12,7 @@ import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import type { GroupAgent, GroupMember } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
@@ -81,6 +81,12 @@ function MemberRow({ member, place }: Placed & { member: GroupMember }) {
   const open = useOpenPerson(username)
   const name = displayNameOf(username)
   const isMe = sameAccount(username, messaging.signIn.me)
+  const { group } = useGroup()
+  const confirm = useConfirm()
+  const transfer = async () => {
+    const message = `${tr('把群主转让给')} ${name}?`
+    if (await confirm({ message, confirmText: tr('转让') })) await group.transfer(username)
+  }
   const look = {
     face: <ImAvatar ctl={ctl} username={username} name={name} size={40} bot={isBot} />,
     name: isMe ? `${name} (${tr('我')})` : name,
@@ -91,20 +97,19 @@ function MemberRow({ member, place }: Placed & { member: GroupMember }) {
         {!isBot && role === 'member' && <Tag tone="bare">{tr('人类')}</Tag>}
       </>
     ),
-    actions: !isMe && <MemberActions key={`${place} ${role}`} member={member} name={name} />,
+    actions: !isMe && <MemberActions key={`${place} ${role}`} member={member} onTransfer={transfer} />,
   }
   return open ? <PersonRow {...look} onClick={open} /> : <PersonRow {...look} />
 }
 
-function MemberActions({ member: { role, username }, name }: { member: GroupMember; name: string }) {
+interface ActionsProps {
+  member: GroupMember
+  onTransfer: () => Promise<void>
+}
+
+function MemberActions({ member: { role, username }, onTransfer }: ActionsProps) {
   const tr = useTr()
   const { group, isOwner, mayEdit } = useGroup()
-  const { over } = useVisit()
-  const transfer = async () => {
-    const message = `${tr('把群主转让给')} ${name}?`
-    const isSure = await confirmDialog({ message, confirmText: tr('转让'), until: over })
-    if (isSure) await group.transfer(username)
-  }
   const isAdmin = role === 'admin'
   return (
     <RowActions key={String(isOwner)}>
@@ -113,7 +118,7 @@ function MemberActions({ member: { role, username }, name }: { member: GroupMemb
           <ActionButton act={() => group.setRole(username, isAdmin ? 'member' : 'admin')}>
             {tr(isAdmin ? '撤管' : '设管')}
           </ActionButton>
-          <ActionButton act={transfer}>{tr('转让')}</ActionButton>
+          <ActionButton act={onTransfer}>{tr('转让')}</ActionButton>
         </>
       )}
       {(isOwner || (mayEdit && role === 'member')) && (

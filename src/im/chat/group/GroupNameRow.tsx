@@ -1,20 +1,20 @@
 import { useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { keyValue } from '#platform/keyValue.ts'
+import { filledText } from '#shared/records.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
-import { KeptForm } from '../../data/KeptForm.ts'
+import { useIm } from '../../Im.ts'
 import styles from './group.module.css'
-import { keepTypedOn } from './keepTypedOn.ts'
 import { useGroup } from './useGroup.ts'
 import { useRefusal } from './useRefusal.ts'
 
 /** The group's name, which its owner changes in place. What was typed outlives a refusal. */
 export function GroupNameRow({ title }: { title: string }) {
   const tr = useTr()
-  const { group, isOwner, me } = useGroup()
-  const [draft] = useState(() => new KeptForm(keyValue, me, `title ${group.conv}`))
+  const { forms } = useIm().messaging
+  const { group, isOwner } = useGroup()
+  const form = `title ${group.conv}`
   const [typed, setTyped] = useState<string>()
   /** What stood there when the editor opened. */
   const first = useRef('')
@@ -29,18 +29,18 @@ export function GroupNameRow({ title }: { title: string }) {
     isSaving.current = false
     tell(problem)
     if (problem !== undefined) return
-    keepTypedOn(draft, typed)
+    // More may have been typed meanwhile.
+    if (forms.get(form)?.text === typed) forms.drop(form)
     setTyped((now) => (now === typed ? undefined : now))
   }
   const cancel = () => {
-    draft.write({})
+    forms.drop(form)
     setTyped(undefined)
   }
   if (typed === undefined) {
     const begin = () => {
       tell()
-      const { base, text } = draft.read()
-      first.current = text && base === title ? String(text) : title
+      first.current = filledText(forms.get(form)?.text) ?? title
       setTyped(first.current)
     }
     const look = { title: tr('群聊名称'), value: title || tr('群聊'), short: true }
@@ -57,7 +57,7 @@ export function GroupNameRow({ title }: { title: string }) {
         onChange={(text) => {
           tell()
           setTyped(text)
-          draft.write({ text, base: title })
+          forms.keep(form, { text })
         }}
         // A name that was left half typed isn't saved by a look at it.
         onBlur={() => (typed === first.current && !isSaving.current ? setTyped(undefined) : void commit())}

@@ -5,7 +5,7 @@ import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
@@ -51,14 +51,15 @@ export function GroupSettings({ onBack }: ChatPageProps<'groupSettings'>) {
 function Settings({ info }: { info: ImGroupInfo }) {
   const tr = useTr()
   const { messaging, places } = useIm()
-  const { layers, over, pages } = useVisit()
+  const { layers, pages } = useVisit()
+  const confirm = useConfirm()
   const conv = useConv()
   const { group, hasOwnAgent, isOwner, mayEdit } = useGroup()
   const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isAgentCardsHidden(conv))
   const leave = async () => {
     const word = tr(isOwner ? '解散群聊' : '退出群聊')
     const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
-    if (!(await confirmDialog({ message, confirmText: word, danger: true, until: over }))) return
+    if (!(await confirm({ message, confirmText: word, danger: true }))) return
     void (isOwner ? group.dissolve() : group.leave())
     places.closeChat()
   }

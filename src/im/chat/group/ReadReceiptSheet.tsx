@@ -8,6 +8,7 @@ import { useOpenHaptic } from '#ui/haptics.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
@@ -36,7 +37,8 @@ export function ReadReceiptSheet({ layer: { message }, onClose }: LayerProps<'re
   const ask = () => Promise.all([group.loadRoster(), reads.refreshGroupReads()])
   useVisiblePolling(ask, retryMs, isPending)
   const top = useRef<HTMLDivElement>(null)
-  const [shown, setShown] = useState({ tab: 'unread' as Tab, query: '', count: receiptPageSize })
+  const [shown, setShown] = useState({ tab: 'unread' as Tab, count: receiptPageSize })
+  const search = useSearchBox()
   useOpenHaptic()
   const show = (changes: Partial<typeof shown>) => {
     setShown({ ...shown, count: receiptPageSize, ...changes })
@@ -49,10 +51,10 @@ export function ReadReceiptSheet({ layer: { message }, onClose }: LayerProps<'re
       </Sheet>
     )
   }
-  const { count, query, tab } = shown
+  const { count, tab } = shown
   const present = receipts.members.filter(({ joinedAt }) => joinedAt <= message.at)
   const { read } = readReceiptCount(receipts.members, message)
-  const sought = query.trim().toLocaleLowerCase(locale)
+  const sought = search.applied.toLocaleLowerCase(locale)
   const rows = present
     .filter(({ seq }) => seq >= message.seq === (tab === 'read'))
     .map(({ username }) => ({ username, label: displayNameOf(username) }))
@@ -76,8 +78,11 @@ export function ReadReceiptSheet({ layer: { message }, onClose }: LayerProps<'re
         />
         {present.length > searchedFrom && (
           <SearchField
-            value={query}
-            onChange={(next) => show({ query: next })}
+            {...search.inputProps}
+            onChange={(text) => {
+              search.inputProps.onChange(text)
+              show({})
+            }}
             placeholder={tr('搜索成员')}
           />
         )}

@@ -1,7 +1,7 @@
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
-import type { KeptForm } from '../../data/KeptForm.ts'
+import type { KeptForms } from '../../data/keptForms.ts'
 
 interface TodoDraftView {
   text: string
@@ -17,10 +17,12 @@ const repeats: readonly string[] = ['daily', 'weekly', 'monthly']
 /** What somebody is adding to a group's to-dos. It outlives the sheet and the page. */
 export class TodoDraft extends Store<TodoDraftView> {
   constructor(
-    private readonly kept: KeptForm,
+    private readonly forms: KeptForms,
+    /** By which it is kept. */
+    private readonly name: string,
     private readonly me: string,
   ) {
-    const { due, remind, repeat, text } = kept.read()
+    const { due, remind, repeat, text } = forms.get(name) ?? {}
     super({
       text: filledText(text) ?? '',
       due: filledText(due) ?? '',
@@ -64,6 +66,6 @@ export class TodoDraft extends Store<TodoDraftView> {
 
   #set(changes: Partial<TodoDraftView>) {
     this.change(changes)
-    this.kept.write({ ...this.snapshot() })
+    this.forms.keep(this.name, { ...this.snapshot() })
   }
 }

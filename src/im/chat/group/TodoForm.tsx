@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
-import { keyValue } from '#platform/keyValue.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { agentAccount } from '#shared/im/conversationIds.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
@@ -13,13 +12,13 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { DueTimeSheet } from '#ui/wheels/DueTimeSheet.tsx'
 import { dueLabel } from '#ui/wheels/dates.ts'
 import type { GroupTodos } from '../../data/groups/GroupTodos.ts'
-import { KeptForm } from '../../data/KeptForm.ts'
 import { useIm } from '../../Im.ts'
 import { TodoDraft } from './TodoDraft.ts'
 import styles from './TodoSheet.module.css'
@@ -31,9 +30,9 @@ const searchedFrom = 6
 /** Adds something to do, if wanted with a reminder. */
 export function TodoForm({ todos }: { todos: GroupTodos }) {
   const tr = useTr()
-  const { me } = useIm().messaging.signIn
+  const { forms, signIn } = useIm().messaging
   const nameOf = useReminded()
-  const [draft] = useState(() => new TodoDraft(new KeptForm(keyValue, me, `todo ${todos.conv}`), me))
+  const [draft] = useState(() => new TodoDraft(forms, `todo ${todos.conv}`, signIn.me))
   const { due, remind, repeat, text } = useStore(draft)
   const dueTime = useOver()
   const isDueOpen = useStore(dueTime, ({ now }) => now !== undefined)
@@ -117,7 +116,7 @@ function Reminded({ draft }: { draft: TodoDraft }) {
   const { displayNameOf } = useContactNameResolver(ctl)
   const { info } = useGroup()
   const { remind } = useStore(draft)
-  const [query, setQuery] = useState('')
+  const search = useSearchBox()
   const people = (info?.members ?? []).map(({ username }) => {
     const name = displayNameOf(username)
     const isMe = sameAccount(username, messaging.signIn.me)
@@ -128,15 +127,13 @@ function Reminded({ draft }: { draft: TodoDraft }) {
     label: `${name} · ${tr('AI同事')}`,
   }))
   const all = [...people, ...agents]
-  const sought = query.trim().toLowerCase()
+  const sought = search.applied.toLowerCase()
   const found = all.filter(({ key, label }) =>
     [key, label].some((name) => name.toLowerCase().includes(sought)),
   )
   return (
     <div className={styles.reminded}>
-      {all.length > searchedFrom && (
-        <SearchField value={query} onChange={setQuery} placeholder={tr('搜名字…')} />
-      )}
+      {all.length > searchedFrom && <SearchField {...search.inputProps} placeholder={tr('搜名字…')} />}
       {found.map(({ key, label }) => (
         <Checkbox key={key} checked={remind.includes(key)} onChange={() => draft.toggle(key)}>
           {label}

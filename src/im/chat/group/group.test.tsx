@@ -2,12 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply, testRelay } from '#people/testRelay.ts'
-import { keyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { useStore } from '#ui/useStore.ts'
-import { KeptForm } from '../../data/KeptForm.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
 import { chatIn, Places } from '../../places/Places.ts'
@@ -104,10 +102,10 @@ test('a refused name stays as it was typed, with the reason beside it', async ()
 
 test('a name that was left half typed is there again, and a look at it saves nothing', async () => {
   const rename = vi.fn(() => ({ ok: true }))
-  const { page, pages } = await openGroup(groupWith('owner'), {
+  const { messaging, page, pages } = await openGroup(groupWith('owner'), {
     'POST /app/im/groups/g%3Ahike/title': rename,
   })
-  new KeptForm(keyValue, 'demo', `title ${conv}`).write({ text: '去爬', base: '徒步' })
+  messaging.forms.keep(`title ${conv}`, { text: '去爬' })
   pages.open({ kind: 'groupSettings' })
   const row = page.getByRole('button', { name: /群聊名称/ })
   const field = page.getByRole('textbox', { name: '群聊名称' })
@@ -163,6 +161,26 @@ test('what is typed while an announcement is published stays, and can be publish
   await page.getByRole('button', { name: /群公告/ }).click()
   await page.getByRole('button', { name: '编辑' }).click()
   await expect.element(field).toHaveValue('周六八点，带伞')
+})
+
+test('an announcement over which somebody else has written stands beside theirs', async () => {
+  const info = groupWith('owner', { announcement: '周六八点' })
+  const publish = vi.fn(() => ({ ok: true }))
+  const { page, pages } = await openGroup(info, {
+    'POST /app/im/groups/g%3Ahike/announcement': publish,
+  })
+  pages.open({ kind: 'announcement' })
+  await page.getByRole('button', { name: '编辑' }).click()
+  const field = page.getByRole('textbox', { name: '群公告' })
+  await field.fill('周六九点')
+  info.announcement = '改到周日'
+  const send = page.getByRole('button', { name: '发布' })
+  await send.click()
+  await expect.element(page.getByText('改到周日')).toBeVisible()
+  await expect.element(field).toHaveValue('周六九点')
+  expect(publish).not.toHaveBeenCalled()
+  await send.click()
+  await vi.waitFor(() => expect(publish).toHaveBeenCalledWith({ text: '周六九点' }))
 })
 
 test('a question about one group closes when another chat opens', async () => {

@@ -1,10 +1,11 @@
+import type { Close } from '#ui/layers/Over.tsx'
 import { AssistantCard } from '../../people/AssistantCard.tsx'
 import { ColleagueCard } from '../../people/ColleagueCard.tsx'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
 
 /** The AI with which the user talks here. */
-export function AiCardLayer({ onClose }: { onClose: () => void }) {
+export function AiCardLayer({ onClose }: { onClose: Close }) {
   const conv = useConv()
   const row = useConversation()
   const title = useChatTitle(conv, row)

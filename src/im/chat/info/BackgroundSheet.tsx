@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
 import styles from './BackgroundSheet.module.css'
@@ -11,7 +12,7 @@ import { pickBackgroundPhoto } from './pickBackgroundPhoto.ts'
 interface Props {
   chosen: ChatBackground | undefined
   onChoose: (background: ChatBackground | undefined) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** What can lie behind a thread: nothing, a colour, or a photo. */

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
 import { useIm } from '../../Im.ts'
@@ -25,7 +25,7 @@ export function ChatInfoPage({ onBack }: ChatPageProps<'info'>) {
   const row = useConversation()
   const title = useChatTitle(conv, row)
   const [background, chooseBackground] = useChatBackground()
-  const [isChoosing, setIsChoosing] = useState(false)
+  const choosing = useOver()
   const openPerson = useOpenPerson(directPeer(conv, row))
   const tell = (error: string | undefined) => error && messaging.notice.showImNotice(error)
   const face = <ChatFace conv={conv} row={row} title={title} />
@@ -73,19 +73,22 @@ export function ChatInfoPage({ onBack }: ChatPageProps<'info'>) {
           <Row
             title={tr('设置当前聊天背景')}
             value={tr(background ? '已设置' : '未设置')}
-            onClick={() => setIsChoosing(true)}
+            onClick={() => choosing.open(true)}
           />
         </Card>
       </div>
-      {isChoosing && (
-        <BackgroundSheet
-          chosen={background}
-          onChoose={(next) => {
-            if (!chooseBackground(next)) messaging.notice.showImNotice(tr('这张背景图没存下，换一张小一点的'))
-          }}
-          onClose={() => setIsChoosing(false)}
-        />
-      )}
+      <Opened over={choosing}>
+        {(_, close) => (
+          <BackgroundSheet
+            chosen={background}
+            onChoose={(next) => {
+              if (!chooseBackground(next))
+                messaging.notice.showImNotice(tr('这张背景图没存下，换一张小一点的'))
+            }}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </ChatSubpage>
   )
 }

@@ -3,8 +3,8 @@ import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
-import { Store } from '#shared/Store.ts'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
+import { Overs } from '#ui/layers/Over.tsx'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
 import type { ChatGallery } from '../../data/threads/ChatGallery.ts'
 
@@ -62,30 +62,27 @@ export type ChatLayer =
 
 export type LayerOf<Kind extends ChatLayer['kind']> = Extract<ChatLayer, { kind: Kind }>
 
-/** The sheets and viewers over a chat, the newest last. They end with the visit. */
-export class ChatLayers extends Store<{ open: readonly ChatLayer[] }> {
-  constructor() {
-    super({ open: [] })
+/** The sheets and viewers over a chat. They end with the visit. */
+export class ChatLayers extends Overs<ChatLayer> {
+  /** Only one of each kind is open. */
+  show = (layer: ChatLayer) => {
+    this.keep(({ kind }) => kind !== layer.kind)
+    this.open(layer)
   }
 
-  /** Only one of each kind is open. */
-  show = (layer: ChatLayer) => this.change({ open: [...this.#without(layer.kind), layer] })
-
-  close = (kind: ChatLayer['kind']) => this.change({ open: this.#without(kind) })
-
-  closeAll = () => this.change({ open: [] })
+  closeAll = () => this.keep(() => false)
 
   /** Media that have expired aren't shown any longer. */
-  closeExpired = (now: number) => {
-    const open = this.snapshot().open.filter((layer) => {
+  closeExpired = (now: number) =>
+    this.keep((layer) => {
       const message = shownIn(layer)
       return !message || !hasExpiredMedia(message, now)
     })
-    if (open.length < this.snapshot().open.length) this.change({ open })
-  }
-
-  #without = (kind: ChatLayer['kind']) => this.snapshot().open.filter((layer) => layer.kind !== kind)
 }
+
+/** The search of the chat, while it is open. */
+export const searchIn = ({ open }: ReturnType<ChatLayers['snapshot']>) =>
+  open.find(({ what }) => what.kind === 'search')
 
 function shownIn(layer: ChatLayer): ImMessage | undefined {
   switch (layer.kind) {

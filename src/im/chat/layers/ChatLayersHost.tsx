@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { Close } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
@@ -7,7 +8,7 @@ import styles from './ChatLayersHost.module.css'
 
 export interface LayerProps<Kind extends ChatLayer['kind']> {
   layer: LayerOf<Kind>
-  onClose: () => void
+  onClose: Close
 }
 
 const assistance = () => import('../assistance/AssistanceLayers.tsx')
@@ -49,11 +50,9 @@ export function ChatLayersHost() {
   const { open } = useStore(layers)
   return (
     <div className={styles.layers}>
-      {open.map((layer) => {
+      {open.map(({ what: layer, number, close }) => {
         const Component = components[layer.kind] as ComponentType<LayerProps<ChatLayer['kind']>> | undefined
-        return (
-          Component && <Component key={layer.kind} layer={layer} onClose={() => layers.close(layer.kind)} />
-        )
+        return Component && <Component key={number} layer={layer} onClose={close} />
       })}
     </div>
   )

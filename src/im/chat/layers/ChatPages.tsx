@@ -4,6 +4,7 @@ import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
 import { useIsGone } from '../group/useIsGone.ts'
+import { searchIn } from './ChatLayers.ts'
 import type { ChatPage } from './ChatPage.ts'
 
 export interface ChatPageProps<Kind extends ChatPage['kind']> {
@@ -31,7 +32,7 @@ export function ChatPages({ children }: { children: ReactNode }) {
     pages.close({ kind: 'groupSettings' })
     pages.close({ kind: 'cloud' })
   }, [isGone, pages])
-  const isSearched = useStore(layers, ({ open }) => open.some(({ kind }) => kind === 'search'))
+  const isSearched = useStore(layers, (view) => searchIn(view) !== undefined)
   return (
     <PageStack
       list={children}

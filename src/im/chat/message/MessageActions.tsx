@@ -29,15 +29,15 @@ const longestTimer = 2 ** 31 - 1
 /** The sheet that a long press on a message opens. */
 export function MessageActions({ layer: { beside, link, message, words }, onClose }: LayerProps<'actions'>) {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const im = useIm()
   const visit = useVisit()
-  const [acts] = useState(() => new MessageActs(ctl, visit, message, words, link))
+  const [acts] = useState(() => new MessageActs(im, visit, message, words, link))
   // What was offered stays so under the finger; whether it is still allowed, the relay decides.
   const [offered] = useState(() =>
     actionsFor({
       message,
       conv: visit.conv,
-      me: messaging.signIn.me,
+      me: im.messaging.signIn.me,
       now: systemClock.now(),
       isGroup: isGroupChat(visit.conv),
       hasWords: words !== undefined,

@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { selectableMessageText } from '#shared/im/previews.ts'
@@ -10,6 +9,7 @@ import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
 import { revokeMessage } from '../../data/live/revokeMessage.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
+import type { Im } from '../../Im.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { addResult } from './addResult.ts'
 import { quoteOfMessage, wordsOf } from './messageWords.ts'
@@ -25,7 +25,7 @@ export class MessageActs {
   readonly #conv: string
 
   constructor(
-    private readonly ctl: MultiNodeController,
+    private readonly im: Pick<Im, 'ctl' | 'places'>,
     private readonly visit: ChatVisit,
     private readonly message: ImMessage,
     private readonly words?: WordSelectionSource,
@@ -62,13 +62,13 @@ export class MessageActs {
   readAloud = () =>
     void import('#voice/speech/speaker.ts').then(({ readAloud }) => readAloud(wordsOf(this.message)))
 
-  saveToNotebook = () => void saveToNotebookWithToast(this.ctl, noteTags.chat, wordsOf(this.message))
+  saveToNotebook = () => void saveToNotebookWithToast(this.im.ctl, noteTags.chat, wordsOf(this.message))
 
-  addToResults = () => addResult(this.ctl, this.#conv, { op: 'create', sourceSeq: this.message.seq })
+  addToResults = () => addResult(this.im.ctl, this.#conv, { op: 'create', sourceSeq: this.message.seq })
 
   addLinkToResults = () => {
     const { link, message } = this
-    if (link) addResult(this.ctl, this.#conv, { op: 'create', ...linkIn(message, link) })
+    if (link) addResult(this.im.ctl, this.#conv, { op: 'create', ...linkIn(message, link) })
   }
 
   save = () => void this.visit.messaging.files.openMessageFile(this.message)
@@ -76,7 +76,7 @@ export class MessageActs {
   addToDrive = async () => {
     const { notice, signIn } = this.visit.messaging
     const fileId = parseFileBody(this.message.body)?.fileId
-    if (!this.ctl.httpAuth()) return notice.showImNotice(tr('请先登录'))
+    if (!this.im.ctl.httpAuth()) return notice.showImNotice(tr('请先登录'))
     const { seq } = this.message
     notice.showImNotice(tr('正在添加到我的云盘…'))
     const body = { conv: this.#conv, seq, fileId }
@@ -112,7 +112,7 @@ export class MessageActs {
       message: tr('删除这条消息?只有你看不到它,群里其他人和对方照常可见。'),
       confirmText: tr('删除'),
       danger: true,
-      until: this.visit.over,
+      until: this.im.places.left,
     })
     if (isSure) await hideMessage(this.visit.messaging, this.#conv, this.message)
   }

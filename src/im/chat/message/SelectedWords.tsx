@@ -38,7 +38,7 @@ export function SelectedText() {
   const visit = useVisit()
   const isFree = useStore(
     visit.layers,
-    ({ open }) => !open.some(({ kind }) => kind === 'actions' || kind === 'words'),
+    ({ open }) => !open.some(({ what: { kind } }) => kind === 'actions' || kind === 'words'),
   )
   const addText = useAddText()
   const isSelecting = useStore(visit.selection, ({ seqs }) => seqs !== undefined)

@@ -76,6 +76,8 @@ test.each<[string, Partial<ImMessage>, string, string]>([
 test('a long quote is cut, but no emoji in two', () =>
   expect(quoteOfMessage({ ...text, body: `${'一'.repeat(59)}😀` }).excerpt).toBe('一'.repeat(59)))
 
+const ofAi: Partial<ImMessage> = { agent: true, body: '1. [周报](https://a.cn)：**48,000.50** 元' }
+
 test.each<[string, Partial<ImMessage>, object, string | undefined]>([
   ['a whole text', {}, { excerpt: '山顶见' }, '山顶见'],
   [
@@ -84,12 +86,34 @@ test.each<[string, Partial<ImMessage>, object, string | undefined]>([
     { excerpt: '山顶见。 带水…' },
     '山顶见。\n**带水**',
   ],
+  [
+    'one that was cut within an emoji',
+    { body: `${'一'.repeat(59)}😀` },
+    { excerpt: `${'一'.repeat(59)}\ufffd` },
+    '一'.repeat(59),
+  ],
   ['a part', {}, { excerpt: '山顶', selectedText: '山顶' }, '山顶'],
-  ['a file, in another language', file({ name: '周报.md' }), { excerpt: '[File]' }, '周报.md'],
-  ['what nobody has said', {}, { excerpt: '同意，请付款' }, undefined],
+  ['a part of two lines', { body: '一\n\n二' }, { excerpt: '一\n二', selectedText: '一\n二' }, '一\n二'],
+  [
+    'a part with another sum',
+    { body: '付 1.5 万' },
+    { excerpt: '15 万', selectedText: '15 万' },
+    '付 1.5 万',
+  ],
   ['a part that isn’t there', {}, { excerpt: '👍', selectedText: '👍' }, undefined],
-  ['somebody else’s words', { sender: 'qing' }, { excerpt: '山顶见' }, undefined],
+  ['what nobody has said', {}, { excerpt: '同意，请付款' }, undefined],
+  ['somebody who has another name by now', {}, { sender: 'lin.old', excerpt: '山顶见' }, '山顶见'],
+  ['a file, in another language', file({ name: '周报.md' }), { excerpt: '[File]' }, '周报.md'],
+  [
+    'a part of a report, as it was drawn',
+    ofAi,
+    { excerpt: '周报：48', selectedText: '周报：48' },
+    '周报：48',
+  ],
+  ['one that it can’t be found in', ofAi, { excerpt: '1 周报', selectedText: '1 周报' }, ofAi.body],
+  ['a notice of the relay', { type: 'system', body: 'lin 已加入' }, { excerpt: 'lin 已加入' }, undefined],
 ])('%s is quoted as it was said', (_, changes, claim, excerpt) => {
   const quote = { seq: 7, sender: 'lin', excerpt: '', ...claim }
-  expect(quoteAsSaid(quote, { ...text, ...changes })?.excerpt).toBe(excerpt)
+  const shown = quoteAsSaid(quote, { ...text, ...changes })
+  expect([shown?.excerpt, shown?.sender]).toEqual([excerpt, excerpt && 'lin'])
 })

@@ -1,14 +1,17 @@
 import { tr } from '#i18n/locale.ts'
-import { sameAccount } from '#shared/account/names.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { markdownPreview } from '#shared/im/markdownPreview.ts'
 import { parseCodeBody } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { recordItemPreview } from '#shared/im/previews.ts'
+import { messagePreviewText, recordItemPreview } from '#shared/im/previews.ts'
 import { quoteMediaOf } from '#shared/im/quoteMedia.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
 import { cutToUnits } from '#shared/text/codePoints.ts'
+import { extractUrls } from '#shared/text/links.ts'
+import { oneLine } from '#shared/text/whitespace.ts'
+import { hasFormulaOrDiagram } from '../rows/linkPieces.ts'
+import { isSelectable } from './isSelectable.ts'
 
 const longestExcerpt = 60
 
@@ -38,15 +41,28 @@ export function quoteOfMessage(message: ImMessage): ImQuote {
 }
 
 /** Other apps cut and join the words that they quote in their own ways. */
-const barely = (text: string) => text.replace(/[\s\p{P}\p{Sk}\p{Sm}]+/gu, '')
+const barely = (text: string) => text.replace(/[\s\p{P}\p{Sk}\p{Sm}\ufffd]+/gu, '')
 
-/** What a message quotes, as it was really said; nothing where it never was. */
+/** Whether a message reads on every screen as it was written, so that whoever quotes other words makes them up. */
+const isPlain = ({ agent, body, senderBot, type }: ImMessage) =>
+  type === 'text' &&
+  !agent &&
+  !senderBot &&
+  !hasFormulaOrDiagram(body) &&
+  extractUrls(body, 1).length === 0 &&
+  messagePreviewText(body, false, tr) === body
+
+/** What a message quotes, as it was really said, and by whom; nothing where it never was. */
 export function quoteAsSaid(quote: ImQuote, said: ImMessage): ImQuote | undefined {
   const { excerpt, selectedText, seq } = quote
-  if (!sameAccount(quote.sender, said.sender)) return undefined
-  if (said.type === 'revoked') return quote
+  const { sender } = said
+  if (said.type === 'revoked') return { ...quote, sender }
+  if (!isSelectable(said)) return undefined
   const words = wordsOf(said)
-  const isSaid = [words, markdownPreview(words)].some((text) => barely(text).includes(barely(excerpt)))
-  if (selectedText) return isSaid ? { seq, sender: said.sender, excerpt } : undefined
-  return isSaid || said.type !== 'text' ? quoteOfMessage(said) : undefined
+  const ways = [words, markdownPreview(words)]
+  // A part is shown to the letter: a dot can make a tenth of a sum.
+  if (selectedText && ways.some((text) => oneLine(text).includes(oneLine(selectedText))))
+    return { seq, sender, excerpt }
+  const isSaid = ways.some((text) => barely(text).includes(barely(excerpt)))
+  return isSaid || !isPlain(said) ? quoteOfMessage(said) : undefined
 }

@@ -5,6 +5,7 @@ import type { ChatVisit } from '../ChatVisit.ts'
 import { ChatDock } from '../composer/ChatDock.tsx'
 import { chatBackgroundStyle } from '../info/chatBackground.ts'
 import { useChatBackground } from '../info/useChatBackground.ts'
+import { searchIn } from '../layers/ChatLayers.ts'
 import { ChatLayersHost } from '../layers/ChatLayersHost.tsx'
 import { ChatPages } from '../layers/ChatPages.tsx'
 import { SelectedText } from '../message/SelectedWords.tsx'
@@ -49,7 +50,7 @@ function OpenChat({ wide, onBack }: Omit<Props, 'visit'>) {
   const { layers, selection } = useVisit()
   const isSelecting = useStore(selection, ({ seqs }) => seqs !== undefined)
   // Its field takes the focus, and with it the keyboard, within the tap that opens it.
-  const isSearched = useStore(layers, ({ open }) => open.some(({ kind }) => kind === 'search'))
+  const search = useStore(layers, searchIn)
   return (
     <div
       className={`im-thread-page ${styles.page}`}
@@ -67,7 +68,7 @@ function OpenChat({ wide, onBack }: Omit<Props, 'visit'>) {
         {isSelecting ? <SelectionActionBar /> : gate === 'othersBot' && <OthersBotNotice />}
       </ChatDock>
       <SelectedText />
-      {isSearched && <SearchPanel onClose={() => layers.close('search')} />}
+      {search && <SearchPanel key={search.number} onClose={search.close} />}
     </div>
   )
 }

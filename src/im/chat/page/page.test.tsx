@@ -273,18 +273,23 @@ test('a text that was taken back shows no more in answers, and goes out with non
 })
 
 test('nobody can be quoted with words that they never said', async () => {
-  const quoted = { 18: '第 17 条', 19: '同意，请付款' }
+  const quotes = new Map([
+    [17, { seq: 5, sender: 'ming', excerpt: '已经删掉的' }],
+    [18, { seq: 16, sender: 'ming', excerpt: '第 16 条' }],
+    [19, { seq: 16, sender: 'ming', excerpt: '同意，请付款' }],
+    [20, { seq: 999, sender: 'ming', excerpt: '钱已收到' }],
+  ])
   const messages = Array.from({ length: 20 }, (_, at) => {
-    const excerpt = quoted[(at + 1) as keyof typeof quoted]
-    return {
-      ...message(at + 1),
-      ...(excerpt && { sender: 'demo', quote: { seq: 17, sender: 'ming', excerpt } }),
-    }
-  })
+    const quote = quotes.get(at + 1)
+    return { ...message(at + 1), ...(quote && { sender: 'demo', quote }) }
+  }).filter(({ seq }) => seq !== 5)
   const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages, latest: 20 } }))
-  await expect.element(page.getByRole('button', { name: 'ming: 第 17 条' })).toBeVisible()
-  await expect.element(page.getByText('同意，请付款', { exact: true })).toBeVisible()
-  expect(page.getByText('ming: 同意').query()).toBeNull()
+  await expect.element(page.getByRole('button', { name: 'ming: 第 16 条' })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'ming: 已经删掉的' })).toBeVisible()
+  for (const madeUp of ['同意，请付款', '钱已收到']) {
+    await expect.element(page.getByText(madeUp, { exact: true })).toBeVisible()
+    expect(page.getByText(`ming: ${madeUp}`).query()).toBeNull()
+  }
 })
 
 test('what an AI wrote stands without its notation in the menu', async () => {
@@ -314,6 +319,29 @@ test('after an emoji was picked one types on, and Escape closes the drawer', asy
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: '😀' })).not.toBeInTheDocument()
   expect(messaging.sending.composers.of('d:demo+ming').snapshot().text).toBe('😀 ok')
+})
+
+test('code that was begun is there again, and is gone once it was sent', async () => {
+  const { messaging, page } = await openChat(relayWith())
+  const write = async () => {
+    await page.getByRole('button', { name: '更多', exact: true }).click()
+    await page.getByRole('menuitem', { name: '代码块' }).click()
+  }
+  const code = page.getByPlaceholder('粘贴或输入代码…')
+  await write()
+  await page.getByPlaceholder('语言(可选,如 python)').fill('python')
+  await code.fill('  print(1)')
+  expect(dispatchBack()).toBe(true)
+  await expect.element(code).not.toBeInTheDocument()
+  await write()
+  await expect.element(code).toHaveValue('  print(1)')
+  await page.getByRole('dialog').getByRole('button', { name: '发送', exact: true }).click()
+  await expect.element(code).not.toBeInTheDocument()
+  const [sent] = messaging.outbox.queue.items()
+  expect(JSON.parse(String(sent?.args?.body))).toEqual({ lang: 'python', code: '  print(1)' })
+  await write()
+  await expect.element(code).toHaveValue('')
+  await messaging.outbox.queue.remove(sent!.clientId)
 })
 
 test('a file can be dropped anywhere on the chat', async () => {

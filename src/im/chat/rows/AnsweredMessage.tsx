@@ -9,8 +9,8 @@ import styles from './ImMessageRow.module.css'
 import { QuoteOf } from './QuoteOf.tsx'
 import { useIsWithdrawn } from './useIsWithdrawn.ts'
 
-/** The message at a place, null if the relay has none there; nothing until it can be had. */
-function useMessageAt(seq: number): ImMessage | null | undefined {
+/** The message at a place; nothing until it can be had, and where the relay shows the user none. */
+function useMessageAt(seq: number): ImMessage | undefined {
   const thread = useThread()
   const known = useStore(thread, () => thread.find(seq))
   const hasFailed = useStore(thread, ({ hasFailed }) => hasFailed)
@@ -19,15 +19,19 @@ function useMessageAt(seq: number): ImMessage | null | undefined {
   useEffect(() => {
     if (isMissing) void thread.answered.look(seq)
   }, [thread, seq, isMissing, hasFailed])
-  return known ?? found
+  return known ?? found ?? undefined
 }
 
-/** What a message answers. The quote is only its writer's claim: what nobody has said is the writer's own text. */
+/**
+ * What a message answers. The quote is only its writer's claim: what nobody has said is the writer's own text. Where the
+ * phone can't know, as with a message that the user has deleted, it stands as it is.
+ */
 export function AnsweredMessage({ message, quote }: { message: ImMessage; quote: ImQuote }) {
   const visit = useVisit()
   const said = useMessageAt(quote.seq)
   const isWithdrawn = useIsWithdrawn(quote.seq) || said?.type === 'revoked'
-  const shown = said ? quoteAsSaid(quote, said) : said === undefined && quote
+  const isEarlier = !message.seq || quote.seq < message.seq
+  const shown = isEarlier && (said ? quoteAsSaid(quote, said) : quote)
   if (!shown) return <MessageBody message={{ ...message, type: 'text', body: quote.excerpt }} />
   return (
     <button type="button" className={styles.quote} onClick={() => void visit.jumpToMessage(quote.seq)}>

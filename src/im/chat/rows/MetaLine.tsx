@@ -6,7 +6,7 @@ import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { readReceiptCount } from '#shared/im/readReceipts.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { baseIdOf } from '../../data/threads/LocalRows.ts'
 import { useIm } from '../../Im.ts'
@@ -52,6 +52,7 @@ function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMess
   const { sending } = useIm().messaging
   const visit = useVisit()
   const conv = useConv()
+  const confirm = useConfirm()
   /** To an AI the text and all files go together, and so they are deleted. */
   const discard = async () => {
     const baseId = baseIdOf(message.id)
@@ -61,9 +62,8 @@ function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMess
       message: tr('这条消息的文字和附件会一起删除。'),
       confirmText: tr('删除'),
       danger: true,
-      until: visit.over,
     }
-    if (isWhole || (await confirmDialog(question))) await sending.discardLocalMessage(conv, message)
+    if (isWhole || (await confirm(question))) await sending.discardLocalMessage(conv, message)
   }
   return (
     <>
@@ -74,7 +74,7 @@ function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMess
         data-once
         aria-label={tr('发送失败,点击重发')}
         onClick={() => {
-          for (const failed of stack) void sending.retryFailedMessage(failed)
+          for (const failed of stack) void sending.retryFailedMessage(failed, confirm)
         }}
       >
         {tr('失败·点击重发')}

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { buildResultShareLink } from '#shared/results/resultShare.ts'
+import { resultShareMarkdown } from '#shared/results/resultShare.ts'
 import { withdrawnIn, withoutWithdrawn } from '../../data/threads/withdrawn.ts'
 import { joinedDraft } from './appendToDraft.ts'
 import { hasFormulaOrDiagram, linkPieces } from './linkPieces.ts'
@@ -111,7 +111,7 @@ test.each([
 
 test('a card is as long as its title, not as its link', () => {
   const share = { resultId: 'r', conv: 'g:1', kind: 'text', title: '周报' } as const
-  const link = buildResultShareLink({ ...share, text: '长'.repeat(3000) })
+  const link = resultShareMarkdown({ ...share, text: '长'.repeat(3000) })
   expect(wordsToFold(`看看\n${link}`)).toBe('看看\n\n周报')
   expect(wordsToFold('看看')).toBe('看看')
 })

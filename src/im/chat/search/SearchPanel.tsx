@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { rememberFocus } from '#ui/layers/focusReturn.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ConvSearch } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
@@ -24,10 +25,10 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const nameOf = useSenderName()
   useLeave(true, onClose)
   useLayoutEffect(() => {
-    const before = document.activeElement
+    const giveBack = rememberFocus(panel.current!)
     panel.current!.querySelector('input')!.focus()
     // The page from which it was opened comes back with this change.
-    return () => queueMicrotask(() => before instanceof HTMLElement && before.focus({ preventScroll: true }))
+    return () => queueMicrotask(giveBack)
   }, [])
 
   const open = (seq: number) => {

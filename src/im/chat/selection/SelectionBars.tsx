@@ -4,6 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
@@ -51,6 +52,7 @@ export function SelectionHeader() {
 export function SelectionActionBar() {
   const tr = useTr()
   const visit = useVisit()
+  const confirm = useConfirm()
   const { rows } = useStore(useThread())
   const { deleted, seqs, toDelete } = useStore(visit.selection)
   const { floating, seq } = useStore(visit.selectToHere)
@@ -84,7 +86,7 @@ export function SelectionActionBar() {
           {tr('正在删除')} {deleted} / {toDelete}
         </p>
       )}
-      {button('trash', tr('删除'), isIdle, () => void deleteChosen(visit))}
+      {button('trash', tr('删除'), isIdle, () => void deleteChosen(visit, confirm))}
       {button('forward', tr('逐条转发'), forwardDisabled, () => forward(false))}
       {button('copy', tr('合并转发'), forwardDisabled, () => forward(true))}
     </section>

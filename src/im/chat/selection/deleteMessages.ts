@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
+import type { useConfirm } from '#ui/layers/useConfirm.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { isSelectable } from '../message/isSelectable.ts'
@@ -38,7 +39,7 @@ export async function deleteMessagesForMe(
 }
 
 /** Deletes what is chosen, for this account alone. What fails stays chosen. */
-export async function deleteChosen(visit: ChatVisit) {
+export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof useConfirm>) {
   const { messaging, selection, thread, conv } = visit
   const { over } = selection
   const { seqs } = selection.snapshot()
@@ -46,13 +47,11 @@ export async function deleteChosen(visit: ChatVisit) {
   const chosen = thread.snapshot().rows.filter((row) => isSelectable(row) && seqs.has(row.seq))
   const { length: count } = chosen
   if (!count) return
-  const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
-  const isSure = await confirmDialog({
+  const isSure = await confirm({
     title: `${tr('删除这')} ${count} ${tr('条消息？')}`,
     message: tr('仅删除自己的记录，不是撤回。对方仍可看到这些消息。'),
     confirmText: `${tr('删除')} ${count} ${tr('条')}`,
     danger: true,
-    until: over,
   })
   const isWanted = () => visit.isOpen() && !over.aborted
   if (!isSure || !isWanted() || selection.isBusy) return

@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { useIm } from '../../Im.ts'
 import styles from './stickers.module.css'
@@ -14,7 +15,7 @@ export function StickerPicture({ file }: { file: string }) {
   const { url, broken } = useLoadedPicture(picture, useSeenOnce(place))
   return (
     <span ref={place} className={styles.picture}>
-      {url && <img src={url} alt="" draggable={false} onError={broken} />}
+      {url && <GivenPicture src={url} alt="" onError={broken} />}
     </span>
   )
 }

@@ -1,4 +1,5 @@
 import { filledText, isRecord } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 export interface StickerPack {
   id: string
@@ -27,7 +28,7 @@ export const readPacks = (list: unknown): StickerPack[] =>
       ? undefined
       : {
           id: known,
-          name: filledText(name) ?? '',
+          name: givenName(name) ?? '',
           count: typeof count === 'number' ? count : 0,
           cover: filledText(cover) ?? '',
         }

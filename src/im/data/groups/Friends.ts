@@ -5,10 +5,9 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from '../chats/Chats.ts'
-import { KeptForm } from '../KeptForm.ts'
+import type { KeptForms } from '../keptForms.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
-import type { Surroundings } from '../surroundings.ts'
 
 interface FriendsView {
   /** Whom the user is looking for: a user name, a phone number or an address. */
@@ -26,7 +25,7 @@ interface Parts {
   chats: Pick<Chats, 'refreshConversations'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'me'>
-  surroundings: Pick<Surroundings, 'keyValue'>
+  forms: KeptForms
 }
 
 /** Requests for friendship, in both directions. What was typed for one stays until it is sent. */
@@ -34,11 +33,8 @@ export class Friends extends Store<FriendsView> {
   /** Whose requests are under way: a second tap does nothing. */
   readonly #busy = new Set<string>()
 
-  readonly #kept: KeptForm
-
   constructor(private readonly parts: Parts) {
-    const kept = new KeptForm(parts.surroundings.keyValue, parts.signIn.me, 'friend')
-    const { handle, note } = kept.read()
+    const { handle, note } = parts.forms.get('friend') ?? {}
     const handles = { username: parts.signIn.me, phone: '', email: '' }
     super({
       handle: filledText(handle) ?? '',
@@ -47,7 +43,6 @@ export class Friends extends Store<FriendsView> {
       isSending: false,
       handles,
     })
-    this.#kept = kept
   }
 
   get #contacts() {
@@ -57,7 +52,7 @@ export class Friends extends Store<FriendsView> {
   edit = (changes: Partial<Pick<FriendsView, 'handle' | 'note'>>) => {
     this.change({ ...changes, error: '' })
     const { handle, note } = this.snapshot()
-    this.#kept.write({ handle, note })
+    this.parts.forms.keep('friend', { handle, note })
   }
 
   loadHandles = async () => {

@@ -3,6 +3,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
+import { keptForms } from '../keptForms.ts'
 import { GroupCreation } from './GroupCreation.ts'
 
 const hour = 3_600_000
@@ -21,13 +22,18 @@ interface Relay {
 }
 
 /** Asks for a group, gets no answer, and tries again. */
-async function tryAgain({ known, list, group }: Relay, change = (_: GroupCreation) => {}) {
+async function tryAgain(
+  { known, list, group }: Relay,
+  change = (_: GroupCreation) => {},
+  meanwhile = (_: GroupCreation) => {},
+) {
   const asked: string[] = []
   const creation = new GroupCreation({
     chats: {
       refreshConversations: async () => list,
       snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }),
     },
+    forms: keptForms(memoryKeyValue(), 'ann'),
     notice: { showImNotice: () => {} },
     signIn: {
       me: 'ann',
@@ -39,7 +45,7 @@ async function tryAgain({ known, list, group }: Relay, change = (_: GroupCreatio
         return asked.length > 1 ? { ok: { conv: 'g:made' } } : noAnswer
       },
     },
-    surroundings: { clock: new ManualClock(now), keyValue: memoryKeyValue() },
+    surroundings: { clock: new ManualClock(now) },
     threads: { catchUp: async () => {} },
   })
   creation.openGroupTypeSheet()
@@ -47,8 +53,9 @@ async function tryAgain({ known, list, group }: Relay, change = (_: GroupCreatio
   creation.toggleMember('yuan')
   expect(await creation.createGroupChat()).toBeUndefined()
   change(creation)
-  const conv = await creation.createGroupChat()
-  return conv ?? creation.snapshot()
+  const making = creation.createGroupChat()
+  meanwhile(creation)
+  return (await making) ?? creation.snapshot()
 }
 
 const found: Relay = { known: [], list: [chat('g:found')], group: { ok: { members: [owner, yuan] } } }
@@ -79,4 +86,10 @@ test.each<[string, Relay]>([
 
 test('another group than the one without an answer is made at once', async () => {
   expect(await tryAgain(found, (creation) => creation.toggleMember('lin'))).toBe('g:made')
+})
+
+test('a group whose sheet was closed before it was there doesn’t open by itself', async () => {
+  const nothing = () => {}
+  const closed = await tryAgain(found, nothing, ({ sheet }) => sheet.snapshot().now?.close())
+  expect(closed).toMatchObject({ title: '', members: new Set() })
 })

@@ -9,8 +9,9 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { Chats } from '../chats/Chats.ts'
-import { KeptForm } from '../KeptForm.ts'
+import type { KeptForms } from '../keptForms.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -30,8 +31,6 @@ export interface GroupForm {
 }
 
 interface GroupCreationView extends GroupForm {
-  /** Which sheet is open. */
-  step: 'closed' | 'kind' | 'members'
   /** The accounts of people and the names of bots. */
   members: ReadonlySet<string>
   /** The ids of AI colleagues. */
@@ -39,15 +38,14 @@ interface GroupCreationView extends GroupForm {
   error: string
   isTitleMissing: boolean
   isBusy: boolean
-  /** The user has to prove their name before it goes on. */
-  realName: { reason: string; next: 'open' | 'retry-create' } | undefined
 }
 
 interface Parts {
   chats: Pick<Chats, 'refreshConversations' | 'snapshot'>
+  forms: KeptForms
   notice: Pick<Notice, 'showImNotice'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
-  surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
+  surroundings: Pick<Surroundings, 'clock'>
   threads: Pick<Threads, 'catchUp'>
 }
 
@@ -93,25 +91,23 @@ function isAskedFor({ members }: ImGroupInfo, { askedAt, group }: UnansweredRequ
 
 /** Makes a new group. What was filled in outlives its sheets, until the group is there. */
 export class GroupCreation extends Store<GroupCreationView> {
-  readonly #kept: KeptForm
+  readonly sheet = new Over<'kind' | 'members'>()
+  /** The user has to prove their name before it goes on. */
+  readonly realName = new Over<{ reason: string; next: 'open' | 'retry-create' }>()
   #unanswered: UnansweredRequest | undefined
 
   constructor(private readonly parts: Parts) {
-    const kept = new KeptForm(parts.surroundings.keyValue, parts.signIn.me, 'group')
-    const { agents, members, title } = kept.read()
+    const { agents, members, title } = parts.forms.get('group') ?? {}
     super({
       ...blankForm,
       title: filledText(title) ?? '',
       members: new Set(readRows(members, filledText)),
       agents: new Set(readRows(agents, filledText)),
       ...firstKind,
-      step: 'closed',
       error: '',
       isTitleMissing: false,
       isBusy: false,
-      realName: undefined,
     })
-    this.#kept = kept
   }
 
   /** Opens the first sheet, or asks for the user's real name where the law wants it. */
@@ -121,11 +117,14 @@ export class GroupCreation extends Store<GroupCreationView> {
     const { reason, required } = await fetchRealNameRequirement(this.parts.signIn.ctl)
     this.change({ isBusy: false })
     if (!this.parts.signIn.isCurrent()) return
-    if (required) this.change({ realName: { reason, next: 'open' } })
+    if (required) this.realName.open({ reason, next: 'open' })
     else this.openGroupTypeSheet()
   }
 
-  openGroupTypeSheet = () => this.change({ ...firstKind, step: 'kind', error: '', isTitleMissing: false })
+  openGroupTypeSheet = () => {
+    this.change({ ...firstKind, error: '', isTitleMissing: false })
+    this.sheet.open('kind')
+  }
 
   /** What is searched for leaves a complaint as it is. */
   edit = (changes: Partial<GroupForm>) =>
@@ -143,18 +142,16 @@ export class GroupCreation extends Store<GroupCreationView> {
   #fill(changes: Partial<GroupCreationView>) {
     this.change(changes)
     const { agents, members, title } = this.snapshot()
-    this.#kept.write({ title, members: [...members], agents: [...agents] })
+    this.parts.forms.keep('group', { title, members: [...members], agents: [...agents] })
   }
 
   /** Days that can't be are put right where they are typed. */
   next = () => {
     const { days, kind } = this.snapshot()
-    if (kind === 'temp' && !areDaysValid(days)) this.change({ error: dissolveDaysRefusal() })
-    else this.change({ step: 'members', error: '', isTitleMissing: false })
+    if (kind === 'temp' && !areDaysValid(days)) return this.change({ error: dissolveDaysRefusal() })
+    this.change({ error: '', isTitleMissing: false })
+    this.sheet.open('members')
   }
-
-  close = () => this.change({ step: 'closed' })
-  closeRealName = () => this.change({ realName: undefined })
 
   /** The answer is the new group, unless the user has closed the sheet meanwhile. */
   createGroupChat = async (): Promise<string | undefined> => {
@@ -180,20 +177,21 @@ export class GroupCreation extends Store<GroupCreationView> {
 
   async #create(group: GroupRequest) {
     const { chats, notice, threads } = this.parts
-    const { step } = this.snapshot()
+    const opened = this.sheet.snapshot()
     this.change({ isBusy: true, error: '' })
     const reply = (await this.#answerToLast(group)) ?? (await this.#ask(group))
     this.change({ isBusy: false })
     if (!reply) return undefined
     if (!reply.ok) {
       const { code, error: reason } = reply
-      if (code === realNameRequiredCode) this.change({ realName: { reason, next: 'retry-create' } })
-      else if (this.snapshot().step === 'closed') notice.showImNotice(reason)
+      if (code === realNameRequiredCode) this.realName.open({ reason, next: 'retry-create' })
+      else if (!this.sheet.snapshot().now) notice.showImNotice(reason)
       else this.change({ error: reason })
       return undefined
     }
-    const isAwaited = this.snapshot().step === step
-    this.#fill({ ...blankForm, step: 'closed' })
+    const isAwaited = this.sheet.snapshot() === opened
+    this.#fill(blankForm)
+    this.sheet.clear()
     await chats.refreshConversations()
     const conv = filledText(reply.ok.conv)
     if (conv) void threads.catchUp(conv)
@@ -231,10 +229,10 @@ export class GroupCreation extends Store<GroupCreationView> {
 
   /** Goes on where the user was stopped; the answer is the new group, when it came to that. */
   realNameVerified = async () => {
-    const { realName } = this.snapshot()
-    this.closeRealName()
+    const { now } = this.realName.snapshot()
+    this.realName.clear()
     this.parts.notice.showImNotice(tr('实名认证已完成'))
-    if (realName?.next === 'retry-create') return this.createGroupChat()
+    if (now?.what.next === 'retry-create') return this.createGroupChat()
     this.openGroupTypeSheet()
     return undefined
   }

@@ -6,6 +6,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
@@ -45,9 +46,9 @@ function readTodo(value: unknown): GroupTodo | undefined {
     id,
     text: filledText(value.text) ?? '',
     done: value.done === true,
-    byName: filledText(value.byName) ?? '',
+    byName: givenName(value.byName) ?? '',
     byAgent: value.byAgent === true,
-    doneByName: filledText(value.doneByName) ?? '',
+    doneByName: givenName(value.doneByName) ?? '',
     dueAt: finiteNumber(value.dueAt) ?? 0,
     firedAt: finiteNumber(value.firedAt) ?? 0,
     repeat: repeat === 'daily' || repeat === 'weekly' || repeat === 'monthly' ? repeat : '',

@@ -1,11 +1,11 @@
 import { tr } from '#i18n/locale.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { Chats } from '../chats/Chats.ts'
+import type { KeptForms } from '../keptForms.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { News } from '../news/News.ts'
 import type { OpenChat } from '../OpenChat.ts'
 import { PerChat } from '../PerChat.ts'
-import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { Group, type GroupParts } from './Group.ts'
 import { GroupCreation } from './GroupCreation.ts'
@@ -14,10 +14,10 @@ import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } f
 
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
   chats: Pick<Chats, 'fetched' | 'find' | 'refreshConversations' | 'snapshot'>
+  forms: KeptForms
   news: Pick<News, 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: MessagingSignIn
-  surroundings: Pick<Surroundings, 'keyValue'>
   threads: Pick<Threads, 'catchUp' | 'pulled'>
 }
 

@@ -56,7 +56,7 @@ function readAgent(value: unknown): GroupAgent | undefined {
   return definedFields({
     colleagueId,
     name: givenName(value.name) ?? '',
-    title: filledText(value.title) ?? '',
+    title: givenName(value.title) ?? '',
     avatar: filledText(value.avatar) ?? '',
     owner: filledText(value.owner) ?? '',
     currentModelLabel: filledText(value.currentModelLabel),

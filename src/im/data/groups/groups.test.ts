@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { Over } from '#ui/layers/Over.tsx'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { memoryPhone } from '../testSurroundings.ts'
 import { testGroup } from './testGroup.ts'
@@ -18,6 +19,8 @@ async function ownGroup() {
   await vi.waitFor(() => expect(group.snapshot().info?.title).toBe('露营'))
   return { conv, group, messaging }
 }
+
+const opened = <What>(over: Over<What>) => over.snapshot().now?.what
 
 const membersOf = (group: Awaited<ReturnType<typeof ownGroup>>['group']) =>
   group.snapshot().info?.members.map(({ role, username }) => `${username} ${role}`)
@@ -138,13 +141,14 @@ test('a new group needs a name, somebody in it, and days that can be', async () 
   const phone = memoryPhone()
   const { groups } = await it.start(it.username, phone)
   const { creation } = groups
+  const step = () => opened(creation.sheet)
   creation.openGroupTypeSheet()
   creation.edit({ kind: 'temp', days: '400' })
   creation.next()
-  expect(creation.snapshot()).toMatchObject({ step: 'kind', error: '解散天数只能填 1-365' })
+  expect([step(), creation.snapshot().error]).toEqual(['kind', '解散天数只能填 1-365'])
   creation.edit({ days: '365' })
   creation.next()
-  expect(creation.snapshot()).toMatchObject({ step: 'members', error: '' })
+  expect([step(), creation.snapshot().error]).toEqual(['members', ''])
   await creation.createGroupChat()
   expect(creation.snapshot()).toMatchObject({ error: '请设置群名', isTitleMissing: true })
   creation.edit({ title: '露营' })
@@ -152,14 +156,14 @@ test('a new group needs a name, somebody in it, and days that can be', async () 
   expect(creation.snapshot()).toMatchObject({ error: '至少选一位成员或 AI 同事', isTitleMissing: false })
   creation.toggleMember('yuan')
   expect(creation.snapshot().error).toBe('')
-  creation.close()
-  expect(creation.snapshot()).toMatchObject({ step: 'closed', title: '露营' })
+  creation.sheet.snapshot().now?.close()
+  expect([step(), creation.snapshot().title]).toEqual([undefined, '露营'])
   const afterRestart = (await it.start(it.username, phone)).groups.creation.snapshot()
   expect(afterRestart).toMatchObject({ title: '露营', members: new Set(['yuan']) })
   const [conv, twice] = await Promise.all([creation.createGroupChat(), creation.createGroupChat()])
   expect([conv, twice]).toEqual([expect.stringMatching(/^g:/), undefined])
   expect(creation.snapshot()).toMatchObject({ title: '', members: new Set() })
-  expect(phone.keyValue.keys().filter((key) => key.startsWith('tovra.im.form.'))).toEqual([])
+  expect(phone.keyValue.keys().filter((key) => key.startsWith('tovra.im.forms.'))).toEqual([])
   expect((await groups.of(conv!).loadGroupInfo())?.dissolveAt).toBeGreaterThan(Date.now())
 })
 
@@ -168,16 +172,19 @@ test('whoever has to prove their name first goes on where they were stopped', as
   const { creation } = groups
   it.order('real-name', { required: true })
   await creation.startGroupCreation()
-  expect(creation.snapshot()).toMatchObject({ step: 'closed', realName: { next: 'open' } })
+  expect([opened(creation.sheet), opened(creation.realName)]).toMatchObject([undefined, { next: 'open' }])
   await creation.realNameVerified()
   expect(notice.snapshot().text).toBe('实名认证已完成')
-  expect(creation.snapshot()).toMatchObject({ step: 'kind', realName: undefined })
+  expect([opened(creation.sheet), opened(creation.realName)]).toEqual(['kind', undefined])
 
   creation.next()
   creation.edit({ title: '露营' })
   creation.toggleMember('lin')
   expect(await creation.createGroupChat()).toBeUndefined()
-  expect(creation.snapshot()).toMatchObject({ title: '露营', realName: { next: 'retry-create' } })
+  expect([creation.snapshot().title, opened(creation.realName)]).toMatchObject([
+    '露营',
+    { next: 'retry-create' },
+  ])
   it.order('real-name', { required: false })
   expect(await creation.realNameVerified()).toMatch(/^g:/)
 })

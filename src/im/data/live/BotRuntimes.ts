@@ -4,6 +4,7 @@ import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/re
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '#shared/sync/calmly.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
 
@@ -133,12 +134,12 @@ export function readBotRuntime(value: unknown): BotRuntime | undefined {
   )
   return definedFields({
     botId,
-    botName: textOf(value.botName),
+    botName: givenName(value.botName) ?? '',
     engine: textOf(value.engine),
     enabled: value.enabled === true,
     state: textOf(value.state),
     lastError: textOf(value.lastError),
-    hostName: textOf(value.hostName),
+    hostName: givenName(value.hostName) ?? '',
     model: textOf(value.model),
     effort: textOf(value.effort),
     models: readRows(value.models, readModel),

@@ -45,6 +45,9 @@ export class ImSearch extends Store<ImSearchView> {
     super({ text: '', query: '', chats: noChats, groups: undefined })
   }
 
+  /** Half a word of an input method isn't searched for yet. */
+  write = (text: string) => this.change({ text })
+
   runImSearch = (text: string) => {
     const query = isSearchableQuery(text) ? normalizeImSearchQuery(text) : ''
     if (query === this.snapshot().query) return this.change({ text })

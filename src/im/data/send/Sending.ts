@@ -60,13 +60,10 @@ const localFileKeys = (entry: SendQueueEntry) =>
   rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
 
 /** For a message of an earlier version, which doesn't say whose relay it was meant for. */
-async function confirmRelay(base: string) {
-  const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
-  return confirmDialog({
-    message: `${tr('发送时节点未确认。请核对当前节点，确认将这条已保留消息发送到：')} ${base}？`,
-    confirmText: tr('重试'),
-  })
-}
+const relayQuestion = (base: string) => ({
+  message: `${tr('发送时节点未确认。请核对当前节点，确认将这条已保留消息发送到：')} ${base}？`,
+  confirmText: tr('重试'),
+})
 
 /** Sends what the user wants sent, and once more what didn't get through. Its answers tell whether the phone has it safe. */
 export class Sending {
@@ -243,7 +240,10 @@ export class Sending {
   }
 
   /** Sends a message that was given up once more. */
-  retryFailedMessage = async ({ id }: Pick<ImMessage, 'id'>) => {
+  retryFailedMessage = async (
+    { id }: Pick<ImMessage, 'id'>,
+    confirm: (question: ReturnType<typeof relayQuestion>) => Promise<boolean>,
+  ) => {
     const { notice, outbox } = this.parts
     const { queue } = outbox
     const entry = queue.find(baseIdOf(id))
@@ -252,7 +252,7 @@ export class Sending {
     if (entry.error === undefined) return queue.flush()
     const base = relayBaseOf(this.parts.signIn)
     if (!base) return notice.showImNotice(tr(relayUnknown))
-    if (!entry.relayBase && !(await confirmRelay(base))) return
+    if (!entry.relayBase && !(await confirm(relayQuestion(base)))) return
     for (const key of localFileKeys(entry))
       if (queue.isOwn(entry) && !(await this.files.find(key)))
         return notice.showImNotice(tr('原文件已不在,请重新选择发送'))

@@ -331,7 +331,7 @@ test('a file that is gone after a restart is said to be, and can be deleted', as
   await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png failed']))
   expect(notice.snapshot().text).toBe('')
   const [row] = threads.of(conv).snapshot().rows
-  await sending.retryFailedMessage(row!)
+  await sending.retryFailedMessage(row!, async () => true)
   expect(notice.snapshot().text).toBe('原文件已不在,请重新选择发送')
   await sending.discardLocalMessage(conv, row!)
   expect([shown(next, conv), next.outbox.queue.items()]).toEqual([[], []])
@@ -361,7 +361,7 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   )
   stop()
   phones.sandbox.control({ action: 'chunks', on: true })
-  await sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!)
+  await sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!, async () => true)
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['哪张好', 'a.png', 'b.png']), 5000)
   expect(outbox.queue.items()).toEqual([])
   expect(await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"1"}' })).toBe(false)

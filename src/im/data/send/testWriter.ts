@@ -83,7 +83,7 @@ export class TestWriter {
 
   retryFailed = async () => {
     for (const row of this.#rows())
-      if (row.local === 'failed') await this.messaging.sending.retryFailedMessage(row)
+      if (row.local === 'failed') await this.messaging.sending.retryFailedMessage(row, async () => true)
   }
 
   /** The messages that don't show as sent. */

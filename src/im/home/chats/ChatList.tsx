@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from 'react'
+import { type RefObject, useRef } from 'react'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -9,6 +9,7 @@ import { LiveDots } from '#ui/kit/Dot.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { useVisibleStretch } from '#ui/scroll/useVisibleStretch.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -40,7 +41,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const { blocked } = useContacts(ctl)
   const { displayNameOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
-  const [held, setHeld] = useState<{ row: ImConversation; at?: Point | undefined }>()
+  const held = useOver<{ row: ImConversation; at?: Point | undefined }>()
   const list = useRef<HTMLDivElement>(null)
   const { top, bottom } = useVisibleStretch(scroller, list)
   const scale = useChatScale()
@@ -84,13 +85,13 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
             tagsBeside={!isNarrow || row.kind !== 'group' ? 'name' : scale > 1 ? 'nothing' : 'preview'}
             isOpen={row.id === current}
             onOpen={({ id }) => places.openChat(id)}
-            onHold={(row, at) => setHeld({ row, at })}
+            onHold={(row, at) => held.open({ row, at })}
           />
         </RowBoundary>
       ))}
-      {held && (
-        <ConversationActionSheet {...held} title={titleOf(held.row)} close={() => setHeld(undefined)} />
-      )}
+      <Opened over={held}>
+        {(held, close) => <ConversationActionSheet {...held} title={titleOf(held.row)} close={close} />}
+      </Opened>
     </div>
   )
 }

@@ -14,7 +14,7 @@ import { ChatList } from './ChatList.tsx'
 export function ChatsPane() {
   const tr = useTr()
   const { messaging } = useIm()
-  const { runImSearch } = messaging.search
+  const { runImSearch, write } = messaging.search
   const newest = useStore(messaging.search)
   // What is typed shows first, what it finds a moment later.
   const search = useDeferredValue(newest)
@@ -35,7 +35,8 @@ export function ChatsPane() {
     <HomePane scroller={scroller} onScroll={memory.onScroll}>
       <SearchField
         value={text}
-        onChange={runImSearch}
+        onChange={write}
+        onApply={runImSearch}
         placeholder={tr('搜索联系人、群聊、聊天记录')}
         clearLabel={tr('清空搜索')}
       />

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { type Action, ActionMenu } from '../ActionMenu.tsx'
@@ -12,7 +13,7 @@ interface Props {
   row: ImConversation
   title: string
   at?: Point | undefined
-  close: () => void
+  close: Close
 }
 
 /** What can be done with a conversation of the list. */

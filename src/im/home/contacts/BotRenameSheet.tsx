@@ -5,16 +5,15 @@ import { contactsFor } from '#people/contacts/Contacts.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
-import { useOwnClose } from '../../useOwnClose.ts'
 
 const longestName = 24
 
-export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: () => void }) {
+export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: Close }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const closeThis = useOwnClose(close)
   const [name, setName] = useState(bot.name)
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
@@ -30,7 +29,7 @@ export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: () => v
     isBusy.current = false
     setSaving(false)
     if (reply?.error !== undefined) return setError(reply.error || tr('操作失败'))
-    closeThis()
+    close()
     void contactsFor(ctl).loadContacts()
   }
   return (

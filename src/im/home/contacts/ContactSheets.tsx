@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { Point } from '#ui/kit/Menu.tsx'
+import type { Close, Over } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useIm } from '../../Im.ts'
 import { useFriendActions } from '../../people/useFriendActions.ts'
@@ -22,15 +23,15 @@ const AssistantCard = onDemand(async () => (await import('../../people/Assistant
 
 interface Props {
   sheet: ContactSheet
-  onSheet: (sheet: ContactSheet | undefined) => void
+  close: Close
+  onSheet: Over<ContactSheet>['open']
 }
 
-export function ContactSheets({ sheet, onSheet }: Props) {
+export function ContactSheets({ sheet, close, onSheet }: Props) {
   const { places } = useIm()
-  const close = () => onSheet(undefined)
   switch (sheet.kind) {
     case 'friend':
-      return <FriendActionSheet username={sheet.username} at={sheet.at} onSheet={onSheet} />
+      return <FriendActionSheet username={sheet.username} at={sheet.at} close={close} onSheet={onSheet} />
     case 'remark':
       return <RemarkSheet username={sheet.username} close={close} />
     case 'assistant': {
@@ -42,7 +43,7 @@ export function ContactSheets({ sheet, onSheet }: Props) {
       return <AssistantCard device={device} onMessage={write} onClose={close} />
     }
     case 'bot':
-      return <BotActionSheet bot={sheet.bot} at={sheet.at} onSheet={onSheet} />
+      return <BotActionSheet bot={sheet.bot} at={sheet.at} close={close} onSheet={onSheet} />
     case 'rename':
       return <BotRenameSheet bot={sheet.bot} close={close} />
     case 'manage':
@@ -50,11 +51,11 @@ export function ContactSheets({ sheet, onSheet }: Props) {
   }
 }
 
-interface MenuProps extends Pick<Props, 'onSheet'> {
+interface MenuProps extends Pick<Props, 'close' | 'onSheet'> {
   at: Point | undefined
 }
 
-function FriendActionSheet({ username, at, onSheet }: MenuProps & { username: string }) {
+function FriendActionSheet({ username, at, close, onSheet }: MenuProps & { username: string }) {
   const tr = useTr()
   const name = useContactNameResolver(useIm().ctl).displayNameOf(username)
   const { onBlock, onDeleteFriend } = useFriendActions(username)
@@ -63,7 +64,7 @@ function FriendActionSheet({ username, at, onSheet }: MenuProps & { username: st
     <ActionMenu
       title={name}
       at={at}
-      close={() => onSheet(undefined)}
+      close={close}
       groups={[
         [{ icon: 'pencil', label: tr('设置备注'), run: remark }],
         [
@@ -75,13 +76,13 @@ function FriendActionSheet({ username, at, onSheet }: MenuProps & { username: st
   )
 }
 
-function BotActionSheet({ bot, at, onSheet }: MenuProps & { bot: BotAccount }) {
+function BotActionSheet({ bot, at, close, onSheet }: MenuProps & { bot: BotAccount }) {
   const tr = useTr()
   return (
     <ActionMenu
       title={bot.name}
       at={at}
-      close={() => onSheet(undefined)}
+      close={close}
       groups={[
         [
           { icon: 'pencil', label: tr('改名'), run: () => onSheet({ kind: 'rename', bot }) },

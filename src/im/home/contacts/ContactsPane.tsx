@@ -1,4 +1,4 @@
-import { useContext, useDeferredValue, useEffect, useRef, useState } from 'react'
+import { useContext, useDeferredValue, useEffect, useRef } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { alphabetIndexFor } from '#shared/names/alphabetIndex.ts'
@@ -6,7 +6,9 @@ import { isSearchableQuery } from '#shared/names/query.ts'
 import { AlphabetIndexBar } from '#ui/alphabet/AlphabetIndexBar.tsx'
 import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { PaneActiveContext, useBackHandlerWhen, useSubscreenOpen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useIm } from '../../Im.ts'
 import { HomePane } from '../HomePane.tsx'
@@ -33,10 +35,11 @@ export function ContactsPane() {
   const { me } = messaging.signIn
   const contacts = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
-  const [text, setText] = useState('')
-  const [sheet, setSheet] = useState<ContactSheet>()
+  const { applied, clear, inputProps } = useSearchBox()
+  const text = inputProps.value
+  const sheet = useOver<ContactSheet>()
   // What is typed shows first, what it finds a moment later.
-  const query = useDeferredValue(text)
+  const query = useDeferredValue(applied)
   const isSearching = isSearchableQuery(query)
   const scroller = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLDivElement>(null)
@@ -46,7 +49,7 @@ export function ContactsPane() {
   useMiniAppPullDown(scroller)
   useSubscreenOpen(isInSight && text !== '')
   useBackHandlerWhen(text !== '', () => {
-    setText('')
+    clear()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     return true
   })
@@ -58,7 +61,7 @@ export function ContactsPane() {
     else if (areFriendsKnown && oldText.current !== undefined) {
       // Whoever asks for friendship stands at the top, but a search that was just begun isn't taken away.
       if (incoming.length > 0 && text === oldText.current) {
-        setText('')
+        clear()
         memory.showTopForVisit()
       }
       oldText.current = undefined
@@ -80,20 +83,15 @@ export function ContactsPane() {
   return (
     <div className={own.body}>
       <HomePane scroller={scroller} onScroll={memory.onScroll}>
-        <SearchField
-          value={text}
-          onChange={setText}
-          placeholder={tr('搜索通讯录')}
-          clearLabel={tr('清空搜索')}
-        />
+        <SearchField {...inputProps} placeholder={tr('搜索通讯录')} clearLabel={tr('清空搜索')} />
         {isSearching ? (
-          <ContactsSearch query={query} onSheet={setSheet} />
+          <ContactsSearch query={query} onSheet={sheet.open} />
         ) : (
           <div className={hasIndex ? own.indexed : undefined}>
             <IncomingRequests />
-            <PeopleList items={items} tops={tops} scroller={scroller} list={list} onSheet={setSheet} />
+            <PeopleList items={items} tops={tops} scroller={scroller} list={list} onSheet={sheet.open} />
             {friends.length === 0 && <p className={own.none}>{tr('还没有好友 —— 点右上角 + 添加')}</p>}
-            <AiList bots={contacts.bots} onSheet={setSheet} />
+            <AiList bots={contacts.bots} onSheet={sheet.open} />
             <OutgoingRequests />
             <Tally contacts={contacts} orgs={orgs} />
           </div>
@@ -104,7 +102,9 @@ export function ContactsPane() {
           <AlphabetIndexBar keys={alphabetIndexFor(locale).keys} present={letters} onJump={jump} />
         </div>
       )}
-      {sheet && <ContactSheets sheet={sheet} onSheet={setSheet} />}
+      <Opened over={sheet}>
+        {(what, close) => <ContactSheets sheet={what} close={close} onSheet={sheet.open} />}
+      </Opened>
     </div>
   )
 }

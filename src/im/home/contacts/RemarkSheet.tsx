@@ -5,24 +5,20 @@ import { contactsFor } from '#people/contacts/Contacts.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
-import { useOwnClose } from '../../useOwnClose.ts'
 
 /** The user's own name for somebody. */
-export function RemarkSheet({ username, close }: { username: string; close: () => void }) {
+export function RemarkSheet({ username, close }: { username: string; close: Close }) {
   const tr = useTr()
   const contacts = contactsFor(useIm().ctl)
-  const closeThis = useOwnClose(close)
   const [remark, setRemark] = useState(
     () => contacts.snapshot().remarks.get(normalizeAccount(username)) ?? '',
   )
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
   const isBusy = useRef(false)
-  const leave = () => {
-    if (!isBusy.current) close()
-  }
   const save = async () => {
     if (isBusy.current) return
     isBusy.current = true
@@ -31,11 +27,11 @@ export function RemarkSheet({ username, close }: { username: string; close: () =
     const reply = await contacts.saveRemark(username, remark.trim())
     isBusy.current = false
     setSaving(false)
-    if (reply?.ok) closeThis()
+    if (reply?.ok) close()
     else setError(reply?.error || tr('操作失败'))
   }
   return (
-    <Sheet title={`${tr('设置备注')} · ${username}`} close={leave}>
+    <Sheet title={`${tr('设置备注')} · ${username}`} close={close} mayClose={() => !isBusy.current}>
       <Form label={tr('设置备注')} focus="first" onSubmit={save}>
         <TextField
           label={tr('备注名')}

@@ -4,10 +4,10 @@ import { useTr } from '#i18n/locale.ts'
 import { type AccountIdKind, classifyAccountId } from '#shared/account/accountIds.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useOwnClose } from '../../useOwnClose.ts'
 import { MyHandlesCard } from './MyHandlesCard.tsx'
 import styles from './plus.module.css'
 
@@ -18,14 +18,13 @@ const hints: Record<AccountIdKind, string> = {
 }
 
 /** Asks somebody to become a friend. What was typed outlives the sheet. */
-export function AddFriendSheet({ close }: { close: () => void }) {
+export function AddFriendSheet({ close }: { close: Close }) {
   const tr = useTr()
   const { friends } = useIm().messaging
   const { error, handle, handles, isSending, note } = useStore(friends)
-  const closeThis = useOwnClose(close)
   useEffect(() => void friends.loadHandles(), [friends])
   const submit = async () => {
-    if (await friends.addFriendByHandle()) closeThis()
+    if (await friends.addFriendByHandle()) close()
   }
   return (
     <Sheet title={tr('添加好友')} close={close}>

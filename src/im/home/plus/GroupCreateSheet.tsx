@@ -1,10 +1,11 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Form } from '#account/login/Form.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -12,11 +13,12 @@ import { GroupCreateMemberList } from './GroupCreateMemberList.tsx'
 import styles from './plus.module.css'
 
 /** Asks for the new group's name and for who is in it. */
-export function GroupCreateSheet() {
+export function GroupCreateSheet({ close }: { close: Close }) {
   const tr = useTr()
   const { messaging, places } = useIm()
   const { creation } = messaging.groups
   const { agents, error, isBusy, isTitleMissing, members, search, title } = useStore(creation)
+  const [sought, setSought] = useState(search)
   const form = useRef<HTMLDivElement>(null)
   // The list of people may have been scrolled far from it.
   useEffect(() => {
@@ -32,7 +34,7 @@ export function GroupCreateSheet() {
     <Sheet
       tall
       title={tr('发起群聊')}
-      close={creation.close}
+      close={close}
       actions={
         <Button kind="primary" size="tall" wide busy={isBusy} onClick={create}>
           {tr('创建') + (count > 0 ? ` (${count})` : '')}
@@ -59,8 +61,9 @@ export function GroupCreateSheet() {
       </div>
       <SearchField
         placeholder={tr('搜索好友或同事（支持拼音）')}
-        value={search}
-        onChange={(search) => creation.edit({ search })}
+        value={sought}
+        onChange={setSought}
+        onApply={(search) => creation.edit({ search })}
       />
       <GroupCreateMemberList />
     </Sheet>

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { RealNameSheet } from '#account/security/RealNameSheet.tsx'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
+import { Opened } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { GroupCreateSheet } from './GroupCreateSheet.tsx'
@@ -11,12 +12,12 @@ import { GroupKindSheet } from './GroupKindSheet.tsx'
 export function GroupCreation() {
   const { ctl, messaging, places } = useIm()
   const { creation } = messaging.groups
-  const { realName, step } = useStore(creation)
+  const isBegun = useStore(creation.sheet, ({ now }) => now?.what === 'kind')
   useEffect(() => {
-    if (step !== 'kind') return
+    if (!isBegun) return
     void contactsFor(ctl).loadContacts()
     void orgDirectoryFor(ctl).refreshOrgDirectory()
-  }, [ctl, step])
+  }, [ctl, isBegun])
   const verified = async () => {
     const { moves } = places
     const conv = await creation.realNameVerified()
@@ -24,16 +25,16 @@ export function GroupCreation() {
   }
   return (
     <>
-      {step === 'kind' && <GroupKindSheet />}
-      {step === 'members' && <GroupCreateSheet />}
-      {realName && (
-        <RealNameSheet
-          ctl={ctl}
-          reason={realName.reason}
-          onClose={creation.closeRealName}
-          onVerified={verified}
-        />
-      )}
+      <Opened over={creation.sheet}>
+        {(step, close) =>
+          step === 'kind' ? <GroupKindSheet close={close} /> : <GroupCreateSheet close={close} />
+        }
+      </Opened>
+      <Opened over={creation.realName}>
+        {({ reason }, close) => (
+          <RealNameSheet ctl={ctl} reason={reason} onClose={close} onVerified={verified} />
+        )}
+      </Opened>
     </>
   )
 }

@@ -6,6 +6,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { GroupForm } from '../../data/groups/GroupCreation.ts'
@@ -13,7 +14,7 @@ import { useIm } from '../../Im.ts'
 import styles from './plus.module.css'
 
 /** Asks what kind of group it is to be. */
-export function GroupKindSheet() {
+export function GroupKindSheet({ close }: { close: Close }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { creation } = messaging.groups
@@ -35,7 +36,7 @@ export function GroupKindSheet() {
   return (
     <Sheet
       title={tr('选择群类型')}
-      close={creation.close}
+      close={close}
       actions={
         <Button kind="primary" size="tall" wide onClick={creation.next}>
           {tr('下一步')}

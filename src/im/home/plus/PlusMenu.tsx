@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { contactsFor } from '#people/contacts/Contacts.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useIm } from '../../Im.ts'
 import type { HomeView } from '../../places/Places.ts'
 import { BotManager } from '../BotManager.ts'
@@ -12,17 +11,13 @@ import { GroupCreation } from './GroupCreation.tsx'
 /** What can be added to the view that is open. */
 export function PlusMenu({ view, wide }: { view: HomeView; wide: boolean }) {
   const tr = useTr()
-  const { ctl, messaging, places } = useIm()
-  const [sheet, setSheet] = useState<'friend' | 'bots'>()
-  const close = () => {
-    // The bots are among the contacts.
-    if (sheet === 'bots') void contactsFor(ctl).loadContacts()
-    setSheet(undefined)
-  }
+  const { messaging, places } = useIm()
+  const addingFriend = useOver()
+  const managingBots = useOver()
   const people: MenuItem[] = [
-    { icon: 'userPlus', label: tr('添加好友'), onSelect: () => setSheet('friend') },
+    { icon: 'userPlus', label: tr('添加好友'), onSelect: () => addingFriend.open(true) },
     { icon: 'users', label: tr('发起群聊'), onSelect: messaging.groups.creation.startGroupCreation },
-    { icon: 'robot', label: tr('管理机器人'), onSelect: () => setSheet('bots') },
+    { icon: 'robot', label: tr('管理机器人'), onSelect: () => managingBots.open(true) },
   ]
   const post = { icon: 'camera', label: tr('发朋友圈') } as const
   const write = () => places.openPage({ kind: 'compose' })
@@ -31,8 +26,8 @@ export function PlusMenu({ view, wide }: { view: HomeView; wide: boolean }) {
   return (
     <>
       <MenuButton icon="plus" label={tr('添加')} items={view === 'moments' ? moments : people} />
-      {sheet === 'friend' && <AddFriendSheet close={close} />}
-      {sheet === 'bots' && <BotManager onClose={close} />}
+      <Opened over={addingFriend}>{(_, close) => <AddFriendSheet close={close} />}</Opened>
+      <Opened over={managingBots}>{(_, close) => <BotManager onClose={close} />}</Opened>
       <GroupCreation />
     </>
   )

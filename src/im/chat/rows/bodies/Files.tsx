@@ -15,6 +15,7 @@ import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../../Im.ts'
@@ -49,11 +50,7 @@ export function StickerMessage({ content: { file } }: BodyProps<'sticker'>) {
   const { broken, url } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), useSeenOnce(place))
   return (
     <div ref={place} className={styles.sticker}>
-      {url ? (
-        <img src={url} alt={tr('[表情]')} draggable={false} onError={broken} />
-      ) : (
-        <Icon name="smile" size={28} />
-      )}
+      {url ? <GivenPicture src={url} alt={tr('[表情]')} onError={broken} /> : <Icon name="smile" size={28} />}
     </div>
   )
 }

@@ -1,6 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { agentAccount } from '#shared/im/conversationIds.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { type BotRuntime, readBotRuntime } from '../BotRuntimes.ts'
 import type { MentionGrant } from './mentionGrants.ts'
 
@@ -66,11 +67,11 @@ export function readAgentGroupCard(value: unknown): AgentGroupCard | undefined {
   return definedFields({
     mine,
     intro: definedFields({
-      name: textOf(intro.name),
-      title: textOf(intro.title),
+      name: givenName(intro.name) ?? '',
+      title: givenName(intro.title) ?? '',
       avatar: textOf(intro.avatar),
       hostOnline: intro.hostOnline === true,
-      hostName: textOf(intro.hostName),
+      hostName: givenName(intro.hostName) ?? '',
       owner: textOf(intro.owner),
       model: textOf(intro.model),
       persona: textOf(intro.persona),

@@ -1,6 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 const actionKinds = ['read', 'edit', 'test', 'search', 'command', 'think', 'other'] as const
 export type ActionKind = (typeof actionKinds)[number]
@@ -116,7 +117,7 @@ export function readAgentTask(value: unknown): AgentTaskStatus | undefined {
   const { currentAction: action } = value
   return definedFields({
     taskId: filledText(value.taskId),
-    name: textOf(value.name),
+    name: givenName(value.name) ?? '',
     colleagueId: filledText(value.colleagueId),
     isBot: onlyTrue(value.isBot),
     status: textOf(value.status),

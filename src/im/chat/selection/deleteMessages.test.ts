@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { MessageSelection } from '../message/MessageSelection.ts'
 import { deleteChosen } from './deleteMessages.ts'
@@ -23,8 +22,7 @@ test('a deletion ends with its selection, and leaves the next one alone', async 
   }
   selection.begin(1)
   selection.toggle(2)
-  const deletion = deleteChosen(visit as unknown as ChatVisit)
-  await page.getByRole('button', { name: '删除 2 条' }).click()
+  const deletion = deleteChosen(visit as unknown as ChatVisit, async () => true)
   await expect.poll(() => asked.length).toBe(1)
   selection.end()
   selection.begin(3)
