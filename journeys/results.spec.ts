@@ -1,6 +1,6 @@
 import { chatNamed } from '../sandbox/services/messaging/orders.ts'
 import { workbenchOf } from '../sandbox/services/workbench/state.ts'
-import { buildResultShareLink } from '../src/shared/results/resultShare.ts'
+import { resultShareMarkdown } from '../src/shared/results/resultShare.ts'
 import { expect, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
@@ -49,7 +49,7 @@ test('what was said in a group becomes a result: a message, its link, a part of 
 test('a result of another group can be read without its keys', async ({ account, sandbox, signedIn }) => {
   const text = '照片在 https://files.example.cn/a.zip?token=9f2c41，密码见公告'
   const share = { resultId: 'r1', conv: 'g:elsewhere', kind: 'text', title: '门店照片', text } as const
-  const link = buildResultShareLink({ ...share, groupName: '门店群' })
+  const link = resultShareMarkdown({ ...share, groupName: '门店群' })
   sandbox.control({ action: 'message', account: account.username, from: 'lin', text: link })
   const chat = new Messenger(signedIn)
   await chat.open(/林夏/)
@@ -71,7 +71,7 @@ test('a result that is passed on leads members of its group to it', async ({
   const { world } = sandbox
   const [result] = workbenchOf(chatNamed(world, world.accounts.get(username.toLowerCase())!, conv)).results
   const title = result!.versions[0]!.title
-  const text = buildResultShareLink({ resultId: result!.id, conv, kind: 'text', title })
+  const text = resultShareMarkdown({ resultId: result!.id, conv, kind: 'text', title })
   sandbox.control({ action: 'message', account: username, from: 'lin', text })
   const chat = new Messenger(signedIn)
   await chat.open(/林夏/)

@@ -13,7 +13,6 @@ export const ReplyMarkdown = memo(function ReplyMarkdown({ text, growing }: Prop
 })
 
 export const AssistantMarkdown = ({ text }: Props) => <ReplyMarkdown text={text} growing={false} />
-export const StreamingMarkdown = ({ text }: Props) => <ReplyMarkdown text={text} growing />
 
 /** A reply in a preview: nothing in it leads anywhere. */
 export const PlainAssistantMarkdown = memo(function PlainAssistantMarkdown({ text }: Props) {

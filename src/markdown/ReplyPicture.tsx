@@ -4,6 +4,7 @@ import { parseAbsolutePath } from '#shared/files/hostFileLink.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { ForeignPicture } from './ForeignPicture.tsx'
 import styles from './markdown.module.css'
 import { isOwnPicture, RelayAddressContext } from './RelayAddressContext.ts'
@@ -20,9 +21,10 @@ interface Props {
 export function ReplyPicture({ url, alt }: Props) {
   const relay = useContext(RelayAddressContext)
   const [isWanted, setIsWanted] = useState(false)
+  const [brokenUrl, setBrokenUrl] = useState<string>()
   const tr = useTr()
   const address = url && !parseAbsolutePath(url) ? parseUrl(url, location.href) : undefined
-  if (!address) {
+  if (!address || brokenUrl === url) {
     return (
       <span className={styles.pictureName} title={url || undefined}>
         <Icon name="image" size={16} />
@@ -30,7 +32,8 @@ export function ReplyPicture({ url, alt }: Props) {
       </span>
     )
   }
-  if (isOwnPicture(address, relay)) return <img src={url} alt={alt} loading="lazy" />
+  if (isOwnPicture(address, relay))
+    return <GivenPicture src={url} alt={alt} loading="lazy" onError={() => setBrokenUrl(url)} />
   if (isWanted) return <ForeignPicture url={address.href} alt={alt} />
   return (
     <button

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { AssistantMarkdown, PlainAssistantMarkdown, StreamingMarkdown } from './AssistantMarkdown.tsx'
+import { AssistantMarkdown, PlainAssistantMarkdown, ReplyMarkdown } from './AssistantMarkdown.tsx'
 import { ChatMarkdown } from './ChatMarkdown.tsx'
 import { ForeignPicture } from './ForeignPicture.tsx'
 import { HostDocumentContext } from './HostDocumentContext.ts'
@@ -122,7 +122,7 @@ test('a file of the computer opens in the app, where there is a computer', async
 
 test('a diagram is code until its end has come, then a picture', async () => {
   const source = '```mermaid\nflowchart LR\n  A --> B\n'
-  const { rerender } = await render(<StreamingMarkdown text={source} />)
+  const { rerender } = await render(<ReplyMarkdown text={source} growing />)
   await expect.element(page.getByRole('button', { name: '复制代码' })).toBeVisible()
   await rerender(<AssistantMarkdown text={`${source}\`\`\``} />)
   await expect.element(page.getByRole('img', { name: '图表' })).toBeVisible()
@@ -156,18 +156,18 @@ test('a diagram that is refused leaves its source', async () => {
 })
 
 test('what is finished stays the same element while the reply grows', async () => {
-  const { rerender, container } = await render(<StreamingMarkdown text={'第一段。\n\n第二'} />)
+  const { rerender, container } = await render(<ReplyMarkdown text={'第一段。\n\n第二'} growing />)
   const [first, second] = container.querySelectorAll('p')
-  await rerender(<StreamingMarkdown text={'第一段。\n\n第二段\n\n- 三'} />)
+  await rerender(<ReplyMarkdown text={'第一段。\n\n第二段\n\n- 三'} growing />)
   await expect.element(page.getByRole('listitem')).toBeVisible()
-  await rerender(<StreamingMarkdown text={'第一段。\n\n第二段\n\n- 三\n\n四'} />)
+  await rerender(<ReplyMarkdown text={'第一段。\n\n第二段\n\n- 三\n\n四'} growing />)
   await expect.element(page.getByText('四')).toBeVisible()
   expect([...container.querySelectorAll('p')].slice(0, 2)).toEqual([first, second])
 })
 
 test('a row that is being written leaves the columns above as they are', async () => {
   const table = '| a | b |\n|---|---|\n| x | 12 |\n| y '
-  const { container } = await render(<StreamingMarkdown text={table} />)
+  const { container } = await render(<ReplyMarkdown text={table} growing />)
   const aligned = [...container.querySelectorAll('td')].map(({ style }) => style.textAlign)
   expect(aligned).toEqual(['', 'right', '', 'right'])
 })

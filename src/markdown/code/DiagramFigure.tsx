@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { currentThemeColors, useTheme } from '#ui/theme/themes.ts'
 import { DiagramDialog } from './DiagramDialog.tsx'
 import styles from './diagram.module.css'
@@ -30,7 +31,7 @@ export function DiagramFigure(props: Props) {
 
 function Diagram({ source, labels, fallback }: Props) {
   const [picture, setPicture] = useState<RenderedDiagram | 'failed'>()
-  const [isOpen, setIsOpen] = useState(false)
+  const enlarging = useOver()
 
   useEffect(() => {
     let isCurrent = true
@@ -65,6 +66,7 @@ function Diagram({ source, labels, fallback }: Props) {
     <figure className={styles.figure}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has to reach what scrolls */}
       <section className={styles.picture} aria-label={labels.diagram} tabIndex={0}>
+        {/* biome-ignore lint/plugin: the app itself has drawn it, in the size that it has here */}
         <img
           src={url}
           width={Math.ceil(width)}
@@ -78,11 +80,13 @@ function Diagram({ source, labels, fallback }: Props) {
         className={styles.expand}
         title={labels.expand}
         aria-label={labels.expand}
-        onClick={() => setIsOpen(true)}
+        onClick={() => enlarging.open(true)}
       >
         <Icon name="search" size={18} full />
       </button>
-      {isOpen && <DiagramDialog picture={picture} labels={labels} onClose={() => setIsOpen(false)} />}
+      <Opened over={enlarging}>
+        {(_, close) => <DiagramDialog picture={picture} labels={labels} close={close} />}
+      </Opened>
     </figure>
   )
 }

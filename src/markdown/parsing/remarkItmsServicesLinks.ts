@@ -43,7 +43,12 @@ function linkIn(parent: Parents) {
 function rejoin(siblings: Nodes[], at: number) {
   const text = siblings[at] as Text
   const link = siblings[at + 1]
-  if (!text.value.split(/\s/).at(-1)?.includes('itms-services://') || !isAutolink(link) || !follows(text, link)) return
+  if (
+    !text.value.split(/\s/).at(-1)?.includes('itms-services://') ||
+    !isAutolink(link) ||
+    !follows(text, link)
+  )
+    return
   text.value += link.url
   siblings.splice(at + 1, 1)
   const rest = siblings[at + 1]

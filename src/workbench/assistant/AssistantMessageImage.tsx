@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
 import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import type { FileClient } from '../files/FileClient.ts'
 import styles from './Conversation.module.css'
 import type { AssistantImageRef } from './messages.ts'
@@ -10,7 +12,7 @@ export function AssistantMessageImage({ image, files }: { image: AssistantImageR
   const { fileId, name, thumb } = image
   const [isThumbGone, setIsThumbGone] = useState(thumb === undefined)
   const [original, setOriginal] = useState<string>()
-  const [isOpen, setIsOpen] = useState(false)
+  const viewing = useOver<string>()
   useEffect(() => {
     if (!isThumbGone) return
     let isWanted = true
@@ -35,11 +37,17 @@ export function AssistantMessageImage({ image, files }: { image: AssistantImageR
         className={styles.image}
         aria-label={name}
         title={name}
-        onClick={() => setIsOpen(true)}
+        onClick={() => viewing.open(src)}
       >
-        <img src={src} alt="" onError={() => (isThumbGone ? setOriginal(undefined) : setIsThumbGone(true))} />
+        <GivenPicture
+          src={src}
+          alt=""
+          onError={() => (isThumbGone ? setOriginal(undefined) : setIsThumbGone(true))}
+        />
       </button>
-      {isOpen && <ImageViewerPortal src={src} mediaType="image/jpeg" onClose={() => setIsOpen(false)} />}
+      <Opened over={viewing}>
+        {(shown, close) => <ImageViewerPortal src={shown} mediaType="image/jpeg" onClose={close} />}
+      </Opened>
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../people/People.ts'
@@ -18,7 +19,8 @@ export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
   const isWide = useWideLayout()
   const thread = assistantThreadsOf(workbench).of(useStore(spacesOf(workbench), openSpace))
   const [images] = useState(() => new StagedImages())
-  const [isOpen, setIsOpen] = useState(false)
+  const talking = useOver()
+  const isOpen = useStore(talking, ({ now }) => now !== undefined)
   const [isBouncing, bounce] = useBriefly(bounceMs)
   const place = useOrbPlace(workbench.surroundings.keyValue, isWide)
   const workingCount = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size)
@@ -28,9 +30,8 @@ export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
 
   const open = () => {
     if (!thread.snapshot().messages.at(-1)?.error) bounce()
-    setIsOpen(true)
+    talking.open(true)
   }
-  const close = () => setIsOpen(false)
   return (
     <>
       <AssistantOrb
@@ -40,20 +41,22 @@ export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
         isBouncing={isBouncing}
         workingCount={workingCount}
         onOpen={open}
-        onClose={close}
+        onClose={talking.clear}
       />
-      {isOpen && (
-        <AssistantSheet
-          workbench={workbench}
-          thread={thread}
-          images={images}
-          place={place}
-          isWide={isWide}
-          isBouncing={isBouncing}
-          onAnswered={bounce}
-          onClose={close}
-        />
-      )}
+      <Opened over={talking}>
+        {(_, close) => (
+          <AssistantSheet
+            workbench={workbench}
+            thread={thread}
+            images={images}
+            place={place}
+            isWide={isWide}
+            isBouncing={isBouncing}
+            onAnswered={bounce}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -5,7 +5,9 @@ import type { PictureLoader } from '#media/cards/PictureLoader.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { DownloadBadge, FileButton, FileTrouble } from '../files/FileAction.tsx'
@@ -57,7 +59,7 @@ function Seen({ cardId, commentId, file, save, workbench }: Props & { save: () =
   const isNear = useNearViewport(box)
   const [tries, setTries] = useState(0)
   const [problem, setProblem] = useState('')
-  const [isOpen, setIsOpen] = useState(false)
+  const viewing = useOver<string>()
   const loader: PictureLoader = {
     key: `${fileId} ${tries}`,
     async load() {
@@ -86,21 +88,23 @@ function Seen({ cardId, commentId, file, save, workbench }: Props & { save: () =
       )}
       {url && kind === 'image' && (
         <>
-          <button type="button" onClick={() => setIsOpen(true)}>
-            <img src={url} alt={name} onError={broken} />
+          <button type="button" onClick={() => viewing.open(url)}>
+            <GivenPicture src={url} alt={name} onError={broken} />
           </button>
           <DownloadBadge file={file} run={save} />
         </>
       )}
-      {url && isOpen && (
-        <ImageViewer
-          src={url}
-          mediaType={imageMimeOf(name)}
-          imageKey={fileId}
-          onSave={() => void saveOrTell()}
-          onClose={() => setIsOpen(false)}
-        />
-      )}
+      <Opened over={viewing}>
+        {(src, close) => (
+          <ImageViewer
+            src={src}
+            mediaType={imageMimeOf(name)}
+            imageKey={fileId}
+            onSave={() => void saveOrTell()}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

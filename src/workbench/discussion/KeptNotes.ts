@@ -2,7 +2,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { participantKinds, readParticipantRef } from '../records/fields.ts'
-import { perWorkbench } from '../Workbench.ts'
+import { perWorkbench, type Workbench } from '../Workbench.ts'
 import type { MentionRecord } from './MentionDraft.ts'
 import type { ReplyTarget } from './replyTarget.ts'
 
@@ -14,7 +14,9 @@ interface KeptNote {
 }
 
 const prefix = 'tovra.workbenchNotes.'
-const keyOf = (account: string, conv: string) => prefix + JSON.stringify([account, conv])
+/** Whatever stands there goes with the account. */
+export const keptNotesKey = (...names: readonly [account: string, conv: string, what?: string]) =>
+  prefix + JSON.stringify(names)
 
 function readMention(value: unknown): MentionRecord | undefined {
   const person = isRecord(value) && readParticipantRef(value.person)
@@ -53,11 +55,18 @@ export const keptNotesOf = perWorkbench(
   ({ conv, signIn, surroundings }) =>
     new KeptDrafts<KeptNote>({
       storage: surroundings.keyValue,
-      key: keyOf(signIn.me, conv),
+      key: keptNotesKey(signIn.me, conv),
       read: readNote,
       clean: readNote,
     }),
 )
+
+/** For words that mention nobody and answer nothing. */
+export function keepWords(workbench: Workbench, id: string, draft: string) {
+  const notes = keptNotesOf(workbench)
+  if (draft) notes.keep(id, { draft, mentions: [] })
+  else notes.drop(id)
+}
 
 /** Deletes what an account has written in workbenches and not sent. */
 export function forgetNotes({ username }: { username: string }, store: KeyValueStore = keyValue) {

@@ -4,23 +4,17 @@ import { fetchImFileTicket, videoStreamUrl } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import type { AccountController } from '#relay/http/signIn.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
-import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { ResultsApi } from '../api/resultsApi.ts'
 import type { CommentFile } from '../records/comment.ts'
 import { fileAttachment, pickAttachments } from './draftAttachment.ts'
 
 /** A file that is shown on a page of its own. */
-interface OpenedFile extends Pick<CommentFile, 'name' | 'size'> {
+export interface OpenedFile extends Pick<CommentFile, 'name' | 'size'> {
   /** Tells files of one name apart. */
   key: string
   load(): Promise<Blob>
   save(): Promise<void>
-}
-
-/** Which file is on screen; `OpenedFilePage` draws it. */
-class OpenedFiles extends Store<{ file: OpenedFile | undefined }> {
-  show = (file: OpenedFile) => this.change({ file })
-  close = () => this.change({ file: undefined })
 }
 
 interface SignIn {
@@ -55,7 +49,8 @@ async function saveFile(url: string, name: string) {
 
 /** The files that results, tasks and comments carry. A task's own have its id in place of a comment's. */
 export class FileClient {
-  readonly opened = new OpenedFiles({ file: undefined })
+  /** What lies over the workbench, drawn by `OpenedFilePage`. */
+  readonly opened = new Over<OpenedFile>()
   /** Whoever still holds it after signing out reaches nobody. */
   readonly #bound: { httpAuth: AccountController['httpAuth'] }
 
@@ -86,7 +81,7 @@ export class FileClient {
     const save = () => this.download(id, commentId, fileId)
     if (!canPreviewHostFile(name, size)) return save()
     const load = async () => (await fetchFile((await this.comment(id, commentId, fileId)).url)).blob()
-    this.opened.show({ key: `comment:${commentId}:${fileId}`, name, size, load, save })
+    this.opened.open({ key: `comment:${commentId}:${fileId}`, name, size, load, save })
   }
 
   /** The address of a file that a chat message or a result carries. */

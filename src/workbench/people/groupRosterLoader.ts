@@ -4,6 +4,7 @@ import { definedFields } from '#shared/definedFields.ts'
 import { contactDisplayName, contactSubtitle } from '#shared/im/contacts.ts'
 import { loadOrgDirectory, type OrgEntry, orgIdentityByAccount } from '#shared/office/orgDirectory.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** Somebody who can take part in a group's workbench. Fields that nobody here knows stay as they came. */
 export interface GroupRosterEntry {
@@ -52,7 +53,7 @@ type Row = Record<string, unknown>
 const field = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined)
 const records = (rows: unknown) => readRows(rows, (row) => (isRecord(row) ? row : undefined))
 const textsBy = (rows: unknown, name: string) =>
-  new Map(records(rows).map((row) => [normalizeAccount(row.username), filledText(row[name])]))
+  new Map(records(rows).map((row) => [normalizeAccount(row.username), givenName(row[name])]))
 
 /** Members without a real name have a department too. */
 const everybodyNamed = (orgs: readonly OrgEntry[]): OrgEntry[] =>
@@ -85,10 +86,10 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
 
   const colleague = (row: Row): GroupRosterEntry | undefined => {
     const agent = agentById.get(row.id)
-    const name = filledText(agent?.name)
+    const name = givenName(agent?.name)
     if (!agent || !name || name === row.id) return
     const entry = { ...row, kind: 'ai' as const, id: String(row.id), name, avatar: filledText(agent.avatar) }
-    return definedFields({ ...entry, subtitle: filledText(agent.title) ?? '' })
+    return definedFields({ ...entry, subtitle: givenName(agent.title) ?? '' })
   }
   const person = (row: Row, kind: 'human' | 'bot'): GroupRosterEntry | undefined => {
     const username = filledText(row.name)

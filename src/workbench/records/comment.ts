@@ -87,7 +87,7 @@ export function readCommentFile(value: unknown): CommentFile | undefined {
 }
 
 export const readFileTicket = ({ expiresAt, name, url }: Record<string, unknown>): FileTicket =>
-  definedFields({ url: textOf(url), name: filledText(name), expiresAt: timeOf(expiresAt) || undefined })
+  definedFields({ url: textOf(url), name: givenName(name), expiresAt: timeOf(expiresAt) || undefined })
 
 function readWorkApproval(value: unknown): WorkApproval | undefined {
   if (!isRecord(value)) return undefined

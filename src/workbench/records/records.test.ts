@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { readActivity } from './activity.ts'
-import { readCommentsPage } from './comment.ts'
+import { readCommentsPage, readFileTicket } from './comment.ts'
 import { readResultPage } from './result.ts'
-import { readSpace } from './space.ts'
+import { readHubGroup, readSpace } from './space.ts'
 import { readTask } from './task.ts'
 
 const odd = [null, 7, 'x', [], {}, { id: {} }, { id: '' }]
@@ -42,6 +42,8 @@ test('no name turns its letters around, as that of a program would', () => {
   expect(readResultPage({ results: [row] }).results).toMatchObject([
     { title: 'fdp.exe', attachment: { name: 'fdp.exe' } },
   ])
+  expect(readFileTicket({ url: '/f', name: '\u202efdp.exe' }).name).toBe('fdp.exe')
+  expect(readHubGroup({ conv: 'g:1', title: '\u202efdp.exe' })?.title).toBe('fdp.exe')
 })
 
 test('comments and tasks keep what can be read of them', () => {

@@ -66,7 +66,7 @@ export function readHubGroup(value: unknown): WorkbenchHubGroup | undefined {
   if (!conv) return undefined
   return {
     conv,
-    title: textOf(value.title),
+    title: givenName(value.title) ?? '',
     memberCount: countOf(value.memberCount),
     workbenches: readRows(value.workbenches, readSpace),
     ...countsOf(value),

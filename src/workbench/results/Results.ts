@@ -59,11 +59,13 @@ export class Results extends Store<ResultsView> {
   retry = () =>
     this.snapshot().status === 'moreError' ? this.#list.loadMoreResults() : this.#list.loadResultList()
 
+  type = (typed: string) => this.change({ search: firstCodePoints(typed, longestSearch) })
+
   search = (typed: string) => {
-    const search = firstCodePoints(typed, longestSearch)
-    this.change({ search })
+    this.type(typed)
+    const query = this.snapshot().search.trim()
     this.#cancelSearch()
-    this.#cancelSearch = this.workbench.surroundings.clock.after(pauseMs, () => this.#apply(search.trim()))
+    this.#cancelSearch = this.workbench.surroundings.clock.after(pauseMs, () => this.#apply(query))
   }
 
   toggleSearch = () => (this.snapshot().isSearching ? this.clearSearch() : this.change({ isSearching: true }))

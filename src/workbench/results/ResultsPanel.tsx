@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
@@ -33,14 +32,16 @@ function Search({ workbench }: Props) {
   const tr = useWorkbenchTr()
   const results = resultsOf(workbench)
   const search = useStore(results, (view) => view.search)
-  const box = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    // Whoever comes back to what they have found reads first.
-    if (!results.snapshot().search) box.current?.querySelector('input')?.focus()
-  }, [results])
   return (
-    <div ref={box} className={styles.search}>
-      <SearchField value={search} placeholder={tr('搜索成果')} onChange={results.search} />
+    <div className={styles.search}>
+      <SearchField
+        value={search}
+        placeholder={tr('搜索成果')}
+        onChange={results.type}
+        onApply={results.search}
+        // Whoever comes back to what they have found reads first.
+        takesFocus={search === ''}
+      />
     </div>
   )
 }

@@ -27,6 +27,7 @@ import { WorkbenchDock } from '../stage/WorkbenchDock.tsx'
 import { TaskDetail } from '../tasks/detail/TaskDetail.tsx'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { type Workbench, workbenchFor } from '../Workbench.ts'
+import { DetailPage } from './DetailPage.tsx'
 import { Drawer } from './Drawer.tsx'
 import styles from './GroupWorkbench.module.css'
 import { leaveWorkbench } from './leaveWorkbench.ts'
@@ -66,21 +67,22 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
         </MembersColumn>
       )}
       <div className={styles.main}>
-        <Header workbench={workbench} isWide={isWide} onBack={onBack} />
-        <LiveStage workbench={workbench} />
+        <Header workbench={workbench} isWide={isWide} isCovered={isDetailOpen && !isWide} onBack={onBack} />
+        <div className={styles.stage} inert={isDetailOpen}>
+          <LiveStage workbench={workbench} />
+        </div>
         {isDetailOpen && (
-          <div className={styles.page} data-wide={isWide || undefined}>
+          <DetailPage key={result?.id ?? task} isWide={isWide}>
             {result && (
               <ResultDetail
-                key={result.id}
                 workbench={workbench}
                 item={listed ?? result}
                 {...(savers && { liveSavers: savers })}
                 onBack={navigation.goBack}
               />
             )}
-            {task && <TaskDetail key={task} workbench={workbench} id={task} onBack={navigation.goBack} />}
-          </div>
+            {task && <TaskDetail workbench={workbench} id={task} onBack={navigation.goBack} />}
+          </DetailPage>
         )}
         <WorkbenchAssistant workbench={workbench} />
         <Drawer workbench={workbench} />
@@ -98,42 +100,44 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
   )
 }
 
-function Header({
-  workbench,
-  isWide,
-  onBack,
-}: {
+interface HeaderProps {
   workbench: Workbench
   isWide: boolean
+  /** A page lies over it. */
+  isCovered: boolean
   onBack: () => void
-}) {
+}
+
+function Header({ workbench, isWide, isCovered, onBack }: HeaderProps) {
   const tr = useWorkbenchTr()
   const navigation = navigationOf(workbench)
   const isUsable = useStore(spacesOf(workbench), (view) => view.isUsable)
   const isSomebodyBusy = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size > 0)
   return (
-    <PaneHeader className={styles.header}>
-      <div className={styles.bar}>
-        {!isWide && (
-          <>
-            <IconButton icon="chevronLeft" label={tr('返回')} onClick={onBack} />
-            <span className={styles.people}>
-              <IconButton icon="users" label={tr('群成员')} onClick={() => navigation.showMembers(true)} />
-              {isSomebodyBusy && <span className={styles.dot} />}
-            </span>
-          </>
-        )}
-        {isUsable ? (
-          <SpaceSwitcher workbench={workbench} />
-        ) : (
-          <h1 className={styles.title}>{tr('工作台')}</h1>
-        )}
-        {isWide && <StageStatus workbench={workbench} />}
-        <Button kind="primary" size="pill" icon="plus" onClick={navigation.newTask}>
-          {tr('记任务')}
-        </Button>
+    <PaneHeader>
+      <div inert={isCovered}>
+        <div className={styles.bar}>
+          {!isWide && (
+            <>
+              <IconButton icon="chevronLeft" label={tr('返回')} onClick={onBack} />
+              <span className={styles.people}>
+                <IconButton icon="users" label={tr('群成员')} onClick={() => navigation.showMembers(true)} />
+                {isSomebodyBusy && <span className={styles.dot} />}
+              </span>
+            </>
+          )}
+          {isUsable ? (
+            <SpaceSwitcher workbench={workbench} />
+          ) : (
+            <h1 className={styles.title}>{tr('工作台')}</h1>
+          )}
+          {isWide && <StageStatus workbench={workbench} />}
+          <Button kind="primary" size="pill" icon="plus" onClick={navigation.newTask}>
+            {tr('记任务')}
+          </Button>
+        </div>
+        {!isWide && <StageStatus workbench={workbench} />}
       </div>
-      {!isWide && <StageStatus workbench={workbench} />}
     </PaneHeader>
   )
 }

@@ -50,6 +50,11 @@ export class Navigation extends Store<NavigationView> {
     super(start)
   }
 
+  /** Another number when somebody has gone elsewhere. */
+  get steps() {
+    return this.#steps
+  }
+
   protected override whileHeard() {
     const spaces = spacesOf(this.workbench)
     let space = spaces.snapshot().activeId
@@ -99,6 +104,12 @@ export class Navigation extends Store<NavigationView> {
 
   openTask = (task: string) => this.#go({ task, result: undefined, source: undefined, drawer: undefined })
 
+  /** Leaves a task if it is the one that is open, for the result from which somebody came. */
+  closeTask = (id: string) => {
+    const { source, task } = this.snapshot()
+    if (task === id) this.#go({ task: undefined, result: source, source: undefined })
+  }
+
   /** To the task that the open result came of, and back. */
   openOriginalTask = (result: WorkbenchResult) => {
     if (result.sourceTaskId) this.#go({ task: result.sourceTaskId, source: result, result: undefined })
@@ -137,11 +148,11 @@ export class Navigation extends Store<NavigationView> {
 
   /** Closes what lies on top; false on the stage itself. */
   goBack = (): boolean => {
-    const { drawer, isMembersOpen, result, source, task } = this.snapshot()
+    const { drawer, isMembersOpen, result, task } = this.snapshot()
     if (isMembersOpen) this.change({ isMembersOpen: false })
     else if (drawer) this.#go({ drawer: undefined })
     else if (result) this.#go({ result: undefined })
-    else if (task) this.#go({ task: undefined, result: source, source: undefined })
+    else if (task) this.closeTask(task)
     else return false
     return true
   }

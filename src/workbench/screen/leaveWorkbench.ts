@@ -1,4 +1,5 @@
 import { resultEditingOf } from '../results/editing/ResultEditing.ts'
+import { resultOpeningOf } from '../results/opening/ResultOpening.ts'
 import { resultsOf } from '../results/Results.ts'
 import { tasksOf } from '../tasks/Tasks.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -9,5 +10,7 @@ export function leaveWorkbench(workbench: Workbench) {
   navigationOf(workbench).leave()
   resultsOf(workbench).clearSearch()
   tasksOf(workbench).done.clearSearch()
-  resultEditingOf(workbench).snapshot().draft?.leave()
+  resultEditingOf(workbench).writing.clear()
+  resultOpeningOf(workbench).leave()
+  workbench.files.opened.clear()
 }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { readResult, type WorkbenchResult } from '../records/result.ts'
+import { resultEditingOf } from '../results/editing/ResultEditing.ts'
 import { resultsOf } from '../results/Results.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -21,7 +23,8 @@ beforeEach(() => {
   const news = { on: () => () => {} }
   const surroundings = { clock, keyValue: memoryKeyValue(), isHidden: () => false, onSeen: () => () => {} }
   const api = { results, workbench: { spaces: async () => undefined } }
-  workbench = { conv: 'g:1', api, news, surroundings, signIn: { me: 'ann' } } as unknown as Workbench
+  const files = { opened: new Over() }
+  workbench = { conv: 'g:1', api, files, news, surroundings, signIn: { me: 'ann' } } as unknown as Workbench
 })
 
 test('Back closes members, drawer and result one by one, and then leaves it to the page', () => {
@@ -48,7 +51,14 @@ test('nothing of a visit waits for the next one', async () => {
   navigation.openResult(result('r1'))
   expect(results.snapshot()).toMatchObject({ isSearching: true, query: '周报' })
   navigation.toggleDrawer('results')
+  resultEditingOf(workbench).create()
+  const { opened } = workbench.files
+  opened.open({ key: 'f', name: 'a.pdf', size: 1, load: vi.fn(), save: vi.fn() })
   leaveWorkbench(workbench)
+  expect([resultEditingOf(workbench).writing, opened].map((over) => over.snapshot().now)).toEqual([
+    undefined,
+    undefined,
+  ])
   expect(navigation.snapshot()).toMatchObject({ result: undefined, drawer: undefined })
   expect(results.snapshot()).toMatchObject({ isSearching: false, search: '', query: '' })
 })

@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchSpace } from '../records/space.ts'
@@ -19,7 +20,7 @@ import { hubSpaceName } from './spaceIcons.ts'
 interface Props {
   workbench: Workbench
   current: WorkbenchSpace | undefined
-  close: () => void
+  close: Close
 }
 
 /** What somebody is about to do with the spaces, beside choosing one. */
@@ -73,7 +74,8 @@ export function SpaceSheet({ workbench, current, close }: Props) {
       title={tr('群工作台')}
       subtitle={fillPlaceholders(tr('已绑定本群 · 共 {n} 个'), { n: spaces.length })}
       close={close}
-      back={task ? () => !isBusy && begin() : close}
+      mayClose={() => !isBusy}
+      back={task && (() => !isBusy && begin())}
       foot={
         task && task.kind !== 'delete' ? (
           <SpaceForm
@@ -103,7 +105,7 @@ export function SpaceSheet({ workbench, current, close }: Props) {
           </div>
         </div>
       )}
-      <div role="listbox" aria-label={tr('切换工作台')} className={styles.spaces}>
+      <div role="listbox" aria-label={tr('切换工作台')} className={styles.spaces} inert={isBusy}>
         {spaces.map((space) => (
           <SpaceRow
             key={space.id}

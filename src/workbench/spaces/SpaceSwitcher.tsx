@@ -1,5 +1,5 @@
-import { useState } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -12,7 +12,8 @@ import { hubSpaceName } from './spaceIcons.ts'
 /** Names the open space in the header, and leads to the others. */
 export function SpaceSwitcher({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
-  const [isOpen, setIsOpen] = useState(false)
+  const switching = useOver()
+  const isSwitching = useStore(switching, ({ now }) => now !== undefined)
   const { activeId, spaces } = useStore(spacesOf(workbench))
   const current = spaces.find(({ id }) => id === activeId) ?? spaces[0]
   const name = hubSpaceName(current ?? { name: '' }, tr)
@@ -24,8 +25,8 @@ export function SpaceSwitcher({ workbench }: { workbench: Workbench }) {
         className={styles.trigger}
         aria-label={`${tr('切换工作台')}：${name}`}
         aria-haspopup="listbox"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(true)}
+        aria-expanded={isSwitching}
+        onClick={() => switching.open(true)}
       >
         <SpaceMark icon={current?.icon ?? ''} size={28} />
         <span className={styles.name}>{name}</span>
@@ -33,7 +34,9 @@ export function SpaceSwitcher({ workbench }: { workbench: Workbench }) {
         {isWorkElsewhere && <span className={styles.live} />}
         <Icon name="chevronDown" size={14} />
       </button>
-      {isOpen && <SpaceSheet workbench={workbench} current={current} close={() => setIsOpen(false)} />}
+      <Opened over={switching}>
+        {(_, close) => <SpaceSheet workbench={workbench} current={current} close={close} />}
+      </Opened>
     </>
   )
 }

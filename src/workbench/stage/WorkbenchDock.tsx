@@ -20,10 +20,10 @@ export function WorkbenchDock({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
   const wide = useWideLayout()
   const { drawer, result, task } = useStore(navigationOf(workbench))
+  const isCovered = !wide && (result ?? task) !== undefined
   const tasks = useStore(liveTasksOf(workbench), (view) => view.openCount)
   const results = useStore(resultsOf(workbench), (view) => view.results.length)
   const { current } = useStore(liveStageOf(workbench))
-  if (!wide && (result ?? task ?? drawer)) return null
   const toggle = (
     name: DrawerName,
     icon: IconName,
@@ -46,7 +46,12 @@ export function WorkbenchDock({ workbench }: { workbench: Workbench }) {
     </button>
   )
   return (
-    <nav className={styles.dock} data-wide={wide || undefined} aria-label={tr('工作台侧边面板')}>
+    <nav
+      className={styles.dock}
+      data-wide={wide || undefined}
+      aria-label={tr('工作台侧边面板')}
+      hidden={isCovered}
+    >
       {toggle(
         'tasks',
         'todo',

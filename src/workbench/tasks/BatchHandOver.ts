@@ -1,6 +1,8 @@
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
+import { Over } from '#ui/layers/Over.tsx'
+import { keptNotesOf } from '../discussion/KeptNotes.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
 import { peopleOf } from '../people/People.ts'
 import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
@@ -14,15 +16,15 @@ interface View {
   isOn: boolean
   /** In the order in which they were chosen. */
   selected: readonly string[]
-  /** A colleague is being chosen. */
-  isChoosing: boolean
   colleague: string
-  note: string
 }
 
 type BatchOrder = Extract<TaskOrder, { op: 'batch_assign' }>
 
-const nothing: View = { isOn: false, selected: [], isChoosing: false, colleague: '', note: '' }
+const nothing: View = { isOn: false, selected: [], colleague: '' }
+
+/** By which `keptNotesOf` has what the colleague is told. */
+export const batchNote = 'batch'
 
 /** The chosen tasks that can still be handed over, in the order of the choice. */
 export const batchOf = (selected: readonly string[], open: readonly WorkbenchTask[]) =>
@@ -43,6 +45,8 @@ const eligible = (tasks: readonly WorkbenchTask[], members: readonly GroupRoster
 
 /** Several tasks that go to one AI colleague together. */
 export class BatchHandOver extends Store<View> {
+  /** The question which colleague gets them. */
+  readonly asking = new Over()
   /** Nobody knows whether this has arrived; the tasks tell, by a batch that wasn't there before. */
   #unsure: { order: BatchOrder; before: ReadonlySet<string> } | undefined
 
@@ -59,7 +63,7 @@ export class BatchHandOver extends Store<View> {
       navigation.subscribe(() => {
         const before = drawer
         drawer = navigation.snapshot().drawer
-        if (drawer !== before) this.end()
+        if (drawer !== before) this.#stop()
       }),
     ]
     return () => {
@@ -72,9 +76,16 @@ export class BatchHandOver extends Store<View> {
     this.change({ ...nothing, isOn: true, selected: first === undefined ? [] : [first] })
   }
 
+  /** Nobody wants it any more, with what was written for it. */
   end = () => {
+    if (this.snapshot().isOn) keptNotesOf(this.workbench).drop(batchNote)
+    this.#stop()
+  }
+
+  #stop() {
     if (!this.snapshot().isOn) return
     tasksOf(this.workbench).tellError('')
+    this.asking.clear()
     this.change(nothing)
   }
 
@@ -104,29 +115,29 @@ export class BatchHandOver extends Store<View> {
     this.change({ selected: [...all].slice(0, batchAssignMax) })
   }
 
-  openDialog = () => {
+  ask = () => {
     const tasks = this.tasks()
     if (tasks.length === 0) return
     tasksOf(this.workbench).tellError('')
     const can = eligible(tasks, peopleOf(this.workbench).snapshot().members)
     const { colleague: before } = this.snapshot()
     const only = can.length === 1 ? can[0]! : ''
-    this.change({ isChoosing: true, colleague: can.includes(before) ? before : only })
+    this.change({ colleague: can.includes(before) ? before : only })
+    this.asking.open(true)
   }
 
-  closeDialog = () => this.change({ isChoosing: false })
-
-  choose = (changes: Partial<Pick<View, 'colleague' | 'note'>>) => this.change(changes)
+  choose = (colleague: string) => this.change({ colleague })
 
   handOver = async () => {
-    const { colleague, note } = this.snapshot()
+    const { colleague } = this.snapshot()
+    const note = keptNotesOf(this.workbench).get(batchNote)?.draft.trim()
     const chosen = this.tasks()
     if (chosen.length === 0 || !colleague || hasDonePart(chosen, colleague)) return
     await this.#send({
       op: 'batch_assign',
       tasks: chosen.map(({ id, revision }) => ({ id, revision })),
       assignee: { kind: 'ai', id: colleague },
-      ...(note.trim() && { note: note.trim() }),
+      ...(note && { note }),
     })
   }
 
@@ -142,14 +153,14 @@ export class BatchHandOver extends Store<View> {
         throw error
       }
     })
-    if (isDone) this.#done()
+    if (isDone) this.#done(order)
     else this.#look()
   }
 
-  /** Ends the choice, unless somebody has begun another one meanwhile. */
-  #done() {
-    const { isChoosing, selected } = this.snapshot()
-    if (isChoosing || selected.length === 0) this.end()
+  /** Ends the choice, unless somebody has gone on with others meanwhile. */
+  #done({ tasks }: BatchOrder) {
+    const isOver = this.snapshot().selected.every((id) => tasks.some((task) => task.id === id))
+    if (isOver) this.end()
     else this.#look()
   }
 
@@ -173,15 +184,16 @@ export class BatchHandOver extends Store<View> {
     if (unsure && this.#batchesOf(unsure.order).some((id) => !unsure.before.has(id))) {
       this.#unsure = undefined
       tasksOf(this.workbench).settle(unsure.order)
-      return this.#done()
+      return this.#done(unsure.order)
     }
-    const { isChoosing, isOn, selected } = this.snapshot()
+    const { isOn, selected } = this.snapshot()
     const { error, isLoaded, rows } = tasksOf(this.workbench).open.snapshot()
     if (!isOn || !isLoaded || error) return
-    if (rows.length === 0) return this.end()
+    if (rows.length === 0) return this.#stop()
     const left = this.tasks().map(({ id }) => id)
     if (left.length === selected.length) return
-    this.change({ selected: left, isChoosing: isChoosing && left.length > 0 })
+    this.change({ selected: left })
+    if (left.length === 0) this.asking.clear()
   }
 }
 

@@ -44,12 +44,13 @@ export class DoneTasks extends Store<View> {
     void this.list.refresh()
   }
 
+  type = (typed: string) => this.change({ search: firstCodePoints(typed, longestSearch) })
+
   search = (typed: string) => {
     this.open()
-    const search = firstCodePoints(typed, longestSearch)
-    this.change({ search })
+    this.type(typed)
     this.#cancelSearch()
-    const filter = search.trim()
+    const filter = this.snapshot().search.trim()
     if (filter) this.#cancelSearch = this.parts.clock.after(pauseMs, () => this.#apply(filter))
     else this.#apply('')
   }

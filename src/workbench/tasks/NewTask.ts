@@ -1,11 +1,10 @@
-import { KeptForm } from '#im/data/KeptForm.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
 import { peopleOf } from '../people/People.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import { navigationOf } from '../screen/Navigation.ts'
-import { openSpace, spacesOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
@@ -21,34 +20,25 @@ export interface NewTaskChoice {
 
 interface View {
   text: string
-  /** What is being chosen in the dialog, while that is open. */
-  choice: NewTaskChoice | undefined
   isSending: boolean
   /** Files wait to be sent again, with the same choice. */
   canRetry: boolean
 }
 
+const keptAs = (space: string) => `new task ${space}`
+
 /** The task that somebody is writing down for a space. It outlives its panel, and its words the page. */
 export class NewTask extends Store<View> {
   readonly files: StagedAttachments
-  readonly #kept: KeptForm
   #last: NewTaskChoice = { needsResult: false, assignees: [] }
 
   constructor(
     private readonly workbench: Workbench,
     /** Empty for the default one. */
-    private readonly space = '',
+    readonly space = '',
   ) {
-    const { conv, signIn, surroundings } = workbench
-    const kept = new KeptForm(surroundings.keyValue, signIn.me, `task ${conv} ${space}`.trim())
-    const { text } = kept.read()
-    super({
-      text: typeof text === 'string' ? text : '',
-      choice: undefined,
-      isSending: false,
-      canRetry: false,
-    })
-    this.#kept = kept
+    const text = keptNotesOf(workbench).get(keptAs(space))?.draft ?? ''
+    super({ text, isSending: false, canRetry: false })
     this.files = new StagedAttachments({
       files: workbench.files,
       tell: (problem) => {
@@ -60,29 +50,22 @@ export class NewTask extends Store<View> {
 
   type = (text: string) => {
     this.change({ text })
-    this.#kept.write({ text })
+    keepWords(this.workbench, keptAs(this.space), text)
   }
 
-  /** Asks how it is to be done, or tries again what has failed. */
-  submit = () => {
-    if (!this.#canSend()) return
+  /** Tries again what has failed. Else the answer is what the user may want to choose for it. */
+  submit = (): NewTaskChoice | undefined => {
+    if (!this.#canSend()) return undefined
     if (this.snapshot().canRetry) return void this.create(this.#last)
     const { members } = peopleOf(this.workbench).snapshot()
     const assignees = parseTaskMentions(this.snapshot().text, members).map(({ id, kind }) => ({ kind, id }))
-    this.change({ choice: { needsResult: false, assignees } })
+    return { needsResult: false, assignees }
   }
-
-  choose = (changes: Partial<NewTaskChoice>) => {
-    const { choice } = this.snapshot()
-    if (choice) this.change({ choice: { ...choice, ...changes } })
-  }
-
-  closeDialog = () => this.change({ choice: undefined })
 
   create = async (choice: NewTaskChoice) => {
     if (!this.#canSend()) return
     this.#last = choice
-    this.change({ choice: undefined, isSending: true, canRetry: false })
+    this.change({ isSending: true, canRetry: false })
     const isMade = await this.#send(choice)
     const canRetry = !isMade && this.files.snapshot().staged.length > 0
     this.change({ isSending: false, canRetry })
@@ -97,6 +80,8 @@ export class NewTask extends Store<View> {
   /** Whether there is a task now, be it given to those who were chosen or not. */
   async #send({ assignees, needsResult }: NewTaskChoice): Promise<boolean> {
     const tasks = tasksOf(this.workbench)
+    const navigation = navigationOf(this.workbench)
+    const { steps } = navigation
     const text = this.snapshot().text.trim()
     tasks.tellError('')
     let fileIds: string[]
@@ -122,8 +107,8 @@ export class NewTask extends Store<View> {
       if (!task || !assignee) return
       const { id, revision } = task
       await tasks.write({ op: 'assign', id, revision, assignee, ...(assignees.length > 1 && { assignees }) })
-      if (openSpace(spacesOf(this.workbench).snapshot()) === this.space)
-        navigationOf(this.workbench).openTask(id)
+      // Whoever has gone elsewhere meanwhile stays there.
+      if (navigation.steps === steps) navigation.openTask(id)
     })
     return isMade
   }

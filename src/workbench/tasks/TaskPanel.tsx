@@ -1,4 +1,5 @@
 import { Segments } from '#ui/kit/Segments.tsx'
+import { Opened } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { Pulse } from '../people/Pulse.tsx'
 import { navigationOf, type TaskTab } from '../screen/Navigation.ts'
@@ -7,7 +8,6 @@ import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import { batchHandOverOf } from './BatchHandOver.ts'
 import { BatchDelegateDialog } from './dialogs/BatchDelegateDialog.tsx'
-import { CreateTaskDialog } from './dialogs/CreateTaskDialog.tsx'
 import { BatchBar } from './list/BatchBar.tsx'
 import { CompletedTasks } from './list/CompletedTasks.tsx'
 import { NewTaskBox } from './list/NewTaskBox.tsx'
@@ -76,8 +76,9 @@ export function TaskPanel({ workbench }: { workbench: Workbench }) {
         {tab === 'done' && <CompletedTasks workbench={workbench} />}
       </div>
       {isChoosing && <BatchBar workbench={workbench} />}
-      <CreateTaskDialog workbench={workbench} />
-      <BatchDelegateDialog workbench={workbench} />
+      <Opened over={batch.asking}>
+        {(_, close) => <BatchDelegateDialog workbench={workbench} close={close} />}
+      </Opened>
     </div>
   )
 }

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
+import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
 import { refuse, testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
-import { batchHandOverOf } from './BatchHandOver.ts'
+import { batchHandOverOf, batchNote } from './BatchHandOver.ts'
 import { NewTask, newTaskOf } from './NewTask.ts'
 import { Tasks, tasksOf } from './Tasks.ts'
 
@@ -92,6 +93,19 @@ test('work on a task that no list has is read and shown; in another space it is 
   spacesOf(relay.workbench).choose('s2')
   await vi.waitFor(() => expect(liveIds()).toEqual([]))
   await vi.waitFor(() => expect(store.find('wb-9')).toBeUndefined())
+})
+
+test('where the relay doesn’t count work of discussions, it shows for as long as somebody reads them', async () => {
+  tasks = [{ id: 'wb-1' }]
+  const store = await open()
+  const navigation = navigationOf(relay.workbench)
+  navigation.openTask('wb-1')
+  store.talk.mergeReplyDigest('wb-1', { activeIds: ['mia'], mentionedIds: [], latestAt: 1 })
+  await relay.clock.advance(3000)
+  expect(liveIds()).toEqual(['wb-1'])
+  navigation.backToLive()
+  await relay.clock.advance(3000)
+  expect(liveIds()).toEqual([])
 })
 
 test('as soon as spaces are known of, the others’ tasks leave the list and the stage', async () => {
@@ -220,6 +234,7 @@ test('a task lands in the space in which it was written, whatever is on screen w
   relay.workbench.surroundings.keyValue.set('pemberlo:wb-spaces-supported', '1')
   const spaces = spacesOf(relay.workbench)
   spaces.choose('trip')
+  navigationOf(relay.workbench).subscribe(() => {})
   const newTask = newTaskOf(relay.workbench, 'trip')
   let arrive = (_: string) => {}
   const upload = () => new Promise<string>((resolve) => (arrive = resolve))
@@ -279,16 +294,17 @@ test('at most twenty tasks go to a colleague together, and none that somebody ha
   const batch = batchHandOverOf(relay.workbench)
   batch.subscribe(() => {})
   const count = () => batch.tasks().length
+  const isAsking = () => batch.asking.snapshot().now !== undefined
   batch.start('wb-3')
   batch.toggleAll()
   expect([count(), batch.tasks()[0]!.id]).toEqual([20, 'wb-3'])
   batch.toggle(store.find('wb-24')!)
   expect([count(), store.snapshot().error]).toEqual([20, '单次批量委派最多选择 20 项任务。'])
-  batch.openDialog()
+  batch.ask()
   await change({ ...tasks[3], ...running }, ...tasks.slice(4, 6))
-  expect([count(), batch.snapshot().isChoosing]).toEqual([2, true])
+  expect([count(), isAsking()]).toEqual([2, true])
   await change({ ...tasks[0], ...running })
-  expect(batch.snapshot()).toMatchObject({ isOn: true, isChoosing: false, selected: [] })
+  expect([batch.snapshot(), isAsking()]).toMatchObject([{ isOn: true, selected: [] }, false])
   await change()
   expect(batch.snapshot().isOn).toBe(false)
 })
@@ -300,8 +316,8 @@ async function chooseAll() {
   batch.subscribe(() => {})
   batch.start()
   batch.toggleAll()
-  batch.openDialog()
-  batch.choose({ colleague: 'mia' })
+  batch.ask()
+  batch.choose('mia')
   return batch
 }
 
@@ -309,12 +325,38 @@ test('a hand-over whose answer got lost ends the choice once the tasks tell of i
   const batch = await chooseAll()
   relay.answers.batch_assign = () => refuse()
   await batch.handOver()
-  expect(batch.snapshot().isChoosing).toBe(true)
+  expect(batch.snapshot().isOn).toBe(true)
   relay.answers.batch_assign = () => ({})
   const work = { id: 'w', state: 'running', batch: { id: 'b', total: 2, index: 1 } }
   await change({ id: 'wb-1', revision: 2, assignee: mia, work }, { id: 'wb-2', revision: 2 })
   await vi.waitFor(() => expect(batch.snapshot().isOn).toBe(false))
   expect(relay.askedFor('batch_assign')).toHaveLength(1)
+})
+
+test('what the colleague is to know outlives a drawer that closes, and is told once', async () => {
+  const batch = await chooseAll()
+  keepWords(relay.workbench, batchNote, ' 先订帐篷 ')
+  navigationOf(relay.workbench).toggleDrawer('results')
+  expect(batch.snapshot().isOn).toBe(false)
+  batch.start()
+  batch.toggleAll()
+  batch.choose('mia')
+  await batch.handOver()
+  expect(relay.askedFor('batch_assign')).toMatchObject([{ note: '先订帐篷' }])
+  expect(keptNotesOf(relay.workbench).has(batchNote)).toBe(false)
+})
+
+test('a hand-over leaves alone what somebody has chosen since', async () => {
+  const batch = await chooseAll()
+  let answer = (_: object) => {}
+  relay.answers.batch_assign = () => new Promise((resolve) => (answer = resolve))
+  const done = batch.handOver()
+  batch.clear()
+  await change(...tasks, { id: 'wb-3', revision: 1 })
+  batch.toggle(tasksOf(relay.workbench).find('wb-3')!)
+  answer({})
+  await done
+  expect(batch.snapshot()).toMatchObject({ isOn: true, selected: ['wb-3'] })
 })
 
 test('a hand-over ends the choice also when all its tasks have begun before the answer', async () => {

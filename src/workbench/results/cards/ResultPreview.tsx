@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import { chatThumbnail } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { GroupMarkdown } from '../../texts/GroupMarkdown.tsx'
 import { redactUrls } from '../../texts/redactUrls.ts'
@@ -38,7 +39,7 @@ function Preview({ workbench, result }: Props) {
   if (url) {
     return (
       <>
-        <img src={url} alt="" draggable={false} onError={broken} />
+        <GivenPicture src={url} alt="" onError={broken} />
         {result.kind === 'video' && (
           <span className={styles.play}>
             <Icon name="play" size={16} full />

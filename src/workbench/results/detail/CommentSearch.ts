@@ -22,7 +22,7 @@ export class CommentSearch extends Store<View> {
 
   constructor(
     private readonly clock: Clock,
-    private readonly search: (query: string) => DiscussionSync,
+    private readonly ask: (query: string) => DiscussionSync,
   ) {
     super(closed)
   }
@@ -35,17 +35,19 @@ export class CommentSearch extends Store<View> {
     this.change(closed)
   }
 
-  type = (typed: string) => {
-    const text = firstCodePoints(typed, longestSearch)
-    this.change({ text })
+  type = (typed: string) => this.change({ text: firstCodePoints(typed, longestSearch) })
+
+  search = (typed: string) => {
+    this.type(typed)
+    const query = this.snapshot().text.trim()
     this.#cancel()
-    this.#cancel = this.clock.after(pauseMs, () => this.#apply(text.trim()))
+    this.#cancel = this.clock.after(pauseMs, () => this.#apply(query))
   }
 
   #apply(query: string) {
     if (query === this.#query) return
     this.#query = query
-    const hits = query ? this.search(query) : undefined
+    const hits = query ? this.ask(query) : undefined
     this.change({ hits })
     void hits?.read()
   }

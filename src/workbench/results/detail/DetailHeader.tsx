@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -79,11 +78,15 @@ export function DetailHeader({ open, shown, docPassed, onBack, onTop, onDiscussi
 function CommentSearchField({ search }: { search: CommentSearch }) {
   const tr = useWorkbenchTr()
   const text = useStore(search, (view) => view.text)
-  const box = useRef<HTMLDivElement>(null)
-  useEffect(() => box.current?.querySelector('input')?.focus(), [])
   return (
-    <div ref={box}>
-      <SearchField value={text} onChange={search.type} placeholder={tr('搜索评论')} />
+    <div className={styles.search}>
+      <SearchField
+        value={text}
+        onChange={search.type}
+        onApply={search.search}
+        placeholder={tr('搜索评论')}
+        takesFocus
+      />
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { Pages } from '#shared/sync/Pages.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { ResultsApi } from '../../api/resultsApi.ts'
 import type { ResultVersion, WorkbenchResult } from '../../records/result.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
@@ -10,8 +11,6 @@ interface View {
   newest: WorkbenchResult
   /** An older one that is on screen in its place. */
   viewed: ResultVersion | undefined
-  /** The list of all versions is open. */
-  isHistoryOpen: boolean
   /** Why the version that was chosen there can't be shown. */
   problem: string
 }
@@ -21,6 +20,8 @@ type Api = Pick<ResultsApi, 'version' | 'versions'>
 /** Which version of a result is on screen. */
 export class ShownVersion extends Store<View> {
   readonly history: Pages<ResultVersion>
+  /** The list of all versions. */
+  readonly choosing = new Over()
   /** Of the result that the history was loaded for. */
   #loadedFor: number | undefined
   #turn = 0
@@ -29,7 +30,7 @@ export class ShownVersion extends Store<View> {
     private readonly api: Api,
     newest: WorkbenchResult,
   ) {
-    super({ newest, viewed: undefined, isHistoryOpen: false, problem: '' })
+    super({ newest, viewed: undefined, problem: '' })
     this.history = new Pages<ResultVersion>({
       idOf: ({ revision }) => revision,
       fetch: async (cursor) => {
@@ -37,14 +38,15 @@ export class ShownVersion extends Store<View> {
         return { rows, ...(next !== undefined && { next }) }
       },
     })
+    // What was chosen in a list that has closed isn't waited for.
+    this.choosing.subscribe(() => this.#turn++)
   }
 
   /** The result as the list has it now, or as it came back from an edit. */
   learn = (result: WorkbenchResult) => {
-    const { isHistoryOpen, newest } = this.snapshot()
-    if (result.revision < newest.revision) return
+    if (result.revision < this.snapshot().newest.revision) return
     this.change({ newest: result })
-    if (isHistoryOpen) this.#loadHistory()
+    if (this.choosing.snapshot().now) this.#loadHistory()
   }
 
   /** Somebody may have changed the result. An older relay doesn't tell its newest version. */
@@ -68,8 +70,10 @@ export class ShownVersion extends Store<View> {
     })
     if (turn !== this.#turn) return false
     if (!version) throw new Error(workbenchTr('读取失败'))
-    if (revision < this.snapshot().newest.revision) this.change({ viewed: version, isHistoryOpen: false })
-    else {
+    if (revision < this.snapshot().newest.revision) {
+      this.change({ viewed: version })
+      this.choosing.clear()
+    } else {
       this.learn(version)
       this.viewNewest()
     }
@@ -79,7 +83,8 @@ export class ShownVersion extends Store<View> {
   /** Whatever is being loaded isn't wanted any more. */
   viewNewest = () => {
     this.#turn++
-    this.change({ viewed: undefined, isHistoryOpen: false })
+    this.change({ viewed: undefined })
+    this.choosing.clear()
   }
 
   viewFromHistory = async (revision: number) => {
@@ -92,13 +97,9 @@ export class ShownVersion extends Store<View> {
   }
 
   openHistory = () => {
-    this.change({ isHistoryOpen: true, problem: '' })
+    this.change({ problem: '' })
+    this.choosing.open(true)
     this.#loadHistory()
-  }
-
-  closeHistory = () => {
-    this.#turn++
-    this.change({ isHistoryOpen: false })
   }
 
   #loadHistory() {

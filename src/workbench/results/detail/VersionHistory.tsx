@@ -3,6 +3,7 @@ import { currentLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
@@ -15,12 +16,11 @@ import styles from './VersionHistory.module.css'
 const format = { dateStyle: 'medium', timeStyle: 'short' } as const
 
 /** All versions of a result, as long as somebody wants to see them. */
-export function VersionHistory({ open }: { open: OpenResult }) {
-  const isOpen = useStore(open.version, ({ isHistoryOpen }) => isHistoryOpen)
-  return isOpen && <HistorySheet open={open} />
-}
+export const VersionHistory = ({ open }: { open: OpenResult }) => (
+  <Opened over={open.version.choosing}>{(_, close) => <HistorySheet open={open} close={close} />}</Opened>
+)
 
-function HistorySheet({ open: { version, workbench } }: { open: OpenResult }) {
+function HistorySheet({ open: { version, workbench }, close }: { open: OpenResult; close: Close }) {
   const tr = useWorkbenchTr()
   const { newest, problem: viewProblem, viewed } = useStore(version)
   const { error, isLoading, more, rows } = useStore(version.history)
@@ -29,7 +29,7 @@ function HistorySheet({ open: { version, workbench } }: { open: OpenResult }) {
   const problem = viewProblem || error
   const members = useStore(peopleOf(workbench), (view) => view.members)
   return (
-    <Sheet title={tr('版本历史')} close={version.closeHistory}>
+    <Sheet title={tr('版本历史')} close={close}>
       {[...(isMissing ? [viewed] : []), ...rows].map((row) => (
         <VersionRow
           key={row.revision}

@@ -174,7 +174,7 @@ test('a search leaves the discussion as it is, and leads to a comment far back',
   answers.comments = ({ cursor = '0', q }) =>
     q ? page([comment('c5')]) : page([comment(`c${cursor}`)], { nextCursor: String(Number(cursor) + 1) })
   const { ids, result } = await followed()
-  result.search.type('五'.repeat(600))
+  result.search.search('五'.repeat(600))
   expect(result.search.snapshot().text).toHaveLength(512)
   await clock.advance(180)
   expect(result.search.snapshot().hits?.snapshot().comments).toMatchObject([{ id: 'c5' }])

@@ -2,6 +2,7 @@ import { AudioPlayer } from '#media/audio/player/AudioPlayer.tsx'
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { DownloadBadge, FileButton } from '../../files/FileAction.tsx'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -61,7 +62,7 @@ function Picture({ url, name, isVideo, onOpen, onBroken }: PictureProps) {
       data-once
       onClick={() => void onOpen()}
     >
-      <img src={url} alt="" onError={onBroken} />
+      <GivenPicture src={url} alt="" onError={onBroken} />
       {isVideo && (
         <span className={styles.play}>
           <Icon name="play" size={20} full />

@@ -1,4 +1,4 @@
-import type { KeptForm } from '#im/data/KeptForm.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { resultTextMaxChars, resultTitleMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
@@ -18,10 +18,15 @@ interface Typed {
   text: string
 }
 
+/** What somebody has written. A field that they haven't changed follows the result. */
+export interface KeptResult extends Partial<Typed> {
+  /** The version over which they have begun; 0 for a new result. */
+  begun: number
+}
+
 interface View extends Typed {
   selection: ResultSelection
-  /** The version over which the user has begun to write. */
-  begun: string
+  begun: KeptResult['begun']
   isBusy: boolean
   /** The relay hasn't taken it. */
   hasFailed: boolean
@@ -29,12 +34,12 @@ interface View extends Typed {
 
 interface Parts {
   selection: ResultSelection
-  /** Keeps what is typed while the dialog is closed. */
-  kept: KeptForm
+  /** Keeps what is typed while the dialog is closed, by this name. */
+  kept: Pick<KeptDrafts<KeptResult>, 'drop' | 'get' | 'keep'>
+  name: string
   write: (order: ResultOrder) => Promise<unknown>
   /** A result as it is now. */
   readNewest: (id: string) => Promise<WorkbenchResult | undefined>
-  close: () => void
 }
 
 const shownIn = (selection: ResultSelection): Typed =>
@@ -43,7 +48,7 @@ const shownIn = (selection: ResultSelection): Typed =>
     : { title: redactUrls(selection.result.title), text: redactUrls(selection.result.text) }
 
 const versionOf = (selection: ResultSelection) =>
-  selection.mode === 'create' ? '' : String(selection.result.revision)
+  selection.mode === 'create' ? 0 : selection.result.revision
 
 /** What the relay is told, with the addresses whole that the user has seen in part only. */
 export function orderFor(selection: ResultSelection, { text, title }: Typed): ResultOrder {
@@ -68,11 +73,13 @@ export function canSave(selection: ResultSelection, typed: Typed) {
   return hasText && hasTitle && !isTooLong(typed)
 }
 
-/** Whether something in it exists nowhere else. */
-export function isTouched({ selection, text, title }: View) {
+/** What of it exists nowhere else. */
+function changedIn({ selection, text, title }: View): Partial<Typed> {
   const shown = shownIn(selection)
-  return text !== shown.text || title !== shown.title
+  return { ...(title !== shown.title && { title }), ...(text !== shown.text && { text }) }
 }
+
+export const isTouched = (view: View) => Object.keys(changedIn(view)).length > 0
 
 /** What stands there now, if that has changed since the user began to write something else. */
 export function newerWords(view: View): Typed | undefined {
@@ -84,14 +91,13 @@ export function newerWords(view: View): Typed | undefined {
 /** A result that is being written, corrected or deleted. */
 export class ResultDraft extends Store<View> {
   constructor(private readonly parts: Parts) {
-    const { kept, selection } = parts
-    const shown = shownIn(selection)
-    const { text, title, version } = selection.mode === 'delete' ? {} : kept.read()
+    const { kept, name, selection } = parts
+    const written = selection.mode === 'delete' ? undefined : kept.get(name)
     super({
       selection,
-      begun: typeof version === 'string' ? version : versionOf(selection),
-      title: typeof title === 'string' ? title : shown.title,
-      text: typeof text === 'string' ? text : shown.text,
+      begun: versionOf(selection),
+      ...shownIn(selection),
+      ...written,
       isBusy: false,
       hasFailed: false,
     })
@@ -99,23 +105,27 @@ export class ResultDraft extends Store<View> {
 
   type = (typed: Partial<Typed>) => {
     this.change(typed)
-    const { begun: version, text, title } = this.snapshot()
-    this.parts.kept.write(isTouched(this.snapshot()) ? { text, title, version } : {})
+    const view = this.snapshot()
+    if (isTouched(view)) this.parts.kept.keep(this.parts.name, { ...changedIn(view), begun: view.begun })
+    else this.discard()
   }
 
-  submit = async () => {
+  /** Whether the relay has taken it. */
+  submit = async (): Promise<boolean> => {
     const { selection, ...typed } = this.snapshot()
-    if (typed.isBusy || !canSave(selection, typed)) return
+    if (typed.isBusy || !canSave(selection, typed)) return false
     this.change({ isBusy: true, hasFailed: false })
     try {
       await this.parts.write(orderFor(selection, typed))
-      this.parts.kept.write({})
-      this.parts.close()
+      this.discard()
+      return true
     } catch (error) {
       const isOutdated = error instanceof WorkbenchError && error.status === 409
       this.change({ hasFailed: !(isOutdated && (await this.#showNewest())) })
+      return false
+    } finally {
+      this.change({ isBusy: false })
     }
-    this.change({ isBusy: false })
   }
 
   /** Whoever has seen what others have made of it may save over that. */
@@ -123,19 +133,13 @@ export class ResultDraft extends Store<View> {
     const { selection } = this.snapshot()
     if (selection.mode === 'create') return false
     const result = await this.parts.readNewest(selection.result.id).catch(() => undefined)
-    if (result) this.change({ selection: { ...selection, result } })
+    if (result) {
+      const newest = { ...selection, result }
+      this.change({ selection: newest, ...shownIn(newest), ...changedIn(this.snapshot()) })
+    }
     return result !== undefined && newerWords(this.snapshot()) !== undefined
   }
 
-  /** Closes the dialog, but not while the relay is being told. */
-  leave = () => {
-    if (!this.snapshot().isBusy) this.parts.close()
-  }
-
-  /** The same, and nothing that was typed is wanted any more. */
-  discard = () => {
-    if (this.snapshot().isBusy) return
-    this.parts.kept.write({})
-    this.parts.close()
-  }
+  /** Nothing that was typed is wanted any more. */
+  discard = () => this.parts.kept.drop(this.parts.name)
 }

@@ -1,16 +1,16 @@
-import { KeptForm } from '#im/data/KeptForm.ts'
-import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { spaceScope } from '../../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { resultsOf } from '../Results.ts'
+import { keptResultsOf } from './keptResults.ts'
 import { isTouched, ResultDraft, type ResultSelection } from './ResultDraft.ts'
 
-/** The dialog in which results are made, corrected and deleted; `ResultEditor` draws it. */
-export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
-  constructor(private readonly workbench: Workbench) {
-    super({ draft: undefined })
-  }
+/** Where results are made, corrected and deleted; `ResultEditor` draws it. */
+export class ResultEditing {
+  readonly writing = new Over<ResultDraft>()
+
+  constructor(private readonly workbench: Workbench) {}
 
   create = () => this.#open({ mode: 'create', ...spaceScope(this.workbench) })
 
@@ -20,26 +20,17 @@ export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
 
   /** The result is gone. Words that exist nowhere else stay, to be taken elsewhere. */
   closeFor = (id: string) => {
-    const { draft } = this.snapshot()
-    const view = draft?.snapshot()
+    const view = this.writing.snapshot().now?.what.snapshot()
     if (!view || view.selection.mode === 'create' || view.selection.result.id !== id) return
-    if (!isTouched(view)) draft?.leave()
+    if (!isTouched(view) && !view.isBusy) this.writing.clear()
   }
 
   #open(selection: ResultSelection) {
-    const { conv, signIn, surroundings } = this.workbench
     const { readNewest, write } = resultsOf(this.workbench)
-    const what = selection.mode === 'create' ? selection.workbenchId : selection.result.id
-    const draft: ResultDraft = new ResultDraft({
-      selection,
-      kept: new KeptForm(surroundings.keyValue, signIn.me, `result ${conv} ${what ?? ''}`),
-      write,
-      readNewest,
-      close: () => {
-        if (this.snapshot().draft === draft) this.change({ draft: undefined })
-      },
-    })
-    this.change({ draft })
+    const name = selection.mode === 'create' ? `new ${selection.workbenchId ?? ''}` : selection.result.id
+    this.writing.open(
+      new ResultDraft({ selection, kept: keptResultsOf(this.workbench), name, write, readNewest }),
+    )
   }
 }
 

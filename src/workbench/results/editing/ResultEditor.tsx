@@ -3,6 +3,7 @@ import { resultTextMaxChars, resultTitleMaxChars } from '#shared/results/limits.
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
@@ -18,25 +19,34 @@ import styles from './ResultEditor.module.css'
 const headings = { create: '新建成果', edit: '编辑成果', delete: '删除成果' }
 
 /** The dialog of `resultEditingOf`, as long as somebody has opened it. */
-export function ResultEditor({ workbench }: { workbench: Workbench }) {
-  const { draft } = useStore(resultEditingOf(workbench))
-  return draft && <Editor draft={draft} />
-}
+export const ResultEditor = ({ workbench }: { workbench: Workbench }) => (
+  <Opened over={resultEditingOf(workbench).writing}>
+    {(draft, close) => <Editor draft={draft} close={close} />}
+  </Opened>
+)
 
-function Editor({ draft }: { draft: ResultDraft }) {
+function Editor({ draft, close }: { draft: ResultDraft; close: Close }) {
   const tr = useWorkbenchTr()
   const form = useId()
   const view = useStore(draft)
   const { hasFailed, isBusy, selection } = view
   const isDeletion = selection.mode === 'delete'
   const doing = isDeletion ? '删除中…' : '正在保存…'
+  const cancel = () => {
+    draft.discard()
+    close()
+  }
+  const submit = async () => {
+    if (await draft.submit()) close()
+  }
   return (
     <Sheet
       title={tr(headings[selection.mode])}
-      close={draft.leave}
+      close={close}
+      mayClose={() => !isBusy}
       actions={
         <>
-          <Button size="tall" disabled={isBusy} onClick={draft.discard}>
+          <Button size="tall" disabled={isBusy} onClick={cancel}>
             {tr('取消')}
           </Button>
           <Button
@@ -57,7 +67,7 @@ function Editor({ draft }: { draft: ResultDraft }) {
         noValidate
         onSubmit={(event) => {
           event.preventDefault()
-          void draft.submit()
+          void submit()
         }}
       >
         {selection.mode === 'delete' ? (

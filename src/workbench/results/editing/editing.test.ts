@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { KeptForm } from '#im/data/KeptForm.ts'
-import { memoryKeyValue } from '#platform/keyValue.ts'
 import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
+import { Workbench } from '../../Workbench.ts'
+import { testRelay } from '../detail/testRelay.ts'
+import { keptResultsOf } from './keptResults.ts'
 import { canSave, newerWords, orderFor, ResultDraft, type ResultSelection } from './ResultDraft.ts'
 
 const signed = '照片在 https://files.example.cn/a.zip?sign=1&token=9f2c，密码见公告。'
@@ -64,68 +65,58 @@ test.each<[string, ResultSelection, { title: string; text: string }, boolean]>([
   ['a file without words', { mode: 'edit', result: file }, { title: 'a', text: '' }, true],
 ])('%s can be saved: %s', (_, selection, typed, can) => expect(canSave(selection, typed)).toBe(can))
 
-function open(selection: ResultSelection, store = memoryKeyValue()) {
+function open(selection: ResultSelection, { workbench } = testRelay()) {
   const write = vi.fn(async (_: ResultOrder) => {})
-  const close = vi.fn()
   const readNewest = vi.fn(async (_: string): Promise<WorkbenchResult | undefined> => undefined)
-  const kept = new KeptForm(store, 'demo', 'result')
-  const draft = new ResultDraft({ selection, kept, write, readNewest, close })
-  return { store, write, readNewest, close, draft }
+  const kept = keptResultsOf(workbench)
+  return { write, readNewest, draft: new ResultDraft({ selection, kept, name: 'r', write, readNewest }) }
 }
 
+/** The same phone, with the app started anew. */
+const restarted = ({ workbench: { conv, signIn, surroundings } }: ReturnType<typeof testRelay>) => ({
+  ...testRelay(),
+  workbench: new Workbench(signIn, conv, surroundings),
+})
+
 test('what is typed outlives a refusal, a closed dialog and the app', async () => {
-  const { close, draft, store, write } = open(editing)
+  const relay = testRelay()
+  const { draft, write } = open(editing, relay)
   expect(draft.snapshot().text).toBe(shown)
   draft.type({ text: `${shown}！` })
   write.mockRejectedValueOnce(new Error('409'))
-  await draft.submit()
+  expect(await draft.submit()).toBe(false)
   expect(draft.snapshot()).toMatchObject({ hasFailed: true, isBusy: false, text: `${shown}！` })
-  draft.leave()
-  expect(close).toHaveBeenCalledOnce()
-  const again = open(editing, store)
+  const again = open(editing, restarted(relay))
   expect(again.draft.snapshot().text).toBe(`${shown}！`)
-  await again.draft.submit()
-  expect(again.close).toHaveBeenCalledOnce()
-  expect(open(editing, store).draft.snapshot().text).toBe(shown)
+  expect(await again.draft.submit()).toBe(true)
+  expect(open(editing, restarted(relay)).draft.snapshot().text).toBe(shown)
 })
 
 test('of two people who correct one result the second has their own words beside the new ones', async () => {
-  const theirs = { ...stored, revision: 4, text: '新的' }
-  const { draft, readNewest, store, write } = open(editing)
+  const relay = testRelay()
+  const theirs = { ...stored, revision: 4, title: '新标题', text: '新的' }
+  const { draft, readNewest, write } = open(editing, relay)
   draft.type({ text: '我的' })
   expect(newerWords(draft.snapshot())).toBeUndefined()
   write.mockRejectedValueOnce(new WorkbenchError('内容已被其他人修改', 409))
   readNewest.mockResolvedValueOnce(theirs)
   await draft.submit()
-  expect([draft.snapshot().text, newerWords(draft.snapshot())?.text]).toEqual(['我的', '新的'])
+  const seen = ({ draft }: Pick<ReturnType<typeof open>, 'draft'>) => {
+    const { text, title } = draft.snapshot()
+    return [title, text, newerWords(draft.snapshot())?.text]
+  }
+  // What the second one has left alone is as the first has it now.
+  expect(seen({ draft })).toEqual(['新标题', '我的', '新的'])
 
   expect(draft.snapshot().hasFailed).toBe(false)
   write.mockRejectedValueOnce(new WorkbenchError('网络错误'))
   await draft.submit()
   expect(draft.snapshot().hasFailed).toBe(true)
 
-  const again = open({ mode: 'edit', result: theirs }, store)
-  expect([again.draft.snapshot().text, newerWords(again.draft.snapshot())?.text]).toEqual(['我的', '新的'])
+  const again = open({ mode: 'edit', result: theirs }, restarted(relay))
+  expect(seen(again)).toEqual(['新标题', '我的', '新的'])
   await again.draft.submit()
-  expect(again.write).toHaveBeenCalledWith(expect.objectContaining({ revision: 4, text: '我的' }))
-  expect(open({ mode: 'edit', result: theirs }, store).draft.snapshot().text).toBe('新的')
-})
-
-test('a dialog stays open while the relay is told, and tells it once', async () => {
-  const { close, draft, write } = open({ mode: 'delete', result: stored })
-  let answer = () => {}
-  write.mockReturnValueOnce(
-    new Promise((resolve) => {
-      answer = resolve
-    }),
-  )
-  const done = draft.submit()
-  void draft.submit()
-  draft.leave()
-  draft.discard()
-  expect(close).not.toHaveBeenCalled()
-  answer()
-  await done
-  expect(write).toHaveBeenCalledOnce()
-  expect(close).toHaveBeenCalledOnce()
+  const order = { op: 'edit', id: 'r1', revision: 4, title: '新标题', text: '我的' }
+  expect(again.write).toHaveBeenCalledWith(order)
+  expect(open({ mode: 'edit', result: theirs }, restarted(relay)).draft.snapshot().text).toBe('新的')
 })

@@ -2,15 +2,15 @@ import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { onDemand } from '#ui/onDemand.tsx'
-import { useStore } from '#ui/useStore.ts'
 import { OpenedFilePage } from '../../files/OpenedFilePage.tsx'
 import type { ResultAttachment } from '../../records/result.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { ResultEditor } from '../editing/ResultEditor.tsx'
-import { resultOpeningOf } from './ResultOpening.ts'
+import { type OpenedPart, resultOpeningOf } from './ResultOpening.ts'
 
 const ForwardSheet = onDemand(async () => (await import('#forward/content/ForwardSheet.tsx')).ForwardSheet)
 const ImageViewer = onDemand(async () => (await import('#media/viewer/ImageViewer.tsx')).ImageViewerPortal)
@@ -22,36 +22,45 @@ const VideoViewer = onDemand(
 export const ResultLayers = ({ workbench }: { workbench: Workbench }) => (
   <>
     <ResultEditor workbench={workbench} />
-    <Opened workbench={workbench} />
-    <OpenedFilePage files={workbench.files} />
+    <Opened over={resultOpeningOf(workbench).opened}>
+      {(what, close) => <OpenedResult workbench={workbench} what={what} close={close} />}
+    </Opened>
+    <Opened over={workbench.files.opened}>
+      {(file, close) => <OpenedFilePage file={file} close={close} />}
+    </Opened>
   </>
 )
 
-function Opened({ workbench }: { workbench: Workbench }) {
-  const { ctl } = workbench.signIn
-  const opening = resultOpeningOf(workbench)
-  const { opened } = useStore(opening)
-  switch (opened?.kind) {
+interface Props {
+  workbench: Workbench
+  what: OpenedPart
+  close: Close
+}
+
+function OpenedResult({ workbench, what, close }: Props) {
+  switch (what.kind) {
     case 'share':
-      return <ForwardSheet ctl={ctl} payload={opened.payload} onClose={opening.close} />
+      return <ForwardSheet ctl={workbench.signIn.ctl} payload={what.payload} onClose={close} />
     case 'image':
-      return <OpenedPicture workbench={workbench} file={opened.file} />
+      return <OpenedPicture workbench={workbench} file={what.file} close={close} />
     case 'video': {
-      const { fileId, name } = opened.file
+      const { fileId, name } = what.file
       const save = () =>
         workbench.files
           .downloadOriginal(fileId, name)
           .catch((error) => showToast(errorMessage(error) || workbenchTr('下载失败')))
-      return <VideoViewer src={opened.url} name={name} onSave={() => void save()} onClose={opening.close} />
+      return <VideoViewer src={what.url} name={name} onSave={() => void save()} onClose={close} />
     }
   }
-  return null
 }
 
-function OpenedPicture({ workbench, file }: { workbench: Workbench; file: ResultAttachment }) {
+interface PictureProps extends Omit<Props, 'what'> {
+  file: ResultAttachment
+}
+
+function OpenedPicture({ workbench, file, close }: PictureProps) {
   const { fileId, name } = file
   const { failed, url = '' } = useLoadedPicture(chatPicture(workbench.signIn.ctl, fileId, name), true)
-  const { close } = resultOpeningOf(workbench)
   return (
     <ImageViewer src={url} failed={failed} mediaType={imageMimeOf(name)} imageKey={fileId} onClose={close} />
   )

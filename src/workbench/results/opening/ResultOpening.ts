@@ -3,8 +3,8 @@ import type { ForwardPayload } from '#forward/content/payload.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { resultShareMarkdown, toResultShare } from '#shared/results/resultShare.ts'
-import { Store } from '#shared/Store.ts'
 import { singleUrlOf } from '#shared/text/links.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
 import { redactResult } from '../../texts/redactUrls.ts'
@@ -13,29 +13,24 @@ import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import type { ResultCreator } from '../creatorOf.ts'
 import { openUrl } from '../openUrl.ts'
 
-type Opened =
+export type OpenedPart =
   | { kind: 'image'; file: ResultAttachment }
   | { kind: 'video'; file: ResultAttachment; url: string }
   /** Goes to whomever the user chooses. */
   | { kind: 'share'; payload: ForwardPayload }
 
 /** What lies over the workbench because of a result; `ResultLayers` draws it. */
-export class ResultOpening extends Store<{ opened: Opened | undefined }> {
+export class ResultOpening {
+  readonly opened = new Over<OpenedPart>()
   /** The last thing that the user asked for counts. */
   #turn = 0
 
-  constructor(private readonly workbench: Workbench) {
-    super({ opened: undefined })
-  }
+  constructor(private readonly workbench: Workbench) {}
 
   /** Nothing of it waits for the next visit. */
-  protected override whileHeard() {
-    return this.close
-  }
-
-  close = () => {
+  leave = () => {
     this.#turn++
-    this.change({ opened: undefined })
+    this.opened.clear()
   }
 
   /** Shows the file of a result, or opens its link; what can't be shown is saved. */
@@ -54,21 +49,22 @@ export class ResultOpening extends Store<{ opened: Opened | undefined }> {
 
   /** Keys that are hidden here don't leave the group either. */
   share = (result: WorkbenchResult, { kind, name }: ResultCreator) => {
+    this.#turn++
     const { conv, signIn } = this.workbench
     const groupName = messagingFor(signIn.ctl).chats.find(conv)?.title ?? ''
     const text = resultShareMarkdown(
       toResultShare(redactResult(result), { groupName, createdName: name, creatorKind: kind }),
     )
-    this.change({ opened: { kind: 'share', payload: { origin: groupName, text, plain: true } } })
+    this.opened.open({ kind: 'share', payload: { origin: groupName, text, plain: true } })
   }
 
   async #openFile({ id, kind, revision }: WorkbenchResult, file: ResultAttachment, isWanted: () => boolean) {
     const { files, signIn } = this.workbench
     const { fileId, name, size } = file
-    if (kind === 'image') return this.change({ opened: { kind, file } })
+    if (kind === 'image') return this.opened.open({ kind, file })
     if (kind === 'video') {
       const url = await files.original(fileId)
-      return isWanted() ? this.change({ opened: { kind, file, url } }) : undefined
+      return isWanted() ? this.opened.open({ kind, file, url }) : undefined
     }
     const save = () => files.downloadOriginal(fileId, name)
     if (!canPreviewHostFile(name, size)) return save()
@@ -77,7 +73,7 @@ export class ResultOpening extends Store<{ opened: Opened | undefined }> {
       if (bytes) return bytes
       throw new Error(workbenchTr('下载失败'))
     }
-    files.opened.show({ key: `result:${id}:${revision}`, name, size, load, save })
+    files.opened.open({ key: `result:${id}:${revision}`, name, size, load, save })
   }
 }
 

@@ -4,6 +4,7 @@ import { formatSizeCeil } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { GroupMarkdown } from '../../texts/GroupMarkdown.tsx'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -26,7 +27,7 @@ function timeOf(at: number) {
 }
 
 /** All that a message tells of a result, for whoever doesn't belong to its group. */
-export function ResultSharePreview({ share, onClose }: { share: ResultShare; onClose: () => void }) {
+export function ResultSharePreview({ share, onClose }: { share: ResultShare; onClose: Close }) {
   const tr = useWorkbenchTr()
   const { attachment, createdAt, createdName, creatorKind, groupName, revision, title, url } = share
   // A link says nothing but its address.

@@ -28,6 +28,7 @@ function Paper({ thumbnail, onBroken }: { thumbnail: DocThumbnail; onBroken: () 
       const address = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(thumbnail.svg)}`
       return (
         <span className={styles.page}>
+          {/* biome-ignore lint/plugin: the app itself has drawn it, on a page of one size */}
           <img src={address} alt="" draggable={false} onError={onBroken} />
         </span>
       )

@@ -1,7 +1,8 @@
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { keepWords, keptNotesOf } from '../../discussion/KeptNotes.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
+import { navigationOf } from '../../screen/Navigation.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { tasksOf } from '../Tasks.ts'
@@ -10,23 +11,21 @@ import styles from './CompletionForm.module.css'
 interface Props {
   workbench: Workbench
   task: WorkbenchTask
-  onCompleted: () => void
 }
 
 /** Lets the user say that their part is done, and how it went. */
-export function CompletionForm({ workbench, task: { id, revision }, onCompleted }: Props) {
+export function CompletionForm({ workbench, task: { id, revision } }: Props) {
   const tr = useWorkbenchTr()
   const notes = keptNotesOf(workbench)
   const key = `${id} completion`
   const text = useStore(notes, ({ drafts }) => drafts.get(key)?.draft ?? '')
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
-  const type = (draft: string) => (draft ? notes.keep(key, { draft, mentions: [] }) : notes.drop(key))
   const complete = async () => {
     const said = text.trim()
     const order = { op: 'complete', id, revision, ...(said && { text: said }) } as const
     if (!(await tasksOf(workbench).writeTaskOp(order))) return
     notes.drop(key)
-    onCompleted()
+    navigationOf(workbench).closeTask(id)
   }
   return (
     <form
@@ -42,7 +41,7 @@ export function CompletionForm({ workbench, task: { id, revision }, onCompleted 
         aria-label={tr('完成回复')}
         placeholder={tr('完成回复（可选）')}
         autoComplete="off"
-        onChange={(event) => type(event.target.value)}
+        onChange={(event) => keepWords(workbench, key, event.target.value)}
       />
       <Button type="submit" kind="primary" disabled={isBusy}>
         {tr('完成', 'Complete')}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import type { KeyboardEvent } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -21,9 +21,6 @@ export function SearchBox({ open }: { open: OpenTask }) {
   const { active, found, hasFailed, isListOpen, isSearching, query, text } = useStore(search)
   const loaded = useStore(open.discussion.list, ({ rows }) => rows)
   const members = useStore(peopleOf(workbench), (view) => view.members)
-  const box = useRef<HTMLElement>(null)
-  useEffect(() => box.current?.querySelector('input')?.focus(), [])
-
   useBackHandler(() => {
     search.close()
     return true
@@ -51,7 +48,6 @@ export function SearchBox({ open }: { open: OpenTask }) {
   }
   return (
     <search
-      ref={box}
       className={styles.box}
       onKeyDown={onKeyDown}
       onFocus={(event) => event.target instanceof HTMLInputElement && search.openList()}
@@ -61,6 +57,8 @@ export function SearchBox({ open }: { open: OpenTask }) {
           <SearchField
             value={text}
             onChange={search.type}
+            onApply={search.search}
+            takesFocus
             label={tr('搜索讨论')}
             placeholder={tr('搜索讨论与进度…')}
             clearLabel={tr('关闭搜索')}

@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { MemberPicker } from '../../discussion/MemberPicker.tsx'
 import { usePickerPeople } from '../../discussion/usePickerPeople.ts'
@@ -24,8 +25,6 @@ interface Props {
   task: WorkbenchTask
 }
 
-type Dialog = 'assign' | 'several' | 'delete'
-
 const hasFailed = ({ done, work }: TaskLeg) => !done && (work?.state === 'failed' || work?.state === 'denied')
 
 /** What can be done about a task. */
@@ -34,25 +33,19 @@ export function TaskActions({ workbench, task }: Props) {
   const tasks = tasksOf(workbench)
   const isBusy = useStore(tasks, (view) => view.isBusy)
   const isFromResult = useStore(navigationOf(workbench), (view) => view.source !== undefined)
-  const people = usePickerPeople(workbench, { includesSelf: true })
+  const hasOthers = useStore(peopleOf(workbench), ({ members }) => members.length > 1)
   const { awaitingLegs } = useTaskDisplay(workbench, task)
-  const [dialog, setDialog] = useState<Dialog>()
-  const [query, setQuery] = useState('')
-  const assignButton = useRef<HTMLButtonElement>(null)
+  const assigning = useOver()
+  const assigningSeveral = useOver()
+  const deleting = useOver()
   const { done, id, revision } = task
   const legs = taskLegs(task)
   const isTaken = legs.length > 0
   const haveAllFailed = isTaken && legs.every(hasFailed)
   const canAssign = !done && (!isTaken || haveAllFailed)
 
-  const close = () => {
-    setDialog(undefined)
-    requestAnimationFrame(() => assignButton.current?.focus({ preventScroll: true }))
-  }
-  const assign = (assignee: ParticipantRef) => {
-    close()
+  const assign = (assignee: ParticipantRef) =>
     void tasks.writeTaskOp({ op: 'assign', id, revision, assignee })
-  }
   const unassign = () => void tasks.writeTaskOp({ op: 'assign', id, revision, assignee: null, assignees: [] })
   return (
     <>
@@ -62,19 +55,12 @@ export function TaskActions({ workbench, task }: Props) {
         ))}
       <div className={styles.actions}>
         {canAssign && (
-          <Button
-            ref={assignButton}
-            disabled={isBusy}
-            onClick={() => {
-              setQuery('')
-              setDialog('assign')
-            }}
-          >
+          <Button disabled={isBusy} onClick={() => assigning.open(true)}>
             {haveAllFailed ? tr('重新指派') : tr('指派')}
           </Button>
         )}
-        {canAssign && people.members.length > 1 && (
-          <Button disabled={isBusy} onClick={() => setDialog('several')}>
+        {canAssign && hasOthers && (
+          <Button disabled={isBusy} onClick={() => assigningSeveral.open(true)}>
             {tr('多人协同')}
           </Button>
         )}
@@ -85,26 +71,49 @@ export function TaskActions({ workbench, task }: Props) {
         )}
         {!isFromResult && (
           <span className={styles.delete}>
-            <Button wide disabled={isBusy} onClick={() => setDialog('delete')}>
+            <Button wide disabled={isBusy} onClick={() => deleting.open(true)}>
               {tr('删除')}
             </Button>
           </span>
         )}
       </div>
-      {dialog === 'assign' && (
-        <MemberPicker
-          workbench={workbench}
-          people={people}
-          title={tr('指派给')}
-          query={query}
-          onQueryChange={setQuery}
-          onPick={assign}
-          onClose={close}
-        />
-      )}
-      {dialog === 'several' && <ParallelAssignDialog workbench={workbench} task={task} onClose={close} />}
-      {dialog === 'delete' && <DeleteTaskDialog workbench={workbench} task={task} onClose={close} />}
+      <Opened over={assigning}>
+        {/* Somebody else may have given it away meanwhile. */}
+        {(_, close) => canAssign && <AssigneePicker workbench={workbench} onPick={assign} close={close} />}
+      </Opened>
+      <Opened over={assigningSeveral}>
+        {(_, close) => <ParallelAssignDialog workbench={workbench} task={task} close={close} />}
+      </Opened>
+      <Opened over={deleting}>
+        {(_, close) => <DeleteTaskDialog workbench={workbench} task={task} close={close} />}
+      </Opened>
     </>
+  )
+}
+
+interface PickerProps {
+  workbench: Workbench
+  onPick: (assignee: ParticipantRef) => void
+  close: Close
+}
+
+function AssigneePicker({ workbench, onPick, close }: PickerProps) {
+  const tr = useWorkbenchTr()
+  const people = usePickerPeople(workbench, { includesSelf: true })
+  const [query, setQuery] = useState('')
+  return (
+    <MemberPicker
+      workbench={workbench}
+      people={people}
+      title={tr('指派给')}
+      query={query}
+      onQueryChange={setQuery}
+      onPick={(assignee) => {
+        close()
+        onPick(assignee)
+      }}
+      onClose={close}
+    />
   )
 }
 

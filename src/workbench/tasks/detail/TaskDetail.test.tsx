@@ -112,11 +112,27 @@ test('the first Back closes the search in a discussion, not the task', async () 
 
 test('whoever has a part in it completes that', async () => {
   relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
-  relay.answers.complete = () => ({})
+  let answer = (_: object) => {}
+  relay.answers.complete = () => new Promise((resolve) => (answer = resolve))
   const screen = await open({ assignee: lin })
-  await screen.getByRole('textbox', { name: '完成回复' }).fill(' 订好了 ')
-  await screen.getByRole('button', { name: '完成' }).click()
-  await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
-  expect(relay.askedFor('complete')).toMatchObject([{ id: 'wb-1', revision: 1, text: '订好了' }])
-  expect(tasksOf(relay.workbench).snapshot().error).toBe('')
+  const navigation = navigationOf(relay.workbench)
+  const tasks = tasksOf(relay.workbench)
+  const complete = async () => {
+    await screen.getByRole('textbox', { name: '完成回复' }).fill(' 订好了 ')
+    await screen.getByRole('button', { name: '完成' }).click()
+    await expect.poll(() => tasks.snapshot().isBusy).toBe(true)
+  }
+  await complete()
+  navigation.openTask('wb-2')
+  answer({})
+  await expect.poll(() => tasks.snapshot().isBusy).toBe(false)
+  // A late answer closes nothing else.
+  expect(navigation.snapshot().task).toBe('wb-2')
+
+  navigation.openTask('wb-1')
+  await complete()
+  answer({})
+  await expect.poll(() => navigation.snapshot().task).toBeUndefined()
+  expect(relay.askedFor('complete')[0]).toMatchObject({ id: 'wb-1', revision: 1, text: '订好了' })
+  expect(tasks.snapshot().error).toBe('')
 })

@@ -97,7 +97,6 @@ function KnownTask({ workbench, task, error, onBack }: KnownProps) {
             display={display}
             count={count}
             onDiscussion={toDiscussion}
-            onCompleted={onBack}
           />
           <TaskHistory ref={talk} open={open} task={task} blocks={blocks} />
         </div>

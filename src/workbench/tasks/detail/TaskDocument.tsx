@@ -33,12 +33,11 @@ interface Props {
   /** How much is said about it. */
   count: number
   onDiscussion: () => void
-  onCompleted: () => void
 }
 
 /** What is to be done, by whom, and what has come of it. */
 export function TaskDocument(props: Props) {
-  const { count, display, onCompleted, onDiscussion, ref, task, workbench } = props
+  const { count, display, onDiscussion, ref, task, workbench } = props
   const tr = useWorkbenchTr()
   const isWide = useWideLayout()
   const [isExpanded, setIsExpanded] = useState(false)
@@ -84,7 +83,7 @@ export function TaskDocument(props: Props) {
       ))}
       <DeliveredResults workbench={workbench} task={task} />
       <Delivery task={task} display={display} />
-      {display.selfHumanLeg && <CompletionForm workbench={workbench} task={task} onCompleted={onCompleted} />}
+      {display.selfHumanLeg && <CompletionForm workbench={workbench} task={task} />}
       <TaskActions workbench={workbench} task={task} />
     </div>
   )

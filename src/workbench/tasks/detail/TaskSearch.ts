@@ -48,8 +48,12 @@ export class TaskSearch extends Store<View> {
 
   type = (typed: string) => {
     const text = firstCodePoints(typed, longestSearch)
-    const query = text.trim()
-    this.change({ text, isListOpen: true, active: undefined })
+    if (text !== this.snapshot().text) this.change({ text, isListOpen: true, active: undefined })
+  }
+
+  search = (typed: string) => {
+    this.type(typed)
+    const query = this.snapshot().text.trim()
     this.#cancel()
     if (query) this.#cancel = this.clock.after(pauseMs, () => this.#apply(query))
     else {

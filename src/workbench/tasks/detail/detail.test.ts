@@ -237,7 +237,7 @@ test('an entry that can’t be read up to is asked for once', async () => {
 
 test('a search that fails says so, and not that there is nothing', async () => {
   relay.answers.replies = () => refuse()
-  open.search.type('灯')
+  open.search.search('灯')
   await relay.clock.advance(150)
   expect(open.search.snapshot()).toMatchObject({ hasFailed: true, isSearching: false })
   relay.answers.replies = () => ({ comments: [reply('n', 9)] })

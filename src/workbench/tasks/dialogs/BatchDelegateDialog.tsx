@@ -4,12 +4,14 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { keepWords, keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { peopleOf } from '../../people/People.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import { batchHandOverOf, batchOf, hasDonePart } from '../BatchHandOver.ts'
+import { batchHandOverOf, batchNote, batchOf, hasDonePart } from '../BatchHandOver.ts'
 import { taskText } from '../parts/taskText.ts'
 import { tasksOf } from '../Tasks.ts'
 import { taskLegs } from '../taskLegs.ts'
@@ -18,16 +20,12 @@ import { MemberChips } from './MemberChips.tsx'
 
 const longestNote = 2000
 
-/** Asks which colleague gets the chosen tasks, as long as `batchHandOverOf` has the question. */
-export function BatchDelegateDialog({ workbench }: { workbench: Workbench }) {
-  const isChoosing = useStore(batchHandOverOf(workbench), (view) => view.isChoosing)
-  return isChoosing && <Dialog workbench={workbench} />
-}
-
-function Dialog({ workbench }: { workbench: Workbench }) {
+/** Asks which colleague gets the chosen tasks. */
+export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench; close: Close }) {
   const tr = useWorkbenchTr()
   const batch = batchHandOverOf(workbench)
-  const { colleague, note, selected } = useStore(batch)
+  const { colleague, selected } = useStore(batch)
+  const note = useStore(keptNotesOf(workbench), ({ drafts }) => drafts.get(batchNote)?.draft ?? '')
   const tasks = tasksOf(workbench)
   const { error, isBusy } = useStore(tasks)
   const open = useStore(tasks.open, (view) => view.rows)
@@ -39,10 +37,10 @@ function Dialog({ workbench }: { workbench: Workbench }) {
   return (
     <Sheet
       title={tr('批量委派给 AI 同事')}
-      close={batch.closeDialog}
+      close={close}
       actions={
         <>
-          <Button size="tall" disabled={isBusy} onClick={batch.closeDialog}>
+          <Button size="tall" disabled={isBusy} onClick={close}>
             {tr('取消')}
           </Button>
           <Button
@@ -81,7 +79,7 @@ function Dialog({ workbench }: { workbench: Workbench }) {
           isChosen={({ id }) => isEligible && id === colleague}
           isFixed={({ id }) => hasDonePart(chosen, id)}
           noteOf={({ id }) => (hasDonePart(chosen, id) ? tr('已完成其中项') : '')}
-          onToggle={({ id }) => batch.choose({ colleague: id })}
+          onToggle={({ id }) => batch.choose(id)}
         />
       )}
       <p className={styles.hint}>
@@ -97,7 +95,7 @@ function Dialog({ workbench }: { workbench: Workbench }) {
         value={note}
         disabled={isBusy}
         placeholder={tr('例如：先处理第 1 项再做其余，或统一输出格式…')}
-        onChange={(text) => batch.choose({ note: cutToUnits(text, longestNote) })}
+        onChange={(text) => keepWords(workbench, batchNote, cutToUnits(text, longestNote))}
       />
       {error && <Notice tone="danger">{error}</Notice>}
     </Sheet>

@@ -1,22 +1,23 @@
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../../people/People.ts'
 import { useWorkbenchTr, type WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import type { NewTaskChoice } from '../NewTask.ts'
+import type { NewTask, NewTaskChoice } from '../NewTask.ts'
 import { attachmentCount, taskText } from '../parts/taskText.ts'
 import { tasksOf } from '../Tasks.ts'
-import { useNewTask } from '../useNewTask.ts'
 import styles from './dialogs.module.css'
 import { includesMember, MemberChips, toggleMember } from './MemberChips.tsx'
 
-/** Asks how a new task is to be done, and by whom; as long as the new task has the question. */
-export function CreateTaskDialog({ workbench }: { workbench: Workbench }) {
-  const choice = useStore(useNewTask(workbench), (view) => view.choice)
-  return choice && <Dialog workbench={workbench} choice={choice} />
+interface Props {
+  workbench: Workbench
+  newTask: NewTask
+  proposed: NewTaskChoice
+  close: Close
 }
 
 function confirmLabel(count: number, tr: WorkbenchTranslate) {
@@ -24,25 +25,31 @@ function confirmLabel(count: number, tr: WorkbenchTranslate) {
   return count === 1 ? tr('添加并指派') : tr('确认添加')
 }
 
-function Dialog({ workbench, choice }: { workbench: Workbench; choice: NewTaskChoice }) {
+/** Asks how a new task is to be done, and by whom. */
+export function CreateTaskDialog({ workbench, newTask, proposed, close }: Props) {
   const tr = useWorkbenchTr()
-  const newTask = useNewTask(workbench)
+  const [choice, setChoice] = useState(proposed)
   const text = useStore(newTask, (view) => view.text)
   const { staged } = useStore(newTask.files)
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
   const members = useStore(peopleOf(workbench), (view) => view.members)
   const { assignees, needsResult } = choice
   const attachments = staged.map(({ item }) => item)
+  const change = (changes: Partial<NewTaskChoice>) => setChoice({ ...choice, ...changes })
+  const create = () => {
+    close()
+    void newTask.create(choice)
+  }
   return (
     <Sheet
       title={tr('添加任务')}
-      close={newTask.closeDialog}
+      close={close}
       actions={
         <>
-          <Button size="tall" disabled={isBusy} onClick={newTask.closeDialog}>
+          <Button size="tall" disabled={isBusy} onClick={close}>
             {tr('取消')}
           </Button>
-          <Button kind="primary" size="tall" disabled={isBusy} onClick={() => void newTask.create(choice)}>
+          <Button kind="primary" size="tall" disabled={isBusy} onClick={create}>
             {confirmLabel(assignees.length, tr)}
           </Button>
         </>
@@ -53,7 +60,7 @@ function Dialog({ workbench, choice }: { workbench: Workbench; choice: NewTaskCh
         {attachments.length > 0 && <small>{attachmentCount(attachments, tr)}</small>}
       </div>
       <h3 className={styles.heading}>{tr('交付要求')}</h3>
-      <Requirement needsResult={needsResult} onChange={(next) => newTask.choose({ needsResult: next })} />
+      <Requirement needsResult={needsResult} onChange={(next) => change({ needsResult: next })} />
       {members.length > 0 && (
         <>
           <h3 className={styles.heading}>{tr('指派给（可选 · 支持多人并行）')}</h3>
@@ -62,11 +69,11 @@ function Dialog({ workbench, choice }: { workbench: Workbench; choice: NewTaskCh
             label={tr('指派给', 'Assign to')}
             members={members}
             isChosen={(member) => includesMember(assignees, member)}
-            onToggle={(member) => newTask.choose({ assignees: toggleMember(assignees, member) })}
+            onToggle={(member) => change({ assignees: toggleMember(assignees, member) })}
             nobody={{
               label: tr('暂不指派'),
               isChosen: assignees.length === 0,
-              onChoose: () => newTask.choose({ assignees: [] }),
+              onChoose: () => change({ assignees: [] }),
             }}
           />
         </>

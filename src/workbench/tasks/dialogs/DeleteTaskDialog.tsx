@@ -1,4 +1,5 @@
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
@@ -14,27 +15,26 @@ interface Props {
   workbench: Workbench
   /** As it is now. */
   task: WorkbenchTask
-  onClose: () => void
+  close: Close
 }
 
 /** Asks whether a task is to be deleted, and has it done. */
-export function DeleteTaskDialog({ workbench, task, onClose }: Props) {
+export function DeleteTaskDialog({ workbench, task, close }: Props) {
   const tr = useWorkbenchTr()
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
   const remove = async () => {
-    onClose()
+    close()
     const { id, revision } = task
-    const isDone = await tasksOf(workbench).writeTaskOp({ op: 'delete', id, revision })
-    const navigation = navigationOf(workbench)
-    if (isDone && navigation.snapshot().task === id) navigation.backToLive()
+    if (await tasksOf(workbench).writeTaskOp({ op: 'delete', id, revision }))
+      navigationOf(workbench).closeTask(id)
   }
   return (
     <Sheet
       title={tr('删除任务')}
-      close={onClose}
+      close={close}
       actions={
         <>
-          <Button size="tall" disabled={isBusy} onClick={onClose}>
+          <Button size="tall" disabled={isBusy} onClick={close}>
             {tr('取消')}
           </Button>
           <Button kind="danger" size="tall" disabled={isBusy} onClick={() => void remove()}>

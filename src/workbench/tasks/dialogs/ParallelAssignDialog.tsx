@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { sameJson } from '#shared/sameJson.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../../people/People.ts'
@@ -19,13 +20,13 @@ interface Props {
   workbench: Workbench
   /** As it is now. */
   task: WorkbenchTask
-  onClose: () => void
+  close: Close
 }
 
 const assigneesOf = (task: WorkbenchTask) => taskLegs(task).map(({ assignee }) => assignee)
 
 /** Asks who is to do a task, be it one or several side by side, and has it given to them. */
-export function ParallelAssignDialog({ workbench, task, onClose }: Props) {
+export function ParallelAssignDialog({ workbench, task, close }: Props) {
   const tr = useWorkbenchTr()
   const members = useStore(peopleOf(workbench), (view) => view.members)
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
@@ -45,7 +46,7 @@ export function ParallelAssignDialog({ workbench, task, onClose }: Props) {
     return leg?.work?.state === 'failed' || leg?.work?.state === 'denied' ? tr('待重试') : ''
   }
   const save = () => {
-    onClose()
+    close()
     // What somebody else has changed in between mustn't be undone unseen: the relay then refuses it.
     const { id, revision } = sameJson(assigneesOf(seen), assigneesOf(task)) ? task : seen
     const assignee = selected[0] ?? null
@@ -54,10 +55,10 @@ export function ParallelAssignDialog({ workbench, task, onClose }: Props) {
   return (
     <Sheet
       title={tr('多人协同指派')}
-      close={onClose}
+      close={close}
       actions={
         <>
-          <Button size="tall" disabled={isBusy} onClick={onClose}>
+          <Button size="tall" disabled={isBusy} onClick={close}>
             {tr('取消')}
           </Button>
           <Button kind="primary" size="tall" disabled={isBusy} onClick={save}>

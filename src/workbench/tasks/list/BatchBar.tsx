@@ -13,7 +13,8 @@ export function BatchBar({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
   const tasks = tasksOf(workbench)
   const batch = batchHandOverOf(workbench)
-  const { isChoosing, selected } = useStore(batch)
+  const { selected } = useStore(batch)
+  const isAsking = useStore(batch.asking, ({ now }) => now !== undefined)
   const { error, isBusy } = useStore(tasks)
   const open = useStore(tasks.open, (view) => view.rows)
   const n = batchOf(selected, open).length
@@ -23,7 +24,7 @@ export function BatchBar({ workbench }: { workbench: Workbench }) {
   })
   return (
     <section aria-label={tr('批量委派操作栏')} className={styles.bar}>
-      {error && !isChoosing && (
+      {error && !isAsking && (
         <p role="alert" className={styles.trouble}>
           {error}
         </p>
@@ -36,7 +37,7 @@ export function BatchBar({ workbench }: { workbench: Workbench }) {
           {tr('清空')}
         </Button>
       )}
-      <Button kind="primary" disabled={isBusy || n === 0} onClick={batch.openDialog}>
+      <Button kind="primary" disabled={isBusy || n === 0} onClick={batch.ask}>
         {fillPlaceholders(tr('指定 AI 同事 ({n})'), { n })}
       </Button>
     </section>

@@ -36,7 +36,8 @@ export function CompletedTasks({ workbench }: { workbench: Workbench }) {
           placeholder={tr('搜索已完成任务标题或成员…')}
           clearLabel={tr('清空筛选')}
           count={found}
-          onChange={done.search}
+          onChange={done.type}
+          onApply={done.search}
         />
       </div>
       <Listed

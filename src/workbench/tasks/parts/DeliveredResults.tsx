@@ -26,13 +26,13 @@ export function DeliveredResults({ workbench, task: { deliverables } }: Props) {
     const press = ++presses.current
     setOpening({ id, hasFailed: false })
     const navigation = navigationOf(workbench)
-    const before = navigation.snapshot()
+    const { steps } = navigation
     const results = resultsOf(workbench)
     const result = results.find(id) ?? (await results.readNewest(id).catch(() => undefined))
     if (press !== presses.current) return
     setOpening(result ? undefined : { id, hasFailed: true })
     // Whoever has gone elsewhere meanwhile stays there.
-    if (result && navigation.snapshot() === before) navigation.openResult(result)
+    if (result && navigation.steps === steps) navigation.openResult(result)
   }
   const label = ({ kind, title }: TaskDeliverable) =>
     [kind && tr(resultKindNames[kind]), redactUrls(title).trim()].filter(Boolean).join(' · ') || tr('成果')

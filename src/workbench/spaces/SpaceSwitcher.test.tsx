@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { testRelay } from '../results/detail/testRelay.ts'
+import { SpaceSwitcher } from './SpaceSwitcher.tsx'
+import { spacesOf } from './Spaces.ts'
+
+setLocale('zh')
+
+test('whoever makes a space waits for it, and is in it then', async () => {
+  const { answers, workbench } = testRelay()
+  const trip = { id: 's1', name: '出差' }
+  const made = { id: 's2', name: '周年庆' }
+  answers.undefined = () => ({ workbenches: [trip] })
+  let answer = (_: object) => {}
+  answers.create = () => new Promise((resolve) => (answer = resolve))
+  await render(<SpaceSwitcher workbench={workbench} />)
+  await page.getByRole('button', { name: /^切换工作台/ }).click()
+  await page.getByRole('button', { name: '新建工作台' }).click()
+  await page.getByRole('textbox').fill('周年庆')
+  await page.getByRole('button', { name: '创建并进入' }).click()
+
+  const sheet = page.getByRole('dialog')
+  const row = page.getByRole('option', { name: /出差/ }).element() as HTMLElement
+  row.focus()
+  expect(document.activeElement).not.toBe(row)
+  await page.getByRole('button', { name: '关闭' }).click()
+  dispatchBack()
+  await expect.element(sheet).toBeVisible()
+  answer({ workbenches: [trip, made], workbench: made })
+  await expect.element(sheet).not.toBeInTheDocument()
+  expect(spacesOf(workbench).snapshot().activeId).toBe('s2')
+})
