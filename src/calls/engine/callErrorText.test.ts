@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '#shared/testWorkTime.ts'
 import { callErrorText, redactCallError } from './callErrorText.ts'
 
 const jwt = 'eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxIn0.c2ln'
@@ -30,7 +31,7 @@ test.each([
 ])('an error in one line', (error, line) => expect(callErrorText(error)).toBe(line))
 
 test('a hostile message takes no time', () => {
-  const started = performance.now()
+  const started = workTime()
   for (const piece of [
     'eyJ',
     'eyJ-',
@@ -45,5 +46,5 @@ test('a hostile message takes no time', () => {
   ]) {
     callErrorText(piece.repeat(30_000))
   }
-  expect(performance.now() - started).toBeLessThan(2000)
+  expect(workTime() - started).toBeLessThan(2000)
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '#shared/testWorkTime.ts'
 import { isSpeakable, speakableText } from './speakableText.ts'
 
 test.each([
@@ -50,7 +51,7 @@ test('a phrase is cleaned and cut, but said as it was written', () => {
 })
 
 test('a text without end is refused at once', () => {
-  const started = performance.now()
+  const started = workTime()
   expect(isSpeakable('a1 。'.repeat(20_000))).toBe(false)
-  expect(performance.now() - started).toBeLessThan(1000)
+  expect(workTime() - started).toBeLessThan(1000)
 })

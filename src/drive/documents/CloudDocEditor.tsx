@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ItemTrouble } from '../shared/ItemTrouble.tsx'
 import { roleNames } from '../shared/role.ts'
@@ -28,19 +28,17 @@ export const CloudDocEditor = (props: Props) => <OpenDoc key={props.id} {...prop
 function OpenDoc({ ctl, id, onBack }: Props) {
   const [item] = useState(() => cloudDocs(ctl)(id))
   const [editing] = useState(() => new DocEditing(item))
-  const [closed] = useState(() => new AbortController())
   const list = useStore(editing, ({ list }) => list)
   const isThere = useStore(item, (view) => view.item !== undefined)
   const hasFailed = useStore(item, ({ error }) => error !== '')
 
-  useEffect(() => () => closed.abort(), [closed])
   useBackHandlerWhen(list !== undefined, () => {
     editing.closeList()
     return true
   })
   return (
     <div className={styles.page}>
-      <Head item={item} until={closed.signal} onBack={onBack} />
+      <Head item={item} onBack={onBack} />
       <Trouble item={item} />
       {isThere ? <DocPage item={item} editing={editing} /> : !hasFailed && <ConversationSkeleton />}
       {list && <ListBar key={list.block.id} text={list.text} editing={editing} />}
@@ -50,17 +48,17 @@ function OpenDoc({ ctl, id, onBack }: Props) {
 
 type Item = ReturnType<ReturnType<typeof cloudDocs>>
 
-function Head({ item, onBack, until }: { item: Item; until: AbortSignal; onBack: () => void }) {
+function Head({ item, onBack }: { item: Item; onBack: () => void }) {
   const tr = useTr()
+  const confirm = useConfirm()
   const title = useStore(item, (view) => view.item?.title) || tr('云文档')
   const role = useStore(item, (view) => view.item?.role)
   const remove = async () => {
-    const isGone = await confirmDialog({
+    const isGone = await confirm({
       title: `${tr('删除文档')}「${title}」?`,
       message: tr('文档内容会被删除;7 天内可联系管理员恢复。'),
       confirmText: tr('删除'),
       danger: true,
-      until,
       act: async () => ((await item.remove()) ? undefined : item.snapshot().error),
     })
     if (isGone) onBack()

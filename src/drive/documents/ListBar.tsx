@@ -1,7 +1,8 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import { useFocusMeanwhile } from '../shared/useFocusMeanwhile.ts'
 import type { DocEditing } from './DocEditing.ts'
 import styles from './ListBar.module.css'
 
@@ -12,7 +13,7 @@ const lineLength = 24
 export function ListBar({ editing, text }: { text: string; editing: DocEditing }) {
   const tr = useTr()
   const bar = useRef<HTMLFormElement>(null)
-  useLayoutEffect(() => bar.current!.querySelector('textarea')!.focus({ preventScroll: true }), [])
+  useFocusMeanwhile(bar)
   return (
     <form
       ref={bar}

@@ -1,5 +1,6 @@
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { readSharedRole, type SharedRole } from '../shared/role.ts'
 import { type RichTextNode, readRichText } from './richText.ts'
 
@@ -51,7 +52,7 @@ export function readCloudDoc(reply: Record<string, unknown>, before?: CloudDoc):
   )
   const order = [...blocks.keys()]
   return {
-    title: typeof reply.title === 'string' ? reply.title : '',
+    title: givenName(reply.title) ?? '',
     role: readSharedRole(reply.role),
     order: before && sameJson(before.order, order) ? before.order : order,
     blocks,

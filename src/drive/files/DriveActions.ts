@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import type { Additions } from '../shared/Additions.ts'
 import type { DriveDesk } from './DriveDesk.ts'
@@ -18,7 +19,7 @@ interface Parts {
   selection: DriveSelection
   desk: DriveDesk
   downloads: DriveDownloads
-  confirm: (question: ConfirmOptions) => Promise<boolean>
+  confirm: (question: Omit<ConfirmOptions, 'until'>) => Promise<boolean>
   /** Nothing when they can't be loaded. */
   loadGroups: () => Promise<Group[] | undefined>
   additions: Additions
@@ -94,7 +95,7 @@ export class DriveActions {
 
   /** Gives a file another name, or makes a folder; the answer is why that failed. */
   submitDriveNameDialog = async (typed: string, file?: DriveFile): Promise<string | undefined> => {
-    const name = typed.trim()
+    const name = withoutDirectionMarks(typed).trim()
     const { desk, listing } = this.parts
     const answer = file
       ? await this.#ask('POST', this.#paths.file(file.id), { name })

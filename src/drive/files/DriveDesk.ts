@@ -1,5 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import type { Group } from './groupChoice.ts'
 import type { DriveFile, DriveFolder } from './records.ts'
 
@@ -20,13 +21,13 @@ interface DeskView {
   notice: string
   /** It stays until the next action. */
   isKept: boolean
-  sheet?: DriveSheet
 }
 
 const noticeMs = 4000
 
 /** What an open drive says about what was done, and the sheet that lies over it. */
 export class DriveDesk extends Store<DeskView> {
+  readonly sheet = new Over<DriveSheet>()
   #cancel = () => {}
   #visit = new AbortController()
 
@@ -66,13 +67,7 @@ export class DriveDesk extends Store<DeskView> {
     if (notice && this.visit.aborted) this.sayElsewhere(notice)
   }
 
-  open = (sheet: DriveSheet) => this.change({ sheet })
-  close = () => this.change({ sheet: undefined })
+  open = this.sheet.open
 
-  isOpen = (sheet: DriveSheet) => this.snapshot().sheet === sheet
-
-  /** Its work is done; the user may have gone on to another one meanwhile. */
-  finish = (sheet: DriveSheet) => {
-    if (this.isOpen(sheet)) this.close()
-  }
+  isOpen = (sheet: DriveSheet) => this.sheet.snapshot().now?.what === sheet
 }

@@ -111,9 +111,6 @@ export class DriveListing extends Store<DriveView> {
     return this.files.refresh()
   }
 
-  /** Asks again for what didn't come. */
-  retry = () => (this.files.snapshot().more ? this.files.loadMore() : this.loadDriveListing())
-
   get me() {
     return this.signIn.me
   }

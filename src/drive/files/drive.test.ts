@@ -58,7 +58,7 @@ test('further pages come one at a time, and a failed one can be asked for again'
   answerNext('GET', 'offset=40', lost)
   await listing.files.loadMore()
   expect(listing.files.snapshot()).toMatchObject({ error: '网络错误', more: true })
-  await Promise.all([listing.retry(), listing.files.loadMore()])
+  await Promise.all([listing.files.retry(), listing.files.loadMore()])
   expect(new Set(names()).size).toBe(52)
   expect(listing.files.snapshot()).toMatchObject({ error: '', more: false })
 })

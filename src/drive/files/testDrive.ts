@@ -38,7 +38,7 @@ export async function driveOwner(relay: Relay) {
     const selection = new DriveSelection()
     const said = vi.fn<(text: string) => void>()
     const desk = new DriveDesk(clock, said)
-    const confirm = vi.fn(async (_: ConfirmOptions) => true)
+    const confirm = vi.fn(async (_: Omit<ConfirmOptions, 'until'>) => true)
     const downloads = new DriveDownloads(signIn, clock)
     const loadGroups = async () => [{ id: conv, title: '周末徒步' }]
     const actions = new DriveActions({

@@ -1,8 +1,9 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -17,15 +18,15 @@ export function AttachSheet({
 }: {
   lists: CloudLists
   conv: string
-  close: () => void
+  close: Close
 }) {
   const tr = useTr()
   const { kind } = store
-  const [query, setQuery] = useState('')
+  const { applied, inputProps } = useSearchBox()
   const lists = useStore(store, (view) => view.lists)
   const attached = new Set(lists?.inGroups.filter((item) => item.conv === conv).map(({ id }) => id))
   const rows = lists ? [...lists.mine, ...lists.sharedOut].filter(({ id }) => !attached.has(id)) : []
-  const wanted = query.trim().toLowerCase()
+  const wanted = applied.toLowerCase()
   const found = rows.filter(({ title }) => (title || tr(kind.title)).toLowerCase().includes(wanted))
   const attach = (id: string) => {
     close()
@@ -35,7 +36,7 @@ export function AttachSheet({
     <Sheet title={tr(kind.attach)} close={close}>
       {rows.length > sheetSearchThreshold && (
         <div className={styles.search}>
-          <SearchField value={query} onChange={setQuery} placeholder={tr('搜索')} />
+          <SearchField {...inputProps} placeholder={tr('搜索')} />
         </div>
       )}
       {found.length === 0 ? (

@@ -5,6 +5,7 @@ import { useController } from '#relay/useController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -58,16 +59,21 @@ function OpenList({ bindActions, conv, head, lists, onBack, onOpen }: ListProps)
   const tr = useTr()
   const { kind } = lists
   const isCreating = useStore(lists, (view) => view.isCreating)
-  const [isAttaching, setIsAttaching] = useState(false)
+  const attaching = useOver()
   const create = async () => {
     const id = await lists.create(conv)
     if (id !== undefined) onOpen(id)
   }
 
   const latest = useEffectEvent(() => void create())
+  const toggleAttach = () => {
+    const { now } = attaching.snapshot()
+    if (now) now.close()
+    else attaching.open(true)
+  }
   const bind = useEffectEvent((actions: CloudScreenActions | null) => bindActions?.(actions))
   useEffect(() => {
-    bind({ create: () => latest(), toggleAttach: () => setIsAttaching((open) => !open) })
+    bind({ create: () => latest(), toggleAttach })
     return () => bind(null)
   }, [])
 
@@ -104,8 +110,10 @@ function OpenList({ bindActions, conv, head, lists, onBack, onOpen }: ListProps)
           <Icon name="plus" size={24} />
         </button>
       )}
-      {isAttaching && conv !== undefined && (
-        <AttachSheet lists={lists} conv={conv} close={() => setIsAttaching(false)} />
+      {conv !== undefined && (
+        <Opened over={attaching}>
+          {(_, close) => <AttachSheet lists={lists} conv={conv} close={close} />}
+        </Opened>
       )}
     </div>
   )

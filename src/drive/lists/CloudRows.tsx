@@ -7,7 +7,7 @@ import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { CloudLists } from './CloudLists.ts'
 import styles from './CloudRows.module.css'
@@ -45,12 +45,13 @@ function sectionsOf(kind: CloudListKind, lists: CloudList, conv: string | undefi
 /** What can be opened, by how the user reaches it; in a group, what hangs there. */
 export function CloudRows({ conv, lists: store, onOpen }: Props) {
   const tr = useTr()
+  const confirm = useConfirm()
   const { kind } = store
   const { error, lists } = useStore(store)
   const [openRow, setOpenRow] = useState<string | null>(null)
   const remove = async ({ id, title }: CloudListItem) => {
     setOpenRow(null)
-    await confirmDialog({
+    await confirm({
       title: `${tr(kind.delete)}「${title || tr(kind.title)}」?`,
       message: tr(kind.deleteNote),
       confirmText: tr('删除'),

@@ -1,4 +1,5 @@
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 export interface CloudListItem {
   id: string
@@ -32,8 +33,8 @@ function readItem(value: unknown): CloudListItem | undefined {
   const { conv, level, ownerName, rows, title, updatedAt } = value
   return {
     id,
-    title: filledText(title) ?? '',
-    ownerName: filledText(ownerName),
+    title: givenName(title) ?? '',
+    ownerName: givenName(ownerName),
     updatedAt: finiteNumber(updatedAt),
     rows: finiteNumber(rows),
     level: filledText(level),

@@ -60,8 +60,11 @@ function DriveScreen({ drive, head, onBack, bindActions }: Host & { drive: Drive
     if (!isFiles) return
     bind({
       create: () => desk.open({ kind: 'new' }),
-      toggleAttach: () =>
-        desk.snapshot().sheet?.kind === 'attach' ? desk.close() : desk.open({ kind: 'attach' }),
+      toggleAttach: () => {
+        const { now } = desk.sheet.snapshot()
+        if (now?.what.kind === 'attach') now.close()
+        else desk.open({ kind: 'attach' })
+      },
     })
     return () => bind(null)
   }, [desk, isFiles])

@@ -49,7 +49,7 @@ export function DrivePlace({ drive }: { drive: Drive }) {
       {isOutdated && (
         <div role="alert" className={styles.trouble}>
           <span>{loaded.error}</span>
-          <Button size="small" busy={loaded.isLoading} onClick={() => void listing.retry()}>
+          <Button size="small" busy={loaded.isLoading} onClick={() => void listing.files.retry()}>
             {tr('重试')}
           </Button>
         </div>
@@ -61,7 +61,7 @@ export function DrivePlace({ drive }: { drive: Drive }) {
           isLoading: loaded.isLoading,
           error: isOutdated ? '' : loaded.error,
         }}
-        onRetry={() => void listing.retry()}
+        onRetry={() => void listing.files.retry()}
         scene="code"
         empty={<Nothing isTrash={isTrash} isSearching={searchText !== ''} isGroup={conv !== undefined} />}
         {...(!isTrash &&

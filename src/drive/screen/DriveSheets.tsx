@@ -1,6 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import type { DriveSheet } from '../files/DriveDesk.ts'
 import { driveFileActions } from '../files/fileActions.ts'
 import type { Drive } from '../files/openDrive.ts'
 import type { DriveFile, DriveFolder } from '../files/records.ts'
@@ -12,31 +14,39 @@ import { MoveSheet } from './sheets/MoveSheet.tsx'
 import { NameSheet } from './sheets/NameSheet.tsx'
 
 /** The sheet that lies over the drive, if any. */
-export function DriveSheets({ drive }: { drive: Drive }) {
-  const { sheet } = useStore(drive.desk)
-  switch (sheet?.kind) {
+export const DriveSheets = ({ drive }: { drive: Drive }) => (
+  <Opened over={drive.desk.sheet}>
+    {(sheet, close) => <OpenSheet drive={drive} sheet={sheet} close={close} />}
+  </Opened>
+)
+
+interface Props {
+  drive: Drive
+  close: Close
+}
+
+function OpenSheet({ sheet, ...props }: Props & { sheet: DriveSheet }) {
+  switch (sheet.kind) {
     case 'file':
-      return <FileSheet drive={drive} file={sheet.file} />
+      return <FileSheet {...props} file={sheet.file} />
     case 'folder':
-      return <FolderSheet drive={drive} folder={sheet.folder} />
+      return <FolderSheet {...props} folder={sheet.folder} />
     case 'trashFolder':
-      return <TrashFolderSheet drive={drive} folder={sheet.folder} />
+      return <TrashFolderSheet {...props} folder={sheet.folder} />
     case 'new':
-      return <NewSheet drive={drive} />
+      return <NewSheet {...props} />
     case 'name':
-      return <NameSheet drive={drive} sheet={sheet} />
+      return <NameSheet {...props} sheet={sheet} />
     case 'move':
-      return <MoveSheet drive={drive} sheet={sheet} />
+      return <MoveSheet {...props} file={sheet.file} />
     case 'groups':
-      return <GroupSheet drive={drive} groups={sheet.groups} item={sheet.item} />
+      return <GroupSheet {...props} groups={sheet.groups} item={sheet.item} />
     case 'attach':
-      return <AttachSheet drive={drive} />
-    default:
-      return null
+      return <AttachSheet {...props} />
   }
 }
 
-function FileSheet({ drive, file }: { drive: Drive; file: DriveFile }) {
+function FileSheet({ close, drive, file }: Props & { file: DriveFile }) {
   const { actions, conv, desk, listing, thumbnails } = drive
   const { manage, tab } = useStore(listing)
   const url = useStore(thumbnails, ({ urls }) => urls[file.id])
@@ -46,40 +56,40 @@ function FileSheet({ drive, file }: { drive: Drive; file: DriveFile }) {
       title={file.name}
       wrapsTitle
       leading={<DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.renew(file.id)} />}
-      close={desk.close}
+      close={close}
     >
-      <Choices choices={choices} onChosen={desk.close} />
+      <Choices choices={choices} onChosen={close} />
     </Sheet>
   )
 }
 
-function FolderSheet({ drive, folder }: { drive: Drive; folder: DriveFolder }) {
-  const { actions, desk } = drive
+function FolderSheet({ close, drive, folder }: Props & { folder: DriveFolder }) {
+  const { actions } = drive
   const choices: Choice[] = [
     { icon: 'users', label: '分享整个文件夹到群', run: () => actions.chooseGroupFor(folder) },
     { icon: 'trash', label: '删除', danger: true, run: () => actions.deleteDriveFolder(folder) },
   ]
   return (
-    <Sheet title={folder.name} wrapsTitle leading={<DriveFolderTile />} close={desk.close}>
-      <Choices choices={choices} onChosen={desk.close} />
+    <Sheet title={folder.name} wrapsTitle leading={<DriveFolderTile />} close={close}>
+      <Choices choices={choices} onChosen={close} />
     </Sheet>
   )
 }
 
-function TrashFolderSheet({ drive, folder }: { drive: Drive; folder: DriveFolder }) {
-  const { actions, desk } = drive
+function TrashFolderSheet({ close, drive, folder }: Props & { folder: DriveFolder }) {
+  const { actions } = drive
   const choices: Choice[] = [
     { icon: 'undo', label: '恢复(连同夹内文件)', run: () => actions.restoreFolder(folder) },
     { icon: 'trash', label: '彻底删除', danger: true, run: () => actions.purgeTrashFolder(folder) },
   ]
   return (
-    <Sheet title={folder.name} wrapsTitle leading={<DriveFolderTile isTrashed />} close={desk.close}>
-      <Choices choices={choices} onChosen={desk.close} />
+    <Sheet title={folder.name} wrapsTitle leading={<DriveFolderTile isTrashed />} close={close}>
+      <Choices choices={choices} onChosen={close} />
     </Sheet>
   )
 }
 
-function NewSheet({ drive }: { drive: Drive }) {
+function NewSheet({ close, drive }: Props) {
   const tr = useTr()
   const { desk } = drive
   const choices: Choice[] = [
@@ -87,8 +97,8 @@ function NewSheet({ drive }: { drive: Drive }) {
     { icon: 'folder', label: '新建文件夹', run: () => desk.open({ kind: 'name' }) },
   ]
   return (
-    <Sheet title={tr('新建')} close={desk.close}>
-      <Choices choices={choices} onChosen={desk.close} />
+    <Sheet title={tr('新建')} close={close}>
+      <Choices choices={choices} onChosen={close} />
     </Sheet>
   )
 }

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { avatarPairs } from '#ui/theme/avatarColors.ts'
 import { useTheme } from '#ui/theme/themes.ts'
 import { fileKindBadge } from '../files/fileKindBadge.ts'
@@ -20,15 +21,7 @@ export function DriveFileTile({ name, url, onBroken }: Props) {
     <span className={styles.tile} style={{ '--kind': color } as CSSProperties} aria-hidden="true">
       {url ? (
         <>
-          <img
-            className={styles.picture}
-            src={url}
-            alt=""
-            loading="lazy"
-            decoding="async"
-            draggable={false}
-            onError={onBroken}
-          />
+          <GivenPicture className={styles.picture} src={url} alt="" loading="lazy" onError={onBroken} />
           {isVideo && (
             <span className={styles.play}>
               <Icon name="play" size={12} full />

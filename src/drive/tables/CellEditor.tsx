@@ -1,11 +1,12 @@
 import { type ChangeEvent, type KeyboardEvent, useRef } from 'react'
 import { isIos } from '#platform/native.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useFocusMeanwhile } from '../shared/useFocusMeanwhile.ts'
 import styles from './CellOverlays.module.css'
 import { tableCellText } from './cellTexts.ts'
 import type { Box, GridLayout } from './gridLayout.ts'
 import { type BusyWith, findCell, type TableEditing } from './TableEditing.ts'
-import { useFocusMeanwhile } from './useFocusMeanwhile.ts'
 
 interface Props {
   editing: TableEditing
@@ -18,7 +19,8 @@ interface Props {
 export function CellEditor({ box, busy, editing, layout }: Props) {
   const place = useRef<HTMLDivElement>(null)
   const found = findCell(layout, busy.cell)
-  const text = busy.text ?? (found ? tableCellText(found.row, found.column) : busy.before)
+  const typed = useStore(editing, (view) => view.typed)
+  const text = typed ?? (found ? tableCellText(found.row, found.column) : busy.before)
   const isNumber = found?.column.type === 'number'
   useFocusMeanwhile(place)
   const pressed = (event: KeyboardEvent) => {

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { fillOf, inkOf } from './cellLook.ts'
 import { type CloudCellStyle, cellFillColors, cellTextColors } from './cloudTable.ts'
@@ -12,7 +13,7 @@ interface Props {
   text: string
   style: CloudCellStyle
   onChange: (change: (style: CloudCellStyle) => CloudCellStyle) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** About as many are seen in the widest cell. */

@@ -5,7 +5,7 @@ import type { Present } from '../shared/sharedKind.ts'
 import { CellEditor } from './CellEditor.tsx'
 import styles from './CellOverlays.module.css'
 import { boxOf, type GridLayout } from './gridLayout.ts'
-import type { TableEditing } from './TableEditing.ts'
+import { inCell, type TableEditing } from './TableEditing.ts'
 import type { CellPlace } from './tableKind.ts'
 
 interface Props {
@@ -18,7 +18,7 @@ interface Props {
 
 /** What lies over the cells where people are at work. A cell may move or be hidden beneath it. */
 export function CellOverlays({ editing, inFirst, layout, others }: Props) {
-  const busy = useStore(editing, ({ busy }) => (busy && 'cell' in busy ? busy : undefined))
+  const busy = useStore(editing.busy, ({ now }) => inCell(now?.what))
   const boxIn = (cell: CellPlace) => {
     const box = boxOf(layout, cell)
     return box && (box.left === 0) === inFirst ? box : undefined

@@ -9,7 +9,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ItemTrouble } from '../shared/ItemTrouble.tsx'
 import { roleNames } from '../shared/role.ts'
@@ -21,7 +21,7 @@ import { tableCellText } from './cellTexts.ts'
 import type { CloudTable } from './cloudTable.ts'
 import { EditBar } from './EditBar.tsx'
 import { shownRows } from './shownRows.ts'
-import { findCell, mayWrite, TableEditing } from './TableEditing.ts'
+import { findCell, inCell, mayWrite, TableEditing } from './TableEditing.ts'
 import { TableGrid } from './TableGrid.tsx'
 import { type CellPlace, cloudTables } from './tableKind.ts'
 
@@ -38,14 +38,12 @@ function OpenTable({ ctl, id, onBack }: Props) {
   const tr = useTr()
   const [item] = useState(() => cloudTables(ctl)(id))
   const [editing] = useState(() => new TableEditing(item))
-  const [closed] = useState(() => new AbortController())
+  const confirm = useConfirm()
   const view = useStore(item)
-  const isBusy = useStore(editing, ({ busy }) => busy !== undefined)
+  const isBusy = useStore(editing.busy, ({ now }) => now !== undefined)
   const table = view.item
-  const isPlaceGone = useStore(
-    editing,
-    ({ busy }) => table !== undefined && busy !== undefined && 'cell' in busy && !findCell(table, busy.cell),
-  )
+  const cell = useStore(editing.busy, ({ now }) => inCell(now?.what)?.cell)
+  const isPlaceGone = table !== undefined && cell !== undefined && !findCell(table, cell)
   // What was written there is kept, and told.
   useEffect(() => {
     if (isPlaceGone) editing.leave()
@@ -56,9 +54,8 @@ function OpenTable({ ctl, id, onBack }: Props) {
     return () => {
       stop()
       editing.leave()
-      closed.abort()
     }
-  }, [closed, editing])
+  }, [editing])
   useBackHandlerWhen(isBusy, () => {
     editing.leave()
     return true
@@ -66,12 +63,11 @@ function OpenTable({ ctl, id, onBack }: Props) {
 
   const title = table?.title || tr('云表格')
   const remove = async () => {
-    const isGone = await confirmDialog({
+    const isGone = await confirm({
       title: `${tr('删除表格')}「${title}」?`,
       message: tr('表和其中的数据会被删除;7 天内可联系管理员恢复。'),
       confirmText: tr('删除'),
       danger: true,
-      until: closed.signal,
       act: async () => ((await item.remove()) ? undefined : item.snapshot().error),
     })
     if (isGone) onBack()
@@ -106,7 +102,7 @@ function OpenTable({ ctl, id, onBack }: Props) {
         <>
           <ShownTable {...{ canEdit, editing, table }} others={view.others} />
           <Foot {...{ canEdit, editing, table }} />
-          <BusySheet {...{ editing, item, table }} error={view.error} until={closed.signal} />
+          <BusySheet {...{ editing, item, table }} error={view.error} />
         </>
       ) : (
         !view.error && <ConversationSkeleton />
@@ -129,7 +125,7 @@ function ShownTable({
 }: TableProps & Pick<SharedView<unknown, CellPlace>, 'others'>) {
   const tr = useTr()
   const added = useStore(editing, ({ added }) => added)
-  const current = useStore(editing, ({ busy }) => (busy && 'cell' in busy ? busy.cell.row : undefined))
+  const current = useStore(editing.busy, ({ now }) => inCell(now?.what)?.cell.row)
   const { isCut, rows } = shownRows(table, current === undefined ? added : new Set([...added, current]))
   return (
     <TableGrid {...{ canEdit, editing, others, rows, table }}>
@@ -141,7 +137,7 @@ function ShownTable({
 /** One value that is being written, or how much there is. */
 function Foot({ canEdit, editing, table }: TableProps) {
   const tr = useTr()
-  const busy = useStore(editing, ({ busy }) => busy)
+  const busy = useStore(editing.busy, ({ now }) => now?.what)
   const isOffline = useSyncExternalStore(network.onChange, network.isDown)
   const bar = { onCancel: editing.drop, onDone: editing.rename }
   if (busy?.kind === 'title') return <EditBar {...bar} label={tr('表名')} text={table.title} />

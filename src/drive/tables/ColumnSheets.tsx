@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Choices } from '../screen/sheets/Choices.tsx'
 import { writtenOptions } from './cellTexts.ts'
@@ -15,7 +17,7 @@ interface ColumnProps {
   onRename: () => void
   onMove: (direction: -1 | 1) => unknown
   onDelete: () => unknown
-  onClose: () => void
+  onClose: Close
 }
 
 export function ColumnSheet({ column, onClose, onDelete, onMove, onRename }: ColumnProps) {
@@ -51,7 +53,7 @@ interface NewProps {
   /** Answers whether the relay has taken it. */
   onAdd: (column: NewColumn) => Promise<boolean>
   error: string
-  onClose: () => void
+  onClose: Close
 }
 
 /** What was written stays until the column is there. */
@@ -64,11 +66,11 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
   const [state, setState] = useState<'adding' | 'failed' | 'idle'>('idle')
   const configs = { select: { options: writtenOptions(options) }, formula: { expression } }
   const add = async () => {
-    const trimmed = name.trim()
-    if (!trimmed || state === 'adding') return
+    const given = givenName(name.trim())
+    if (!given || state === 'adding') return
     setState('adding')
     const config = type === 'select' || type === 'formula' ? configs[type] : {}
-    if (await onAdd({ t: 'col.add', name: trimmed, type, config })) onClose()
+    if (await onAdd({ t: 'col.add', name: given, type, config })) onClose()
     else setState('failed')
   }
   return (

@@ -3,8 +3,8 @@ import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { useFocusMeanwhile } from '../shared/useFocusMeanwhile.ts'
 import styles from './EditBar.module.css'
-import { useFocusMeanwhile } from './useFocusMeanwhile.ts'
 
 interface Props {
   label: string

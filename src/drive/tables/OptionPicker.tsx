@@ -1,8 +1,9 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { OptionChip } from './CellContent.tsx'
@@ -15,18 +16,18 @@ interface Props {
   current: unknown
   /** An empty text clears the cell. */
   onChoose: (key: string) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** The choices of a cell, or the persons. */
 export function OptionPicker({ column, current, onChoose, onClose, participants }: Props) {
   const tr = useTr()
-  const [search, setSearch] = useState('')
+  const { applied, inputProps } = useSearchBox()
   const options =
     column.type === 'person'
       ? participants.map((name) => ({ id: name, label: `@${name}`, color: '' }))
       : column.config.options
-  const wanted = search.trim().toLowerCase()
+  const wanted = applied.toLowerCase()
   const found = options.filter(({ label }) => label.toLowerCase().includes(wanted))
   return (
     <Sheet
@@ -40,7 +41,7 @@ export function OptionPicker({ column, current, onChoose, onClose, participants 
     >
       {options.length > sheetSearchThreshold && (
         <div className={styles.search}>
-          <SearchField value={search} onChange={setSearch} placeholder={tr('搜索')} />
+          <SearchField {...inputProps} placeholder={tr('搜索')} />
         </div>
       )}
       {found.length === 0 && <p className={styles.none}>{tr('没有匹配项')}</p>}

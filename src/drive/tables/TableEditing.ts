@@ -1,5 +1,7 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import type { SharedItem, SharedView } from '../shared/SharedItem.ts'
 import { tableCellText, writtenValue } from './cellTexts.ts'
@@ -15,16 +17,19 @@ import type { CellPlace } from './tableKind.ts'
 
 /** What the user is busy with, one thing at a time. */
 export type Busy =
-  /** Writes into the cell. `text` is there once a letter was changed, and `before` what stood there then. */
-  | { kind: 'text'; cell: CellPlace; before: string; text?: string }
+  /** Writes into the cell, where `before` stood. */
+  | { kind: 'text'; cell: CellPlace; before: string }
   | { kind: 'date' | 'option' | 'style'; cell: CellPlace }
   | { kind: 'column' | 'columnName'; col: string }
   | { kind: 'newColumn' | 'title' }
 
 export type BusyWith<Kind extends Busy['kind']> = Extract<Busy, { kind: Kind }>
 
+export const inCell = (busy: Busy | undefined) => (busy && 'cell' in busy ? busy : undefined)
+
 interface View {
-  busy: Busy | undefined
+  /** What stands in the cell that is written in, once a letter was changed. */
+  typed: string | undefined
   /** Rows that were added here. They stay in sight, whatever the table's view hides. */
   added: ReadonlySet<string>
 }
@@ -48,11 +53,16 @@ export const mayWrite = ({ gone, item }: Pick<SharedView<CloudTable, CellPlace>,
 
 /** What somebody does in an open table. */
 export class TableEditing extends Store<View> {
+  readonly busy = new Over<Busy>()
+  /** What of the writing the cell holds already. */
+  #held = ''
+
   constructor(
     private readonly item: TableItem,
     private readonly say: (text: string) => void = showToast,
   ) {
-    super({ busy: undefined, added: new Set() })
+    super({ typed: undefined, added: new Set() })
+    this.busy.subscribe(() => this.#busy || item.here(undefined))
   }
 
   /** A tap on a cell. */
@@ -65,20 +75,19 @@ export class TableEditing extends Store<View> {
     if (!(column.type in editorOf)) return
     this.item.here(cell)
     const kind = editorOf[column.type as keyof typeof editorOf]
-    this.change({
-      busy: kind === 'text' ? { kind, cell, before: tableCellText(row, column) } : { kind, cell },
-    })
+    if (kind !== 'text') return this.busy.open({ kind, cell })
+    const before = tableCellText(row, column)
+    this.#held = before
+    this.change({ typed: undefined })
+    this.busy.open({ kind, cell, before })
   }
 
   begin = (busy: Exclude<Busy, { kind: 'text' }>) => {
     this.leave()
-    this.change({ busy })
+    this.busy.open(busy)
   }
 
-  type = (text: string) => {
-    const { busy } = this.snapshot()
-    if (busy?.kind === 'text') this.change({ busy: { ...busy, text } })
-  }
+  type = (typed: string) => this.change({ typed })
 
   /** Ends what the user is busy with. What was written into a cell stays. */
   leave = () => {
@@ -92,28 +101,28 @@ export class TableEditing extends Store<View> {
   }
 
   /** Ends it without keeping anything. */
-  drop = () => {
-    if (!this.snapshot().busy) return
-    this.item.here(undefined)
-    this.change({ busy: undefined })
-  }
+  drop = this.busy.clear
 
   /** Takes over what is written, without an end to the writing. False when the column can't hold it, which is told. */
   keepText = (): boolean => {
-    const { busy } = this.snapshot()
-    if (busy?.kind !== 'text' || busy.text === undefined || busy.text === busy.before) return true
-    const { cell, text } = busy
-    this.change({ busy: { ...busy, before: text } })
+    const busy = this.#busy
+    const { typed } = this.snapshot()
+    if (busy?.kind !== 'text' || typed === undefined || typed === this.#held) return true
+    const { cell } = busy
     const column = this.#table?.columns.find(({ id }) => id === cell.col)
-    const value = column ? writtenValue(column, text) : text
-    if (value !== undefined) this.#setCell(cell, value)
-    else this.say(fillPlaceholders(tr('「{text}」不是数字，没有写进去'), { text: text.trim().slice(0, 40) }))
-    return value !== undefined
+    const value = column ? writtenValue(column, typed) : typed
+    if (value === undefined) {
+      this.say(fillPlaceholders(tr('「{text}」不是数字，没有写进去'), { text: typed.trim().slice(0, 40) }))
+      return false
+    }
+    this.#held = typed
+    this.#setCell(cell, value)
+    return true
   }
 
   /** What was chosen for the cell; nothing empties it. */
   choose = (value: string) => {
-    const { busy } = this.snapshot()
+    const busy = this.#busy
     if (busy?.kind === 'date' || busy?.kind === 'option') this.#setCell(busy.cell, value)
     this.drop()
   }
@@ -124,16 +133,15 @@ export class TableEditing extends Store<View> {
   }
 
   rename = (name: string) => {
-    const { busy } = this.snapshot()
+    const busy = this.#busy
     const table = this.#table
-    const trimmed = name.trim()
+    const given = givenName(name.trim())
     this.drop()
-    if (!trimmed || !table) return
-    if (busy?.kind === 'title' && trimmed !== table.title)
-      this.item.write({ t: 'table.rename', title: trimmed })
+    if (!given || !table) return
+    if (busy?.kind === 'title' && given !== table.title) this.item.write({ t: 'table.rename', title: given })
     if (busy?.kind !== 'columnName') return
     const column = table.columns.find(({ id }) => id === busy.col)
-    if (column && trimmed !== column.name) this.item.write({ t: 'col.update', col: column.id, name: trimmed })
+    if (column && given !== column.name) this.item.write({ t: 'col.update', col: column.id, name: given })
   }
 
   moveColumn = (col: string, direction: -1 | 1) => {
@@ -148,6 +156,10 @@ export class TableEditing extends Store<View> {
     if (!(await this.item.operate({ t: 'row.add' }))) return
     const come = this.#table?.rows.filter(({ id }) => !before.has(id)) ?? []
     this.change({ added: new Set([...this.snapshot().added, ...come.map(({ id }) => id)]) })
+  }
+
+  get #busy() {
+    return this.busy.snapshot().now?.what
   }
 
   get #table() {

@@ -34,7 +34,7 @@ export function TableGrid({ canEdit, children, editing, others, rows, table }: P
   const grid = useId()
   const scroller = useRef<HTMLDivElement>(null)
   const near = useCellsNearby(scroller)
-  const isCovered = useStore(editing, ({ busy }) => busy?.kind === 'style')
+  const isCovered = useStore(editing.busy, ({ now }) => now?.what.kind === 'style')
   const isWide = useWideLayout()
   const layout = gridLayout(table.columns, rows, isWide)
   useCellInSight(scroller, editing, layout)
@@ -100,7 +100,7 @@ interface NamesProps {
 
 function ColumnNames({ canEdit, editing, table, widths }: NamesProps) {
   const tr = useTr()
-  const current = useStore(editing, ({ busy }) => (busy && 'col' in busy ? busy.col : undefined))
+  const current = useStore(editing.busy, ({ now }) => (now && 'col' in now.what ? now.what.col : undefined))
   return (
     <div {...asHead} className={styles.head}>
       {table.columns.map(({ id, name, type }, at) => {

@@ -1,5 +1,6 @@
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import type { TableFilter, TableSort } from '#shared/tables/filterSort.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { readSharedRole, type SharedRole } from '../shared/role.ts'
 
 export const columnTypes = [
@@ -104,7 +105,7 @@ export function readCloudTable(reply: unknown): CloudTable | undefined {
   const { columns, participants, role, rows, title, views } = reply
   const view = Array.isArray(views) && isRecord(views[0]) ? views[0] : {}
   return {
-    title: filledText(title) ?? '',
+    title: givenName(title) ?? '',
     role: readSharedRole(role),
     columns: withOwnIds(readRows(columns, readColumn)),
     rows: withOwnIds(readRows(rows, readRow)).sort((a, b) => a.ord - b.ord),
@@ -126,7 +127,7 @@ function readColumn(value: unknown): CloudTableColumn | undefined {
   const config = isRecord(value.config) ? value.config : {}
   return {
     id,
-    name: filledText(value.name) ?? '',
+    name: givenName(value.name) ?? '',
     type: columnTypes.find((type) => type === value.type) ?? 'other',
     ord: finiteNumber(value.ord),
     config: {
@@ -139,7 +140,7 @@ function readColumn(value: unknown): CloudTableColumn | undefined {
 function readOption(value: unknown): CloudTableOption | undefined {
   const id = isRecord(value) && filledText(value.id)
   if (!isRecord(value) || !id) return
-  return { id, label: filledText(value.label) ?? id, color: filledText(value.color) ?? '' }
+  return { id, label: givenName(value.label) ?? id, color: filledText(value.color) ?? '' }
 }
 
 function readRow(value: unknown): CloudTableRow | undefined {
@@ -172,7 +173,7 @@ function readByColumn<Value>(
 
 function readCell(value: unknown): CellValue | undefined {
   if (typeof value === 'boolean') return value
-  if (isRecord(value)) return { name: filledText(value.name) ?? '' }
+  if (isRecord(value)) return { name: givenName(value.name) ?? '' }
   return filledText(value) ?? finiteNumber(value)
 }
 

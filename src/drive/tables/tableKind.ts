@@ -1,5 +1,6 @@
-import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { finiteNumber, isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { sharedItems } from '../shared/sharedItems.ts'
 import type { SharedKind } from '../shared/sharedKind.ts'
 import {
@@ -157,10 +158,10 @@ function hasHappened(op: CloudTableOp, { columns, rows }: CloudTable, before: Cl
 function readOp(value: unknown): CloudTableOp | undefined {
   if (!isRecord(value)) return
   const { col, name, ord, row, style, t, title } = value
-  if (t === 'table.rename' && filledText(title)) return { t, title: filledText(title)! }
+  if (t === 'table.rename' && givenName(title)) return { t, title: givenName(title)! }
   if (typeof col !== 'string') return
   if (t === 'col.move' && finiteNumber(ord) !== undefined) return { t, col, ord: finiteNumber(ord)! }
-  if (t === 'col.update' && filledText(name)) return { t, col, name: filledText(name)! }
+  if (t === 'col.update' && givenName(name)) return { t, col, name: givenName(name)! }
   if (typeof row !== 'string') return
   const clean = readCellStyle(style)
   if (t === 'cell.style' && clean) return { t, row, col, style: clean }

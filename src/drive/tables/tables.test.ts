@@ -4,7 +4,7 @@ import { type CloudTable, type CloudTableOp, readCloudTable } from './cloudTable
 import { placePast } from './columnPlaces.ts'
 import { shownRows } from './shownRows.ts'
 import { TableEditing } from './TableEditing.ts'
-import { tableKind } from './tableKind.ts'
+import { type CellPlace, tableKind } from './tableKind.ts'
 
 test.each([
   ['1,200', 1200],
@@ -79,16 +79,24 @@ function openTable(cells: object, role = 'editor') {
     sent.push(op)
     table = tableKind.apply(table, op)
   }
+  const places: (string | undefined)[] = []
   const item = {
     snapshot: () => ({ item: table, error: '', gone: false, refused: 0, adrift: '', others: [] }),
     write,
     operate: async () => true,
-    here: () => {},
+    here: (place: CellPlace | undefined) => void places.push(place?.col),
   }
   const said: string[] = []
   const editing = new TableEditing(item, (text) => said.push(text))
   const values = () => sent.map((op) => ('value' in op ? op.value : op))
-  return { editing, said, write, values, tap: (col: string) => editing.beginCellEdit({ row: 'r', col }) }
+  return {
+    editing,
+    places,
+    said,
+    write,
+    values,
+    tap: (col: string) => editing.beginCellEdit({ row: 'r', col }),
+  }
 }
 
 test('a field that nobody has changed never puts an old text back', () => {
@@ -104,18 +112,27 @@ test('a field that nobody has changed never puts an old text back', () => {
 })
 
 test('what is being written is kept when the app goes, another cell is tapped or the table is left', () => {
-  const { editing, tap, values } = openTable({ number: 1200 })
+  const { editing, places, tap, values } = openTable({ number: 1200 })
   tap('text')
   editing.type('ab')
   editing.keepText()
   editing.type('abc')
   tap('number')
   editing.type('1,300')
+  editing.keepText()
   editing.leave()
   tap('text')
   editing.type('dropped by Escape')
   editing.drop()
   expect(values()).toEqual(['ab', 'abc', 1300])
+  expect(places).toEqual(['text', undefined, 'number', undefined, 'text', undefined])
+})
+
+test('a name keeps none of the marks that turn letters around, or the relay would never show it', () => {
+  const { editing, values } = openTable({})
+  editing.begin({ kind: 'title' })
+  editing.rename(' exe.\u202efdp ')
+  expect(values()).toEqual([{ t: 'table.rename', title: 'exe.fdp' }])
 })
 
 test('what is no number stays to be mended, or is told of when the cell is left', () => {
@@ -124,21 +141,22 @@ test('what is no number stays to be mended, or is told of when the cell is left'
   editing.type('50%')
   editing.finish()
   expect(said).toEqual(['「50%」不是数字，没有写进去'])
-  expect(editing.snapshot().busy).toMatchObject({ text: '50%' })
+  editing.finish()
+  expect([editing.snapshot().typed, said.length]).toEqual(['50%', 2])
   editing.type('1/2')
   editing.leave()
-  expect(said).toHaveLength(2)
+  expect(said).toHaveLength(3)
   tap('number')
   editing.type('50')
   editing.finish()
-  expect([values(), editing.snapshot().busy, said.length]).toEqual([[50], undefined, 2])
+  expect([values(), editing.busy.snapshot().now, said.length]).toEqual([[50], undefined, 3])
 })
 
 test('a tap ticks and unticks; formulas, files and viewers’ cells stay as they are', () => {
   const { editing, tap, values } = openTable({ checkbox: false })
   for (const col of ['checkbox', 'checkbox', 'formula', 'file']) tap(col)
-  expect([values(), editing.snapshot().busy]).toEqual([[true, false], undefined])
+  expect([values(), editing.busy.snapshot().now]).toEqual([[true, false], undefined])
   const viewer = openTable({}, 'viewer')
   for (const col of ['checkbox', 'text']) viewer.tap(col)
-  expect([viewer.values(), viewer.editing.snapshot().busy]).toEqual([[], undefined])
+  expect([viewer.values(), viewer.editing.busy.snapshot().now]).toEqual([[], undefined])
 })

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } fr
 import { scrollIntoBand } from '#ui/keyboard/focusedField.ts'
 import { useStore } from '#ui/useStore.ts'
 import { boxOf, type GridLayout } from './gridLayout.ts'
-import type { TableEditing } from './TableEditing.ts'
+import { inCell, type TableEditing } from './TableEditing.ts'
 import type { CellPlace } from './tableKind.ts'
 
 export const headHeight = 44
@@ -23,7 +23,7 @@ export function useCellInSight(
   editing: TableEditing,
   layout: GridLayout,
 ) {
-  const busy = useStore(editing, ({ busy }) => (busy && 'cell' in busy ? busy : undefined))
+  const busy = useStore(editing.busy, ({ now }) => inCell(now?.what))
   const cell = busy?.cell
   const box = cell && boxOf(layout, cell)
   const last = useRef<{ cell: CellPlace; top: number }>(undefined)

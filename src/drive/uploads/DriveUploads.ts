@@ -6,6 +6,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { drivePaths } from '../files/drivePaths.ts'
 import { type DriveFile, readDriveReply } from '../files/records.ts'
@@ -173,7 +174,9 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const path = `${drivePaths(conv).root}?${query}`
     const reply = await this.#parts.signIn.ask('GET', path, { as: 'oa' })
     if (!reply?.ok) return reply
-    const isLike = (file: DriveFile) => file.name === name && file.size === size && file.folder === folder
+    const shownName = givenName(name)
+    const isLike = (file: DriveFile) =>
+      file.name === shownName && file.size === size && file.folder === folder
     return readDriveReply(reply.ok)
       .files.filter(isLike)
       .map(({ id }) => id)

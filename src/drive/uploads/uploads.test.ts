@@ -203,7 +203,7 @@ test('an upload that the relay knows no more, since a browser has ended it twice
     const answer = await ask(method, path, question)
     return path.endsWith('/complete') ? { error: '上传已失效', status: 404 } : answer
   })
-  uploads.add([fileOf('a.txt', 10)], {})
+  uploads.add([fileOf('a\u202e.txt', 10)], {})
   await until('done')
   expect(await files()).toEqual(['a.txt 10'])
 })

@@ -13,6 +13,8 @@ interface View {
   note: string
   /** The note tells of something done, not of trouble. */
   isGood: boolean
+  /** Somebody has written here: the phone keeps it, until it may have left. */
+  isKept: boolean | undefined
 }
 
 const empty: MailDraftText = { to: '', cc: '', subject: '', body: '' }
@@ -34,7 +36,7 @@ export class MailBeingWritten extends Store<View> {
     const { id, to, cc, subject, body } = begun
     super({
       draft: { ...(id && { id }), to, cc, subject, body },
-      ...{ busy: undefined, note: '', isGood: false },
+      ...{ busy: undefined, note: '', isGood: false, isKept: undefined },
     })
   }
 
@@ -88,6 +90,7 @@ export class MailBeingWritten extends Store<View> {
   #keepText() {
     const { to, cc, subject, body } = this.snapshot().draft
     this.keep(this.#mayHaveLeft ? undefined : { to, cc, subject, body })
+    this.change({ isKept: !this.#mayHaveLeft })
   }
 
   /** Does one thing at a time: what is asked for meanwhile is a second tap. */

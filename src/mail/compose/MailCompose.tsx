@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { MailBeingWritten } from './MailBeingWritten.ts'
@@ -19,9 +20,15 @@ interface Props {
 /** The page on which a mail is written. */
 export function MailCompose({ mail, onBack, onSent }: Props) {
   const tr = useTr()
-  const { busy, draft, isGood, note } = useStore(mail)
+  const { busy, draft, isGood, isKept, note } = useStore(mail)
   const confirm = useConfirm()
   useEffect(mail.open, [mail])
+  useLedAwayQuestion(isKept !== undefined, () => {
+    const consequence = isKept
+      ? '邮件还没写完，会保留在手机上，下次打开邮箱可以接着写。确定离开？'
+      : '邮件可能已经发出，离开后这里不再保留内容。确定离开？'
+    return confirm({ message: tr(consequence), confirmText: tr('离开') })
+  })
   const send = async () => {
     const hasLeft = await mail.send((saved) =>
       confirm({ title: tr('确认发送'), message: <SendProof draft={saved} />, confirmText: tr('发送') }),

@@ -77,6 +77,4 @@ export interface MailBackend {
   configureManual(request: ManualServersRequest, expectedVersion?: number): Promise<ManualServersAnswer>
   /** Lets the phone find the servers by itself again. */
   restoreDiscovery(id: string, expectedVersion?: number): Promise<void>
-  /** Whether the account signs in with a password. */
-  canOverrideSharedAccount(id: string): Promise<boolean>
 }

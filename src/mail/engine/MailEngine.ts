@@ -232,14 +232,6 @@ export class MailEngine implements MailBackend {
     return this.parts.directory().revokeOAuth(accountId)
   }
 
-  canOverrideSharedAccount = async (id: string) => {
-    try {
-      return (await this.parts.directory().authMethod(id)) === 'password'
-    } catch {
-      return false
-    }
-  }
-
   configureManual: MailBackend['configureManual'] = async (request, expectedVersion) => {
     this.#requireUse()
     return this.parts.manual.configure(request, expectedVersion)

@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
 import type { MailCommands } from './MailBackend.ts'
 import { MailDirectError } from './MailDirectError.ts'
@@ -16,12 +17,14 @@ import type {
   MailSendResult,
 } from './mailRecords.ts'
 
-/** Subjects, names and the like. */
 const lineMaxLength = 4096
 export const bodyMaxLength = 2_097_152
 
 export const textUpTo = (value: unknown, max = lineMaxLength) =>
   typeof value === 'string' ? value.slice(0, max) : ''
+
+/** Subjects, names and the like, as anybody may have written them. */
+export const lineOf = (value: unknown) => withoutDirectionMarks(textUpTo(value))
 
 const countOf = (value: unknown) => (isCount(value) ? value : 0)
 
@@ -57,7 +60,7 @@ function readSummary(value: unknown): MailMessageSummary | undefined {
   const { mailbox, uid, uidValidity, subject, from, to, sentAt, internalDate, size, snippet, unread } = row
   return {
     ...{ mailbox, uid, uidValidity },
-    ...{ subject: textUpTo(subject), from: textUpTo(from), to: textUpTo(to) },
+    ...{ subject: lineOf(subject), from: lineOf(from), to: lineOf(to) },
     ...definedFields({ sentAt: finiteNumber(sentAt), internalDate: finiteNumber(internalDate) }),
     ...{ size: countOf(size), snippet: textUpTo(snippet), unread: unread === true },
   }
@@ -65,7 +68,7 @@ function readSummary(value: unknown): MailMessageSummary | undefined {
 
 function readAddress(value: unknown): MailAddress | undefined {
   const { name, address } = fieldsOf(value)
-  return (filledText(address) && { name: textUpTo(name), address: textUpTo(address) }) || undefined
+  return (filledText(address) && { name: lineOf(name), address: lineOf(address) }) || undefined
 }
 
 function readHtml(value: unknown): MailHtmlBody | undefined {
@@ -84,7 +87,7 @@ function readAttachment(value: unknown): MailAttachment | undefined {
   if (!isCount(index)) return undefined
   return {
     index,
-    filename: textUpTo(filename) || 'attachment',
+    filename: lineOf(filename) || 'attachment',
     contentType: textUpTo(contentType) || 'application/octet-stream',
     size: countOf(size),
     inline: inline === true,
@@ -97,7 +100,7 @@ export function readMessage(value: unknown): MailMessage | undefined {
   if (!mail) return undefined
   const { mailbox, uid, uidValidity, subject, date, messageId, text, unread, size } = mail
   return {
-    ...{ mailbox, uid, uidValidity, subject: textUpTo(subject) },
+    ...{ mailbox, uid, uidValidity, subject: lineOf(subject) },
     from: readRows(mail.from, readAddress),
     to: readRows(mail.to, readAddress),
     cc: readRows(mail.cc, readAddress),
@@ -113,7 +116,7 @@ function readFile(value: unknown): MailAttachmentFile | undefined {
   const { filename, contentType, size, base64 } = fieldsOf(value)
   if (typeof base64 !== 'string') return undefined
   return {
-    filename: textUpTo(filename) || 'attachment',
+    filename: lineOf(filename) || 'attachment',
     contentType: textUpTo(contentType) || 'application/octet-stream',
     size: countOf(size),
     base64,
@@ -138,7 +141,7 @@ function readOutboxEntry(value: unknown): MailOutboxEntry | undefined {
   const [name, reached] = [filledText(id), oneOf(state, 'sending', 'sent', 'failed', 'unknown')]
   if (!name || !reached) return undefined
   const more = { sentCopy: oneOf(sentCopy, 'pending', 'saved'), detail: filledText(detail) }
-  return { id: name, subject: textUpTo(subject), state: reached, ...definedFields(more) }
+  return { id: name, subject: lineOf(subject), state: reached, ...definedFields(more) }
 }
 
 type Readers = { [Method in RemoteMethod]: (value: unknown) => MailCommands[Method][1] | undefined }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { workTime } from '#shared/testWorkTime.ts'
 import { cleanMailHtml } from './cleanMailHtml.ts'
 import { htmlToPlainText } from './htmlToPlainText.ts'
 import { loadRemoteImage } from './loadRemoteImage.ts'
@@ -61,12 +62,12 @@ test.each([
   ['marks of pictures', '<span data-phone-image="0">'],
 ])('2 MB of %s are read in a moment', (_, piece) => {
   const html = `Hi${piece.repeat(2_097_152 / piece.length)}`
-  const begun = performance.now()
+  const begun = workTime()
   const { html: prepared } = prepareMailHtml(html)
   injectLoadedImages(prepared, [], new Map())
   htmlToPlainText(prepared)
   expect(prepared).toMatch(/^Hi/)
-  expect(performance.now() - begun).toBeLessThan(5000)
+  expect(workTime() - begun).toBeLessThan(5000)
 })
 
 describe('the pictures of a mail', () => {

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { type MailAccountIcon, parseMailAccountIcon } from '#shared/mail/accountIcon.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import styles from './MailAccountIconView.module.css'
 import { mailProviderOf } from './mailProviderOf.ts'
 import { type MailProvider, mailProviders } from './providers.ts'
@@ -24,13 +25,12 @@ export function MailAccountIconView({ icon, providerHint, email, size = usualSiz
   const sound = parseMailAccountIcon(icon)
   if (sound?.kind === 'custom') {
     return (
-      <img
+      <GivenPicture
         className={styles.picture}
         src={sound.dataUrl}
         alt={tr('自定义邮箱图标')}
         width={side}
         height={side}
-        draggable={false}
       />
     )
   }

@@ -1,7 +1,6 @@
 import { DriveFileTile } from '#drive/screen/DriveTile.tsx'
 import { MiddleCut } from '#drive/screen/MiddleCut.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -26,7 +25,7 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
   const elsewhere = replyToTargets(message)
   return (
     <article className={styles.message}>
-      <h2 className={styles.subject}>{withoutDirectionMarks(subject) || tr('(无主题)')}</h2>
+      <h2 className={styles.subject}>{subject || tr('(无主题)')}</h2>
       <dl className={styles.facts}>
         <Fact name={tr('发件人')} value={people(from)} />
         <Fact name={tr('收件人')} value={people(to)} />
@@ -36,7 +35,7 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
       {elsewhere.length > 0 && (
         <Notice tone="warning">
           <span className={styles.warning}>
-            {tr('注意:回复会发给')} {withoutDirectionMarks(elsewhere.join(', '))} {tr('(与发件人不同)')}
+            {tr('注意:回复会发给')} {elsewhere.join(', ')} {tr('(与发件人不同)')}
           </span>
         </Notice>
       )}
@@ -62,8 +61,7 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
   )
 }
 
-const people = (addresses: readonly MailAddress[]) =>
-  withoutDirectionMarks(addresses.map(mailAddressText).join(', ')) || '—'
+const people = (addresses: readonly MailAddress[]) => addresses.map(mailAddressText).join(', ') || '—'
 
 const Fact = ({ name, value }: { name: string; value: string }) => (
   <>
@@ -76,9 +74,8 @@ interface AttachmentProps extends Pick<Props, 'fetching' | 'onSave'> {
   attachment: MailAttachment
 }
 
-function Attachment({ attachment: { filename, index, size }, fetching, onSave }: AttachmentProps) {
+function Attachment({ attachment: { filename: name, index, size }, fetching, onSave }: AttachmentProps) {
   const tr = useTr()
-  const name = withoutDirectionMarks(filename)
   const isFetched = fetching === index
   return (
     <Row

@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
@@ -97,10 +96,9 @@ function Waiting({ row, onCancel }: { row: MailMessageSummary | undefined; onCan
     <>
       {row && (
         <div className={styles.preview}>
-          <h2 className={styles.subject}>{withoutDirectionMarks(row.subject) || tr('(无主题)')}</h2>
+          <h2 className={styles.subject}>{row.subject || tr('(无主题)')}</h2>
           <p>
-            {withoutDirectionMarks(mailSenderName(row.from))} ·{' '}
-            {formatMailTime(row.sentAt ?? row.internalDate)}
+            {mailSenderName(row.from)} · {formatMailTime(row.sentAt ?? row.internalDate)}
           </p>
           {row.snippet && <p>{row.snippet}</p>}
         </div>

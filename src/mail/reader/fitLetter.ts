@@ -28,14 +28,17 @@ const openable = /^(?:https?:\/\/|mailto:|tel:)/i
 
 /** Puts the true host behind each link whose words name another one. */
 export function tellHosts(page: Document) {
-  for (const link of page.querySelectorAll('a[href]')) {
+  for (const link of page.querySelectorAll<HTMLElement>('a[href]')) {
     const host = parseUrl(link.getAttribute('href')!.trim())?.host
     if (!host || !namesOtherHost(link.textContent, host)) continue
     const note = page.createElement('bdi')
-    // Nothing that the sender has chosen for the link may hide it.
+    // The sender has chosen how the link looks, and may want to hide it.
     note.style.cssText = 'all: initial; background: Canvas; color: CanvasText; font: 12px system-ui'
     note.textContent = ` (${host})`
     link.append(note)
+    for (let around: HTMLElement | null = link; around; around = around.parentElement) {
+      around.style.cssText += '; overflow: visible; height: auto; max-height: none'
+    }
   }
 }
 

@@ -36,7 +36,7 @@ test('a link that names another place tells where it leads', async () => {
   const href = 'https://evil.example/a'
   await render(
     <MailBodyFrame
-      body={bodyOf(`<p><a style="font-size:0" href="${href}"><b style="font-size:16px">https://www.bank.example/login</b></a></p>
+      body={bodyOf(`<p style="width:100px;height:20px;overflow:hidden;white-space:nowrap"><a style="font-size:0" href="${href}"><b style="font-size:16px">https://www.bank.example/login</b></a></p>
         <p><a href="${href}">${href}</a></p><p><a href="${href}">Read on</a></p>`)}
     />,
   )
@@ -44,7 +44,10 @@ test('a link that names another place tells where it leads', async () => {
   await expect
     .poll(words)
     .toEqual(new Set(['https://www.bank.example/login (evil.example)', href, 'Read on']))
-  expect(frame().contentDocument!.querySelector('bdi')!.getBoundingClientRect().height).toBeGreaterThan(9)
+  const letter = frame().contentDocument!
+  const host = letter.querySelector('bdi')!
+  const { height, left, top } = host.getBoundingClientRect()
+  expect(letter.elementFromPoint(left + 3, top + height / 2)).toBe(host)
 })
 
 test('nothing is fetched before the user asks; then the letter stays where it was scrolled to', async () => {

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
 import type { AccountList } from './AccountList.ts'
@@ -7,7 +8,7 @@ import { AccountOptions } from './AccountOptions.tsx'
 interface Props {
   accounts: AccountList
   onEdit: (account?: MailAccountRow) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** Changes to another mailbox. */

@@ -45,7 +45,9 @@ export class MailDesk extends Store<View> {
     this.pages.subscribe(this.#followPages)
     this.#kept = keptMailOf(kept, me)
     const unfinished = [...this.#kept.snapshot().drafts.values()].at(-1)
-    if (unfinished) this.write(unfinished.account, unfinished)
+    if (!unfinished) return
+    const { account, ...text } = unfinished
+    this.write(account).write(text)
   }
 
   /** Nothing comes any more. What was being written is there the next time. */
@@ -114,6 +116,7 @@ export class MailDesk extends Store<View> {
       draft ? this.#kept.keep(id, { account: { id, email }, ...draft }) : this.#kept.forget()
     const written = new MailBeingWritten(account, this.backend, begun, keep)
     this.pages.open({ written })
+    return written
   }
 
   /** Shows an account that was just added or changed, unless the user has gone elsewhere meanwhile. */

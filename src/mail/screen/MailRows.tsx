@@ -1,5 +1,4 @@
 import { useTr } from '#i18n/locale.ts'
-import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
@@ -65,10 +64,10 @@ function MailRow({ message, onOpen }: { message: MailMessageSummary; onOpen: Pro
     >
       <span className={styles.head}>
         {unread && <i role="img" aria-label={tr('未读')} />}
-        <span className={styles.sender}>{withoutDirectionMarks(mailSenderName(from))}</span>
+        <span className={styles.sender}>{mailSenderName(from)}</span>
         <time className={styles.time}>{formatMailTime(sentAt ?? internalDate)}</time>
       </span>
-      <span className={styles.subject}>{withoutDirectionMarks(subject) || tr('(无主题)')}</span>
+      <span className={styles.subject}>{subject || tr('(无主题)')}</span>
       {snippet && <span className={styles.snippet}>{snippet}</span>}
     </button>
   )

@@ -6,13 +6,15 @@ import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
 import { MailCompose } from '../compose/MailCompose.tsx'
 import { mailBackendOf } from '../engine/mailBackendOf.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
 import { MailReader } from '../reader/MailReader.tsx'
-import { AccountForm } from '../setup/AccountForm.ts'
+import { AccountForm, type FormParts } from '../setup/AccountForm.ts'
 import { AccountSheet } from '../setup/AccountSheet.tsx'
 import { AccountPicker } from './AccountPicker.tsx'
 import { MailDesk, type MailPage } from './MailDesk.ts'
@@ -37,29 +39,14 @@ export function MailScreen({ ctl, onBack }: Props) {
   return desk && <OpenDesk ctl={ctl} desk={desk} onBack={onBack} />
 }
 
-function OpenDesk({ ctl, desk, onBack }: Props & { desk: MailDesk }) {
-  const [sheet, setSheet] = useState<'accounts' | AccountForm>()
-  useAccountsFollowed(ctl, desk)
-  const close = () => setSheet(undefined)
+/** The account whose form is open, or none yet. */
+type MailSheet = 'accounts' | { account: MailAccountRow | undefined }
 
-  const openForm = (account?: MailAccountRow) => {
-    const { accounts } = desk
-    const form = new AccountForm(
-      {
-        backend: desk.backend,
-        directory: () => mailDirectoryOf(ctl),
-        canEnterServers: accounts.snapshot().canEnterServers,
-        isListed: (id) => accounts.snapshot().accounts?.some((listed) => listed.id === id) ?? false,
-        onSaved(id, isPending) {
-          close()
-          void desk.showSaved(id, isPending)
-        },
-        onChanged: () => void accounts.reload(),
-      },
-      account,
-    )
-    setSheet(form)
-  }
+function OpenDesk({ ctl, desk, onBack }: Props & { desk: MailDesk }) {
+  const over = useOver<MailSheet>()
+  const isSheetOpen = useStore(over, ({ now }) => now !== undefined)
+  useAccountsFollowed(ctl, desk)
+  const openForm = (account?: MailAccountRow) => over.open({ account })
 
   const pageFor = (page: MailPage, back: () => void) => {
     if (page.written) return <MailCompose mail={page.written} onBack={back} onSent={desk.pages.closeAll} />
@@ -77,17 +64,50 @@ function OpenDesk({ ctl, desk, onBack }: Props & { desk: MailDesk }) {
           <MailHome
             ctl={ctl}
             desk={desk}
-            isSheetOpen={sheet !== undefined}
+            isSheetOpen={isSheetOpen}
             onBack={onBack}
-            onChooseAccount={() => setSheet('accounts')}
+            onChooseAccount={() => over.open('accounts')}
             onEditAccount={openForm}
           />
         }
       />
-      {sheet === 'accounts' && <AccountPicker accounts={desk.accounts} onEdit={openForm} onClose={close} />}
-      {sheet instanceof AccountForm && <AccountSheet ctl={ctl} form={sheet} onClose={close} />}
+      <Opened over={over}>
+        {(sheet, close) =>
+          sheet === 'accounts' ? (
+            <AccountPicker accounts={desk.accounts} onEdit={openForm} onClose={close} />
+          ) : (
+            <OpenForm ctl={ctl} desk={desk} account={sheet.account} onClose={close} />
+          )
+        }
+      </Opened>
     </>
   )
+}
+
+interface FormProps {
+  ctl: MultiNodeController
+  desk: MailDesk
+  account: MailAccountRow | undefined
+  onClose: Close
+}
+
+function OpenForm({ account, ctl, desk, onClose }: FormProps) {
+  const { accounts, backend, showSaved } = desk
+  const [form] = useState(() => {
+    const parts: FormParts = {
+      backend,
+      directory: () => mailDirectoryOf(ctl),
+      canEnterServers: accounts.snapshot().canEnterServers,
+      isListed: (id) => accounts.snapshot().accounts?.some((listed) => listed.id === id) ?? false,
+      onSaved(id, isPending) {
+        onClose()
+        void showSaved(id, isPending)
+      },
+      onChanged: () => void accounts.reload(),
+    }
+    return new AccountForm(parts, account)
+  })
+  return <AccountSheet ctl={ctl} form={form} onClose={onClose} />
 }
 
 /** Hears of what other devices do with the accounts. */

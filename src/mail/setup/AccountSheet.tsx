@@ -7,6 +7,8 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -22,7 +24,7 @@ import { QuickProviders } from './QuickProviders.tsx'
 interface Props {
   ctl: MultiNodeController
   form: AccountForm
-  onClose: () => void
+  onClose: Close
 }
 
 const plain = { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } as const
@@ -34,11 +36,12 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
   const { authMethod, credential, email, error, info, isBusy, isLost, isPicking, isWaiting, label } = view
   const { account, canEnterServers } = form
   const entersServers = isForServers(form, view)
+  const confirm = useConfirm()
   useEffect(form.open, [form])
+  useLedAwayQuestion(isWaiting || credential !== '', () =>
+    confirm({ message: tr('邮箱设置还没保存，离开后需要重新填写。确定离开？'), confirmText: tr('离开') }),
+  )
 
-  const close = () => {
-    if (!isBusy) onClose()
-  }
   const isTaken = isBusy || isWaiting
   const hasPassword = authMethod === 'password'
   const isLocal = entersServers && (!account || Boolean(account.localOnly))
@@ -49,14 +52,15 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
   return (
     <Sheet
       title={title}
-      close={close}
+      close={onClose}
+      mayClose={() => !isBusy}
       tall
-      controls={<IconButton icon="close" label={tr('关闭')} disabled={isBusy} onClick={close} />}
+      controls={<IconButton icon="close" label={tr('关闭')} disabled={isBusy} onClick={onClose} />}
       foot={
         <div className={styles.foot}>
           {info && <Notice>{info}</Notice>}
           {error && <Notice tone="danger">{error}</Notice>}
-          <Button size="tall" disabled={isBusy} onClick={close}>
+          <Button size="tall" disabled={isBusy} onClick={onClose}>
             {tr('取消')}
           </Button>
           <Button

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -38,11 +37,3 @@ export function FileStateLine({ state, pct = 0, caption }: Props) {
     </span>
   )
 }
-
-/** The last line of a file message: when it came and, with a state, where the file is. */
-export const FileFooter = ({ state, pct, children }: Partial<Props> & { children: ReactNode }) => (
-  <span className={styles.footer}>
-    {children}
-    {state && <FileStateLine state={state} pct={pct} />}
-  </span>
-)

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { FileCard } from '../cards/FileCard.tsx'
-import { FileFooter } from '../cards/FileStateLine.tsx'
 import { ImgBubble } from '../cards/ImgBubble.tsx'
 import { LocationBubble } from '../cards/LocationBubble.tsx'
 import { UploadProgressRing } from '../cards/UploadProgressRing.tsx'
@@ -134,7 +133,6 @@ export const Files = () => (
     <FileCard name="slides.key" size={2e6} state="uploading" pct={7} onOpen={nothing} />
     <FileCard name="notes.txt" size={1536} state="expired" onOpen={nothing} />
     <FileCard name="report.docx" size={1536} state="not" caption="在「Studio Mac」上" onOpen={nothing} />
-    <FileFooter state="not">18:22</FileFooter>
     <LocationBubble
       place={{ lat: 31.2304, lng: 121.4737, name: '东门游客中心停车场', address: '栖云山路 88 号' }}
       map={slowPicture(600, 240, 3)}

@@ -161,6 +161,13 @@ test('what is saved is the whole picture, however long that takes', async () => 
   expect([width, height]).toEqual([400, 300])
 })
 
+test('a picture that would take gigabytes counts as broken', async () => {
+  const giant = '<svg xmlns="http://www.w3.org/2000/svg" width="20000" height="20000"/>'
+  await render(<Message src={URL.createObjectURL(new Blob([giant], { type: 'image/svg+xml' }))} />)
+  await button.click()
+  await expect.element(viewer.getByText('读取图片失败')).toBeVisible()
+})
+
 test('a broken picture says so, and a script in a drawing never runs', async () => {
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><script>document.title = "ran"</script></svg>'
   const address = (text: string, type: string) => URL.createObjectURL(new Blob([text], { type }))

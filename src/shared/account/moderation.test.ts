@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { knownModerationText, moderationErrorText, moderationFieldOf, moderationTexts } from './moderation.ts'
+import { moderationErrorText, moderationFieldOf } from './moderation.ts'
 
 const tooLarge = '图片太大（超过 20MB），请换一张小一点的图片'
 
@@ -14,11 +14,4 @@ test.each([
 ])('%j', (error, text, field) => {
   expect(moderationErrorText(error)).toBe(text)
   expect(moderationFieldOf(error)).toBe(field)
-})
-
-test('a sentence of moderation is known again', () => {
-  expect(new Set(moderationTexts).size).toBe(20)
-  expect(knownModerationText(' 提交审核太频繁，请稍后再试 ')).toBe('提交审核太频繁，请稍后再试')
-  expect(knownModerationText('提交审核太频繁')).toBeUndefined()
-  expect(knownModerationText(5)).toBeUndefined()
 })

@@ -40,11 +40,6 @@ const codeTexts = new Map<unknown, string>([
   [moderationCodes.imageTooLarge, '图片太大（超过 20MB），请换一张小一点的图片'],
 ])
 
-export const moderationTexts: readonly string[] = Object.freeze([
-  ...Object.values(moderationFields).map(({ text }) => text),
-  ...codeTexts.values(),
-])
-
 const isModerationField = (name: unknown): name is ModerationField =>
   typeof name === 'string' && Object.hasOwn(moderationFields, name)
 
@@ -59,10 +54,4 @@ export function moderationErrorText(error: unknown): string | undefined {
 export function moderationFieldOf(error: unknown): ModerationField | undefined {
   const name = isRecord(error) && moderationErrorText(error) ? error.field : undefined
   return isModerationField(name) ? name : undefined
-}
-
-/** The text when it is one of these sentences and can be translated as such. */
-export function knownModerationText(text: unknown): string | undefined {
-  const trimmed = typeof text === 'string' ? text.trim() : ''
-  return moderationTexts.includes(trimmed) ? trimmed : undefined
 }

@@ -73,5 +73,3 @@ const beginnings: Partial<Record<PreviewKind, readonly (readonly number[])[]>> =
 /** Whether the first bytes of a file fit what its name says. */
 export const fileSignatureMatches = (kind: PreviewKind, head: Uint8Array) =>
   beginnings[kind]?.some((bytes) => bytes.every((byte, index) => head[index] === byte)) ?? true
-
-export { fileSignatureMatches as matchesFileSignature, isHtmlName as isHtmlFileName }

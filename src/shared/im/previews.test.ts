@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '../testWorkTime.ts'
 import { markdownPreview } from './markdownPreview.ts'
 import type { ImMessage } from './messages.ts'
 import {
@@ -25,10 +26,10 @@ test.each([
 ])('Markdown in one line: %s', (_, text, shown) => expect(markdownPreview(text)).toBe(shown))
 
 test('Markdown from outside is read in no time, whatever it holds', () => {
-  const started = performance.now()
+  const started = workTime()
   for (const piece of ['[', '[](', '![](', ' ', '|--', '`', '- ', '\\[', '***'])
     markdownPreview(piece.repeat(50_000))
-  expect(performance.now() - started).toBeLessThan(1000)
+  expect(workTime() - started).toBeLessThan(1000)
 })
 
 const place = '```tovra-location\n{"lat":30.25,"lng":120.14,"name":"断桥"}\n```'

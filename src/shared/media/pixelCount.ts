@@ -5,7 +5,7 @@ const rare = ['II*\0', 'MM\0*', '\xff\n', '\0\0\0\fJXL', '\0\0\0\fjP', '\0\0\x01
 
 const firstBytes = 65_536
 /** More would take gigabytes to draw, however small the file is. */
-const mostPixels = 50_000_000
+export const mostPixels = 50_000_000
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
 
 export const isHugePicture = (bytes: Uint8Array) => (pixelCount(bytes) ?? 0) > mostPixels

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { bytesToBase64 } from '../text/base64.ts'
 import { validateLaunchParams } from './launchParams.ts'
 import { miniAppShareMarkdown, miniAppShareUri, parseMiniAppShareUri } from './share.ts'
-import { isMiniAppShareOnly, splitMiniAppLinks } from './shareLinks.ts'
+import { splitMiniAppLinks } from './shareLinks.ts'
 import { clipShareTitle, isCleanShareText } from './shareTexts.ts'
 
 const appId = 'four-in-a-row'
@@ -124,8 +124,3 @@ test.each([
   ['with a label and a title', `[a](${linkWith('{"title":"b"}')})`, [{ ...card, title: 'b' }]],
   ['ten times', `${bare}\n`.repeat(10), [...Array(8).fill(card), text(`${bare}\n${bare}\n`)]],
 ])('a link %s', (_, message, parts) => expect(splitMiniAppLinks(message)).toEqual(parts))
-
-test('a message may be nothing but cards', () => {
-  expect(isMiniAppShareOnly(` \n${bare}\n`)).toBe(true)
-  expect(isMiniAppShareOnly(`${bare}\nok`)).toBe(false)
-})

@@ -19,14 +19,3 @@ function cardIn(line: string): MiniAppShare | undefined {
   const title = clipShareTitle(label.replace(/\\(.)/g, '$1'))
   return title ? { ...share, title } : share
 }
-
-/** Whether a text is nothing but cards. */
-export function isMiniAppShareOnly(text: string): boolean {
-  if (!text.includes(miniAppLinkStart)) return false
-  const parts = splitMiniAppLinks(text)
-  const isEmpty = (part: MiniAppSegment) => part.type === 'text' && !part.text.trim()
-  return (
-    parts.some(({ type }) => type === 'miniapp') &&
-    parts.every((part) => part.type === 'miniapp' || isEmpty(part))
-  )
-}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '../testWorkTime.ts'
 import { foldPinyinQuery, matchesNameQuery, rankNameMatch, sortByNameMatch } from './matchRank.ts'
 import { pinyinTable } from './pinyinTable.ts'
 import { pinyinTokensOf, readingsOf } from './readings.ts'
@@ -59,7 +60,7 @@ test('the table reads characters beyond the basic plane and with several reading
 })
 
 test('a hostile name of a million letters is answered at once', () => {
-  const started = performance.now()
+  const started = workTime()
   expect(rankNameMatch({ names: ['ab'.repeat(500_000)] }, 'aab!')).toBeUndefined()
-  expect(performance.now() - started).toBeLessThan(2000)
+  expect(workTime() - started).toBeLessThan(2000)
 })

@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest'
 import { bytesToBase64 } from '../text/base64.ts'
 import { resultShareSummary, splitResultShares } from './resultCards.ts'
 import {
-  buildResultShareLink,
   parseResultShareLink,
   type ResultShare,
   resultShareMarkdown,
@@ -24,7 +23,8 @@ const share: ResultShare = {
   groupName: '产品组',
   attachment: { fileId: 'f1', name: '周报.pdf', size: 5, thumb: 't1', durationMs: 9 },
 }
-const link = buildResultShareLink(share)
+const linkTo = (share: ResultShare) => /\]\((.*)\)$/.exec(resultShareMarkdown(share))![1]!
+const link = linkTo(share)
 
 /** A link as another client might write it. */
 const linkWith = (data: unknown, id = 'r1') => {
@@ -76,7 +76,7 @@ describe('a link', () => {
   test('carries the whole share in a fixed form', () => {
     expect(parseResultShareLink(link)).toStrictEqual(share)
     const shuffled = Object.fromEntries(Object.entries(share).reverse()) as unknown as ResultShare
-    expect(buildResultShareLink(shuffled)).toBe(link)
+    expect(linkTo(shuffled)).toBe(link)
     expect(link).toMatch(/^pemberlo:\/\/result\/r%3A1\?v=1&data=[\w-]+$/)
   })
 
@@ -99,7 +99,7 @@ describe('a link', () => {
     expect(parseResultShareLink('pemberlo://result/r1?v=1&data=_w')).toBeUndefined())
 
   test('is never written for an invalid or oversized share', () => {
-    expect(() => buildResultShareLink({ ...share, conv: 'd:1' })).toThrow('Invalid source group.')
+    expect(() => resultShareMarkdown({ ...share, conv: 'd:1' })).toThrow('Invalid source group.')
     const url = `https://a.example/${'x'.repeat(16_000)}`
     expect(() => resultShareMarkdown({ ...share, url })).toThrow('Result share URI exceeds size limit.')
   })
@@ -135,7 +135,7 @@ describe('a workbench result', () => {
     ['rare ideographs and words', '𠮷a'.repeat(3000)],
   ])('has its text cut until the link fits: %s', (_, text) => {
     const cut = toResultShare({ ...result, text })
-    expect(buildResultShareLink(cut).length).toBeLessThanOrEqual(16_000)
+    expect(linkTo(cut).length).toBeLessThanOrEqual(16_000)
     expect(cut.text).toMatch(/…$/)
     expect(cut.text!.length).toBeGreaterThan(1000)
   })

@@ -104,24 +104,13 @@ const isFiniteNumber = (value: unknown): value is number => Number.isFinite(valu
 const isFileId = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9._:-]{1,160}$/.test(value)
 
-export const buildResultShareLink = (share: ResultShare): string => linkTo(validOrThrow(share))
-
 /** The link with the title as its text. */
 export function resultShareMarkdown(share: ResultShare): string {
-  const valid = validOrThrow(share)
-  return `[${valid.title.replace(/[\\[\]()]/g, '\\$&')}](${linkTo(valid)})`
-}
-
-function validOrThrow(share: ResultShare): ResultShare {
   const validation = validateResultShare(share)
   if (!validation.ok) throw new Error(validation.error)
-  return validation.value
-}
-
-function linkTo(share: ResultShare): string {
-  const link = linkOfAnyLength(share)
+  const link = linkOfAnyLength(validation.value)
   if (link.length > resultShareLimits.uriChars) throw new Error('Result share URI exceeds size limit.')
-  return link
+  return `[${validation.value.title.replace(/[\\[\]()]/g, '\\$&')}](${link})`
 }
 
 function linkOfAnyLength({ resultId, ...data }: ResultShare): string {

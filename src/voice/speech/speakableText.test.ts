@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '#shared/testWorkTime.ts'
 import { cleanTextForSpeech, splitForSpeech } from './speakableText.ts'
 
 test.each([
@@ -19,10 +20,10 @@ test.each([
 ])('%s', (_, text, spoken) => expect(cleanTextForSpeech(text)).toBe(spoken))
 
 test('what somebody sends to keep the app busy takes no time', () => {
-  const before = performance.now()
+  const before = workTime()
   for (const piece of ['<a', '![', '[', '](', '|--', ' \t', 'https://a*b，*'])
     cleanTextForSpeech(piece.repeat(100_000 / piece.length))
-  expect(performance.now() - before).toBeLessThan(4000)
+  expect(workTime() - before).toBeLessThan(4000)
 })
 
 test.each([...'。！？；!?;'])('a piece ends with the sentence that %s ends', (mark) =>

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { rememberFocus } from '#ui/layers/focusReturn.ts'
 import { CallBubble } from './CallBubble.tsx'
 import { CallScreen } from './CallScreen.tsx'
 import { isCallOver, type VoiceCallViewProps } from './callView.ts'
@@ -16,13 +17,12 @@ export function VoiceCallView(props: VoiceCallViewProps) {
 
 /** After the call the keyboard is where it was before, unless it is in use elsewhere. */
 function useFocusGivenBack() {
-  const [before] = useState(() => document.activeElement)
+  const [giveBack] = useState(() => rememberFocus())
   useLayoutEffect(
     () => () => {
       const { activeElement, body } = document
-      const isFree = activeElement === body || activeElement?.closest('[data-voice-call]')
-      if (isFree && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+      if (activeElement === body || activeElement?.closest('[data-voice-call]')) giveBack()
     },
-    [before],
+    [giveBack],
   )
 }

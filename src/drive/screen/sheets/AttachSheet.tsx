@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -13,8 +14,8 @@ import { LoadMore } from '../LoadMore.tsx'
 import styles from './sheets.module.css'
 
 /** Shares a file of the user's own drive into the group that is open. */
-export function AttachSheet({ drive }: { drive: Drive }) {
-  const { actions, conv, desk } = drive
+export function AttachSheet({ close, drive }: { drive: Drive; close: Close }) {
+  const { actions, conv } = drive
   const tr = useTr()
   const [listing] = useState(drive.own)
   const { isKnown, searchText } = useStore(listing)
@@ -24,7 +25,7 @@ export function AttachSheet({ drive }: { drive: Drive }) {
   const [hasSearch, setHasSearch] = useState(false)
   if (!hasSearch && files.rows.length > sheetSearchThreshold) setHasSearch(true)
   return (
-    <Sheet title={tr('从云盘分享到群')} close={desk.close} tall>
+    <Sheet title={tr('从云盘分享到群')} close={close} tall>
       {hasSearch && (
         <div className={styles.search}>
           <SearchField
@@ -37,7 +38,7 @@ export function AttachSheet({ drive }: { drive: Drive }) {
       )}
       <Listed
         list={{ ...files, isLoaded: isKnown || files.isLoaded }}
-        onRetry={() => void listing.retry()}
+        onRetry={() => void listing.files.retry()}
         scene="code"
         empty={tr(isSearching ? '没有匹配项' : '云盘根目录还没有文件')}
       >
@@ -50,7 +51,7 @@ export function AttachSheet({ drive }: { drive: Drive }) {
               note={formatByteSize(file.size)}
               leads="nowhere"
               onClick={() => {
-                desk.close()
+                close()
                 if (conv !== undefined) void actions.shareDriveItemToGroup(file, conv)
               }}
             />

@@ -1,7 +1,8 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -15,29 +16,30 @@ interface Props {
   groups: readonly Group[]
   /** Without one it is for what is selected. */
   item?: DriveFile | DriveFolder | undefined
+  close: Close
 }
 
 /** Asks into which group something is shared. */
-export function GroupSheet({ drive, groups, item }: Props) {
-  const { actions, desk, selection } = drive
+export function GroupSheet({ close, drive, groups, item }: Props) {
+  const { actions, selection } = drive
   const tr = useTr()
   const selected = useStore(selection, ({ files }) => files.length)
-  const [text, setText] = useState('')
-  const wanted = text.trim().toLowerCase()
+  const { applied, inputProps } = useSearchBox()
+  const wanted = applied.toLowerCase()
   const found = groups.filter(({ title }) => title.toLowerCase().includes(wanted))
   const choose = (conv: string) => {
-    desk.close()
+    close()
     void (item ? actions.shareDriveItemToGroup(item, conv) : actions.shareSelection(conv))
   }
   return (
     <Sheet
       title={item ? tr('分享到群文件') : `${tr('分享到群文件')} · ${selected}`}
-      close={desk.close}
+      close={close}
       tall={groups.length > sheetSearchThreshold}
     >
       {groups.length > sheetSearchThreshold && (
         <div className={styles.search}>
-          <SearchField value={text} onChange={setText} placeholder={tr('搜索')} />
+          <SearchField {...inputProps} placeholder={tr('搜索')} />
         </div>
       )}
       {found.length === 0 && <p className={styles.none}>{tr('没有匹配项')}</p>}

@@ -3,21 +3,22 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { DriveSheet } from '../../files/DriveDesk.ts'
 import type { Drive } from '../../files/openDrive.ts'
+import type { DriveFile } from '../../files/records.ts'
 import styles from './sheets.module.css'
 
 interface Props {
   drive: Drive
-  sheet: Extract<DriveSheet, { kind: 'move' }>
+  file: DriveFile
+  close: Close
 }
 
 /** Leads through the folders to where a file is to go. */
-export function MoveSheet({ drive, sheet }: Props) {
-  const { file } = sheet
-  const { actions, desk } = drive
+export function MoveSheet({ close, drive, file }: Props) {
+  const { actions } = drive
   const tr = useTr()
   const [listing] = useState(drive.another)
   const { folders, isKnown, path } = useStore(listing)
@@ -27,14 +28,14 @@ export function MoveSheet({ drive, sheet }: Props) {
   const move = async () => {
     setBusy(true)
     await actions.moveFile(file, target?.id)
-    desk.finish(sheet)
+    close()
   }
   return (
     <Sheet
       title={`${tr('移动')}「${file.name}」`}
       wrapsTitle
       tall
-      close={desk.close}
+      close={close}
       actions={
         <Button
           size="tall"
@@ -68,7 +69,7 @@ export function MoveSheet({ drive, sheet }: Props) {
       )}
       <Listed
         list={{ rows: folders, isLoaded: isKnown, isLoading, error }}
-        onRetry={() => void listing.loadDriveListing()}
+        onRetry={() => void listing.files.retry()}
         scene="code"
         empty={tr('这一层没有子文件夹')}
       >

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { DriveSheet } from '../../files/DriveDesk.ts'
 import type { Drive } from '../../files/openDrive.ts'
@@ -10,10 +11,11 @@ import type { Drive } from '../../files/openDrive.ts'
 interface Props {
   drive: Drive
   sheet: Extract<DriveSheet, { kind: 'name' }>
+  close: Close
 }
 
 /** Takes a name. What was typed stays until the relay has it. */
-export function NameSheet({ drive, sheet }: Props) {
+export function NameSheet({ close, drive, sheet }: Props) {
   const { file } = sheet
   const { actions, desk } = drive
   const tr = useTr()
@@ -31,11 +33,11 @@ export function NameSheet({ drive, sheet }: Props) {
 
   const submit = async () => {
     if (isBusy) return
-    if (!name.trim() || name.trim() === file?.name) return desk.close()
+    if (!name.trim() || name.trim() === file?.name) return close()
     setBusy(true)
     const trouble = await actions.submitDriveNameDialog(name, file)
     setBusy(false)
-    if (!trouble) desk.finish(sheet)
+    if (!trouble) close()
     else if (desk.isOpen(sheet)) setError(trouble)
     else desk.say(trouble)
   }
@@ -48,10 +50,10 @@ export function NameSheet({ drive, sheet }: Props) {
   return (
     <Sheet
       title={tr(file ? '重命名' : '新建文件夹')}
-      close={desk.close}
+      close={close}
       actions={
         <>
-          <Button size="tall" onClick={desk.close}>
+          <Button size="tall" onClick={close}>
             {tr('取消')}
           </Button>
           <Button size="tall" kind="primary" busy={isBusy} onClick={() => void submit()}>

@@ -2,9 +2,12 @@ import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './InstalledAppPicker.module.css'
 import { type InstalledApp, listInstalledApps } from './installedApps.ts'
@@ -12,7 +15,7 @@ import { searchInstalledApps } from './searchInstalledApps.ts'
 
 interface Props {
   open: boolean
-  onClose: () => void
+  onClose: Close
   onSend: (app: InstalledApp) => void
 }
 
@@ -21,16 +24,16 @@ export const InstalledAppPicker = ({ open, ...props }: Props) => open && <Picker
 
 function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
   const tr = useTr()
-  const [query, setQuery] = useState('')
+  const { applied, inputProps, searching } = useSearchBox()
   const { apps, error, isLoading, load } = useInstalledApps()
-  const found = searchInstalledApps(apps ?? [], query)
+  const found = searchInstalledApps(apps ?? [], applied)
   const search = useRef<HTMLDivElement>(null)
   useEffect(() => search.current?.querySelector('input')?.focus({ preventScroll: true }), [])
   return (
     <Sheet title={tr('发送应用')} close={onClose}>
       <div className={styles.picker}>
         <div ref={search} className={styles.search}>
-          <SearchField value={query} onChange={setQuery} placeholder={tr('搜索应用名或包名…')} />
+          <SearchField {...inputProps} placeholder={tr('搜索应用名或包名…')} />
         </div>
         <Listed
           list={{
@@ -41,7 +44,7 @@ function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
           }}
           scene="message"
           waiting={<p className={styles.note}>{tr('正在读取应用列表…')}</p>}
-          empty={tr(query.trim() ? '没有匹配的应用' : '没有可发送的应用')}
+          empty={tr(searching ? '没有匹配的应用' : '没有可发送的应用')}
           onRetry={load}
         >
           {found.map((app) => (
@@ -65,7 +68,7 @@ function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
 
 const AppIcon = ({ png }: { png: string | undefined }) => (
   <span className={styles.icon}>
-    {png ? <img src={`data:image/png;base64,${png}`} alt="" /> : <Icon name="grid" size={22} />}
+    {png ? <GivenPicture src={`data:image/png;base64,${png}`} alt="" /> : <Icon name="grid" size={22} />}
   </span>
 )
 

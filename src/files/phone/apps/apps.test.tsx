@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { playPhone } from '../../../../sandbox/shell/page/playPhone.ts'
 
 const phone = playPhone('android', '')
@@ -13,7 +14,7 @@ test('an app is found by its package and sent, and the sheet closes first', asyn
   await render(
     <InstalledAppPicker
       open
-      onClose={() => events.push('close')}
+      onClose={closeWith(() => void events.push('close'))}
       onSend={({ packageName }) => events.push(packageName)}
     />,
   )

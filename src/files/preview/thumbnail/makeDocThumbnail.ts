@@ -1,4 +1,4 @@
-import { matchesFileSignature } from '#shared/files/filePreview.ts'
+import { fileSignatureMatches } from '#shared/files/filePreview.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { bytesSource } from '../archive/RangedSource.ts'
 import type { DocThumbnail } from './messages.ts'
@@ -37,7 +37,7 @@ async function firstSheet(bytes: Uint8Array<ArrayBuffer>, name: string) {
     return readXlsxPage(bytesSource(bytes), { page: thumbnailSheetWindow, cap: thumbnailInflateCap })
   }
   const isArchive = bytes[0] === 0x50
-  if (!/\.xls$/i.test(name) || isArchive || !matchesFileSignature('sheet', bytes)) return undefined
+  if (!/\.xls$/i.test(name) || isArchive || !fileSignatureMatches('sheet', bytes)) return undefined
   const { readOtherSheet } = await import('../parsing/readOtherSheet.ts')
   return readOtherSheet(new Blob([bytes]), 0, thumbnailSheetWindow)
 }

@@ -2,7 +2,7 @@ import { definedFields } from '#shared/definedFields.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { mailAddressText } from '../mailAddressText.ts'
 import type { MailAddress, MailAttachment } from '../mailRecords.ts'
-import { textUpTo } from '../readPluginAnswers.ts'
+import { lineOf, textUpTo } from '../readPluginAnswers.ts'
 import type { GraphRow } from './graphIndex.ts'
 
 /** The folders of a mailbox, with the names under which the service knows them. */
@@ -28,8 +28,8 @@ export function timeFrom(value: unknown): number | undefined {
 function readPerson(value: unknown): MailAddress | undefined {
   const { emailAddress } = isRecord(value) ? value : {}
   const { name, address } = isRecord(emailAddress) ? emailAddress : {}
-  const given = textUpTo(address, 254)
-  return given ? { name: textUpTo(name), address: given } : undefined
+  const given = textUpTo(lineOf(address), 254)
+  return given ? { name: lineOf(name), address: given } : undefined
 }
 
 export const peopleFrom = (value: unknown) => readRows(value, readPerson)
@@ -46,7 +46,7 @@ export function readGraphRow(
   return {
     graphId: textUpTo(value.id),
     ...place,
-    subject: textUpTo(value.subject),
+    subject: lineOf(value.subject),
     from: shown(senderFrom(value.from)),
     to: shown(peopleFrom(value.toRecipients)),
     ...definedFields(times),
@@ -58,7 +58,7 @@ export function readGraphRow(
 
 export const readGraphAttachment = (value: Record<string, unknown>, index: number): MailAttachment => ({
   index,
-  filename: textUpTo(value.name) || 'attachment',
+  filename: lineOf(value.name) || 'attachment',
   contentType: textUpTo(value.contentType) || 'application/octet-stream',
   size: countFrom(value.size),
   inline: value.isInline === true,

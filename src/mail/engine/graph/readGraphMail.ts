@@ -3,7 +3,7 @@ import { isCount } from '#shared/records.ts'
 import { htmlToPlainText } from '../../html/htmlToPlainText.ts'
 import { prepareMailHtml } from '../../html/prepareMailHtml.ts'
 import type { MailAttachmentFile, MailMessage } from '../mailRecords.ts'
-import { bodyMaxLength, textUpTo } from '../readPluginAnswers.ts'
+import { bodyMaxLength, lineOf, textUpTo } from '../readPluginAnswers.ts'
 import { type GraphClient, MobileGraphError } from './GraphClient.ts'
 import type { GraphRow } from './graphIndex.ts'
 import { countFrom, peopleFrom, readGraphAttachment, senderFrom, timeFrom } from './graphValues.ts'
@@ -34,7 +34,7 @@ export async function readGraphMail(client: GraphClient, row: GraphRow): Promise
   const html = textUpTo(contentType).toLowerCase() === 'html' ? prepareMailHtml(body) : undefined
   const { mailbox, uid, uidValidity } = row
   return {
-    ...{ mailbox, uid, uidValidity, subject: textUpTo(mail.subject) },
+    ...{ mailbox, uid, uidValidity, subject: lineOf(mail.subject) },
     from: senderFrom(mail.from),
     to: peopleFrom(mail.toRecipients),
     cc: peopleFrom(mail.ccRecipients),

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
-import { resampleWaveform } from '#shared/voice/waveform.ts'
 import { FakeRecording } from './fakeRecording.ts'
 import { RunningWaveform } from './RunningWaveform.ts'
 import { pickRecorderFormat } from './recorderFormats.ts'
@@ -138,11 +137,18 @@ test('a dropped recording leaves nothing behind, one whose page goes away stays'
   expect([device.open, onDraft.mock.calls.length, unfinished.remove.mock.calls.length]).toEqual([0, 0, 1])
 })
 
-test.each([0, 1, 10, 63, 64, 65, 1000])('the bars of %i levels are those of the whole recording', (count) => {
-  const levels = Array.from({ length: count }, (_, at) => (at * 37) % 256)
+const upTo = (count: number) => Array.from({ length: count }, (_, at) => at)
+
+test.each([
+  ['nothing', [], Array(64).fill(0)],
+  ['a few levels', upTo(10), upTo(64).map((bar) => Math.floor((bar * 10) / 64))],
+  ['as many levels as bars', upTo(64), upTo(64)],
+  ['one more', upTo(65), [...upTo(63), 64]],
+  ['two for each bar', upTo(128).map((at) => at - (at % 2)), upTo(64).map((bar) => 2 * bar)],
+])('the bars of %s are those of the whole recording', (_, levels, bars) => {
   const running = new RunningWaveform()
   for (const level of levels) running.add(level)
-  expect(running.bars()).toEqual(resampleWaveform(levels) ?? Array(64).fill(0))
+  expect(running.bars()).toEqual(bars)
 })
 
 test('the first format that the device can write is taken', () => {

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { rememberFocus } from '#ui/layers/focusReturn.ts'
 
-/** Gives the field inside the focus. When that goes with it, the cell or name that led there has it again. */
+/** Gives the field inside the focus. When that goes with it, what led there has it again. */
 export function useFocusMeanwhile(ref: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
     const around = ref.current!

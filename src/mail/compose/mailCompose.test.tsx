@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { askBefore, LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
+import type { MailBackend } from '../engine/MailBackend.ts'
+import { MailBeingWritten } from './MailBeingWritten.ts'
+import { MailCompose } from './MailCompose.tsx'
+
+setLocale('zh')
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+test('who is led away from a mail is asked first, and hears what becomes of it', async () => {
+  const answers: Record<string, object> = {
+    'mail.draftSave': { draft: { id: 'd', to: 'ann@b.cn', cc: '', subject: '', body: '七点见。' } },
+    'mail.grant': { token: 't' },
+    'mail.send': { outcome: 'unknown' },
+  }
+  const backend = { command: async (method: string) => answers[method], cancel() {} }
+  const mail = new MailBeingWritten({ id: 'a', email: 'lin@b.cn' }, backend as unknown as MailBackend)
+  const [back, away] = [new LeaveQuestions(), new LeaveQuestions()]
+  const leave = () => new Promise<boolean>((hear) => askBefore(away.all, hear))
+  await render(
+    <LeavingContext value={{ onBack: back.add, onLedAway: away.add }}>
+      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} />
+    </LeavingContext>,
+  )
+  expect(await leave()).toBe(true)
+  await page.getByLabelText('正文').fill('七点见。')
+  await page.getByLabelText('收件人').fill('ann@b.cn')
+  const staying = leave()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('会保留在手机上')
+  await button('取消').last().click()
+  expect(await staying).toBe(false)
+
+  await button('发送').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '发送' }).click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('发送结果未知')
+  const leaving = leave()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('不再保留')
+  await button('离开').click()
+  expect(await leaving).toBe(true)
+  expect(back.all).toEqual([])
+})
