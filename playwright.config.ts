@@ -4,7 +4,8 @@ import { chromiumPath } from './scripts/chromium.ts'
 export default defineConfig({
   testDir: 'journeys',
   fullyParallel: true,
-  workers: 4,
+  // A journey keeps little more than one processor busy.
+  workers: '75%',
   timeout: 45_000,
   retries: 1,
   expect: { timeout: 15_000 },

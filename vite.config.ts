@@ -44,7 +44,16 @@ export default defineConfig({
             },
             { name: 'session', test: /\/SessionShell\.tsx$/, priority: 2 },
             { name: 'tabs', test: /\/SignedInApp\.tsx$/, priority: 1 },
+            // Work that nobody sees begins at once, so it has to stay light.
+            { name: 'unseen', test: /\/(SessionMirror\.ts|CallSaveSheet\.tsx)$/ },
+            // The lighter tabs don't wait for the heavier ones.
             { name: 'chats', test: /\/MobileIM\.tsx$/ },
+            { name: 'people', test: /\/(ColleagueDirectory|MiniAppsScreen)\.tsx$/ },
+            { name: 'me', test: /\/MeTab\.tsx$/ },
+            {
+              name: 'assistant',
+              test: /\/(AssistantMainChat\.tsx|prepareAssistantChat\.ts|HostSessionList\.tsx|CloudLastChatPreview\.tsx)$/,
+            },
           ],
         },
       },

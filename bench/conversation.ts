@@ -37,6 +37,7 @@ try {
     5,
   )
   await slow(false)
+  await threadRests()
 
   await switchTo('Old ThinkPad')
   const before = await memory()
@@ -72,6 +73,20 @@ async function openFromCopy() {
   const ms = await opening
   await slow(false)
   return ms
+}
+
+/** A tap on a thread that still flies only stops it. */
+async function threadRests() {
+  const place = () =>
+    page
+      .locator('.agent-chat article')
+      .last()
+      .evaluate((message) => message.getBoundingClientRect().top)
+  let before = Number.NaN
+  for (let now = await place(); now !== before; now = await place()) {
+    before = now
+    await page.waitForTimeout(300)
+  }
 }
 
 async function switchTo(computer: string) {

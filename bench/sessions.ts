@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import { Past } from '../sandbox/assistant/history/past.ts'
 import { filesOf } from '../sandbox/computer/files.ts'
@@ -34,6 +35,11 @@ try {
   }
   report('from the tap on a computer to its sessions, ms', median(openings), 150)
 
+  // The test tool's own taps make every list scroll on the main thread, until the page starts anew.
+  await page.reload()
+  await click(button(/^Studio Mac/))
+  await loadAll()
+  await page.waitForTimeout(2000)
   await slow()
   const lateWhile = async (times: number, ms: number) => {
     const rounds: number[] = []
@@ -81,10 +87,15 @@ async function loadAll() {
   const more = button('加载更多对话')
   await more.waitFor()
   while (await more.isVisible()) {
-    await more.tap()
+    await click(more)
     await page.waitForTimeout(500)
   }
   await toTop()
+}
+
+/** Without a finger of the test tool. */
+function click(target: Locator) {
+  return target.evaluate((element: HTMLElement) => element.click())
 }
 
 async function toTop() {

@@ -1,7 +1,15 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
+/** Without windows to manage, the headless shell needs a third less of the processor. */
+const names = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'chrome',
+]
 
 /** The browser of the setting CHROMIUM, else the first one on PATH, else none: Playwright then takes its own. */
 export function chromiumPath(env: NodeJS.ProcessEnv = process.env): string | undefined {
