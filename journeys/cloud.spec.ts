@@ -37,7 +37,8 @@ test('an assistant in the cloud stands among the computers and answers without t
   await say('长文')
   await expect(app.getByRole('heading', { name: /小工具/ })).toBeVisible()
   await app.getByRole('button', { name: '停止', exact: true }).click()
-  await expect(app.getByText('已停止')).toBeVisible()
+  // An older conversation was stopped, too.
+  await expect(app.getByText('已停止').last()).toBeInViewport()
   await say('继续')
   await expect(app.getByText('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible()
   await expect(outage).toBeVisible()

@@ -63,7 +63,8 @@ test('a colleague whose computer is off says so, is never called deleted, and op
   sandbox.control({ ...computer, online: true })
   await expect(signedIn.getByText(/现在没开机/)).toHaveCount(0)
   await colleague(signedIn, 'Leo').click()
-  await expect(signedIn.getByRole('paragraph').filter({ hasText: /^走完了：/ })).toBeVisible()
+  const reply = signedIn.getByRole('article', { name: 'Leo' }).filter({ hasText: '走完了：' })
+  await expect(reply).toBeVisible()
 })
 
 test('a long press opens what can be done with a colleague, and lifting the finger does none of it', async ({

@@ -24,10 +24,11 @@ test('a computer’s sessions stand under their folders, and one of them goes on
   await openComputer(signedIn, 'Studio Mac', 'notes-app')
   await expect(button(signedIn, /^projects\/website · 2 个对话/)).toBeVisible()
   await expect(button(signedIn, /^Archive\/website · 1 个对话/)).toBeVisible()
-  await session(signedIn, '没有网络也能保存笔记').click()
+  await session(signedIn, '没有网络也能保存笔记').press('Enter')
   await expect(signedIn.getByText('现在先写进本机')).toBeVisible()
 
   const field = signedIn.getByRole('textbox', { name: /发消息给 Pemberlo/ })
+  await expect(field).toBeFocused()
   await field.fill('谢谢')
   await field.press('Enter')
   await button(signedIn, '同意').click()

@@ -20,6 +20,8 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { isEditableElement } from '#ui/editable.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import { openRoom } from '#ui/rooms.ts'
@@ -88,7 +90,12 @@ interface Props {
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [sheet, setSheet] = useState<'api' | 'assistants' | 'browser' | 'image' | 'model' | 'topic'>()
+  const choosingModel = useOver()
+  const addingImage = useOver()
+  const switching = useOver()
+  const browsing = useOver()
+  const makingKey = useOver()
+  const changingTopic = useOver()
   const [pages] = useState(conversationPages)
   const field = useRef<ComposerField>(null)
   const { chat, position, startNewChat } = useConversation({
@@ -100,8 +107,8 @@ export function AgentChatScreen(props: Props) {
     initialCwd,
     paused,
     restoring,
-    onChooseModel: () => setSheet('model'),
-    onAddImage: () => setSheet('image'),
+    onChooseModel: () => choosingModel.open(true),
+    onAddImage: () => addingImage.open(true),
     onNewChat,
     isThere: props.isThere,
   })
@@ -112,16 +119,22 @@ export function AgentChatScreen(props: Props) {
   const delegations = useController(ctl, delegationStoreFor)
   const { id: colleagueId, moved, person } = useStore(chat.colleague)
   useGreetingSeen(ctl, chat, paused)
-  const close = () => setSheet(undefined)
-  const openAssistants = () => setSheet('assistants')
+  const isSwitching = useStore(switching, ({ now }) => now !== undefined)
+  const openAssistants = () => switching.open(true)
   const canSwitch = world === 'workspace' && !chat.binding.isPhone && !isBesideList
   // A tablet that is turned and turned back mustn't bring it up again.
-  if (sheet === 'assistants' && !canSwitch) close()
-  if (sheet === 'browser' && (paused || moved)) close()
+  useEffect(() => {
+    if (!canSwitch) switching.clear()
+  }, [switching, canSwitch])
+  const canBrowse = !paused && !moved
+  useEffect(() => {
+    if (!canBrowse) browsing.clear()
+  }, [browsing, canBrowse])
 
   // Whoever opens a conversation by key wants to write.
   useEffect(() => {
-    if (document.activeElement?.matches('button:focus-visible:not([data-tab])'))
+    const { activeElement } = document
+    if (activeElement?.matches(':focus-visible:not([data-tab])') && !isEditableElement(activeElement))
       field.current?.focus({ preventScroll: true })
   }, [])
 
@@ -161,14 +174,14 @@ export function AgentChatScreen(props: Props) {
                         />
                       </>
                     }
-                    isSwitching={sheet === 'assistants'}
+                    isSwitching={isSwitching}
                     onSwitch={openAssistants}
-                    onChooseModel={() => setSheet('model')}
+                    onChooseModel={() => choosingModel.open(true)}
                     onFiles={() => pages.open('files')}
-                    onNewTopic={() => setSheet('topic')}
-                    onBrowser={() => setSheet('browser')}
+                    onNewTopic={() => changingTopic.open(true)}
+                    onBrowser={() => browsing.open(true)}
                     onSettings={() => pages.open('settings')}
-                    onApi={() => setSheet('api')}
+                    onApi={() => makingKey.open(true)}
                     onRestartCloud={props.cloud?.restart}
                     onNewChat={onNewChat && (() => void startNewChat())}
                     onBack={onBack}
@@ -210,46 +223,58 @@ export function AgentChatScreen(props: Props) {
                     paused={paused}
                     bottom={props.bottom}
                   />
-                  {sheet === 'assistants' && (
-                    <AssistantSwitchSheet
-                      hosts={props.assistantHosts ?? hosts}
-                      current={chat.binding.host}
-                      isCloud={host.isCloud}
-                      onSwitch={(next) => props.onSwitchHost?.(next)}
-                      onAll={onBack}
-                      close={close}
-                    />
-                  )}
-                  {sheet === 'model' && (
-                    <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />
-                  )}
                   <FusionSettingsSheet ctl={ctl} chat={chat} />
-                  {sheet === 'image' && (
-                    <ImageSourceSheet
-                      onPhoto={(files) => void chat.pictures.add(files)}
-                      onAlbum={() => void chat.pictures.addImagesFromSource()}
-                      close={close}
-                    />
-                  )}
-                  {sheet === 'api' && colleagueId && (
-                    <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
-                  )}
-                  {sheet === 'browser' && (
-                    <BrowserViewerModal
-                      scope={{ world: chat.binding.world, sessionId: id }}
-                      computer={chat.binding.computer}
-                      hostLabel={host.name}
-                      onLegacyPreview={
-                        isNativeApp && !host.isCloud
-                          ? () => openRoom({ room: 'preview', host: chat.binding.host })
-                          : undefined
-                      }
-                      close={close}
-                    />
-                  )}
-                  {sheet === 'topic' && (
-                    <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
-                  )}
+                  <Opened over={switching}>
+                    {(_, close) => (
+                      <AssistantSwitchSheet
+                        hosts={props.assistantHosts ?? hosts}
+                        current={chat.binding.host}
+                        isCloud={host.isCloud}
+                        onSwitch={(next) => props.onSwitchHost?.(next)}
+                        onAll={onBack}
+                        close={close}
+                      />
+                    )}
+                  </Opened>
+                  <Opened over={choosingModel}>
+                    {(_, close) => <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
+                  </Opened>
+                  <Opened over={addingImage}>
+                    {(_, close) => (
+                      <ImageSourceSheet
+                        onPhoto={(files) => void chat.pictures.add(files)}
+                        onAlbum={() => void chat.pictures.addImagesFromSource()}
+                        close={close}
+                      />
+                    )}
+                  </Opened>
+                  <Opened over={makingKey}>
+                    {(_, close) =>
+                      colleagueId && (
+                        <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
+                      )
+                    }
+                  </Opened>
+                  <Opened over={browsing}>
+                    {(_, close) => (
+                      <BrowserViewerModal
+                        scope={{ world: chat.binding.world, sessionId: id }}
+                        computer={chat.binding.computer}
+                        hostLabel={host.name}
+                        onLegacyPreview={
+                          isNativeApp && !host.isCloud
+                            ? () => openRoom({ room: 'preview', host: chat.binding.host })
+                            : undefined
+                        }
+                        close={close}
+                      />
+                    )}
+                  </Opened>
+                  <Opened over={changingTopic}>
+                    {(_, close) => (
+                      <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
+                    )}
+                  </Opened>
                 </ConversationFrame>
               </ConversationPages>
             </EditingContext>

@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isCount, isRecord, readRows, textOf } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 /** In the order in which they are offered. The names are the same in every language. */
@@ -80,7 +81,7 @@ export function readClaudeSession(value: unknown): ClaudeSession | undefined {
   if (!id) return undefined
   return definedFields({
     id,
-    title: textOf(value.title),
+    title: givenName(value.title) ?? '',
     cwd: textOf(value.cwd),
     messageCount: isCount(value.messageCount) ? value.messageCount : 0,
     updatedAt: readMoment(value.updatedAt),

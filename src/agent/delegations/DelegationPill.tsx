@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { delegationStoreFor } from './DelegationStore.ts'
@@ -18,7 +18,7 @@ export function DelegationPill({ ctl }: { ctl: MultiNodeController }) {
   const store = useController(ctl, delegationStoreFor)
   const rows = useStore(store, (view) => view.rows)
   const seen = useStore(seenDelegations)
-  const [isOpen, setIsOpen] = useState(false)
+  const reading = useOver()
   const active = notCleared(rows, seen).filter(isDelegationActive).length
   const hasFinished = notCleared(rows, seen).length > active
   const finished = justFinished(rows, seen, useNow(minuteMs, hasFinished)).length
@@ -30,12 +30,12 @@ export function DelegationPill({ ctl }: { ctl: MultiNodeController }) {
           icon={active > 0 ? 'send' : 'check'}
           aria-haspopup="dialog"
           title={tr('查看委派进度')}
-          onClick={() => setIsOpen(true)}
+          onClick={() => reading.open(true)}
         >
           {count} {tr(active > 0 ? '件委派在办' : '件委派刚结束')}
         </Chip>
       )}
-      {isOpen && <DelegationsSheet store={store} close={() => setIsOpen(false)} />}
+      <Opened over={reading}>{(_, close) => <DelegationsSheet store={store} close={close} />}</Opened>
     </>
   )
 }

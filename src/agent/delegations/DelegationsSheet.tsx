@@ -4,6 +4,7 @@ import { WorkPart } from '#agent/tasks/WorkPart.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -15,7 +16,7 @@ import { isUnseen, notCleared, seenDelegations } from './SeenDelegations.ts'
 
 interface Props {
   store: DelegationStore
-  close: () => void
+  close: Close
 }
 
 /** Everything that colleagues have in hand, and what they finished of late. */

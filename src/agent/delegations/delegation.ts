@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
 const statuses = ['queued', 'running', 'done', 'failed'] as const
 const outcomes = ['done', 'failed', 'interrupted'] as const
@@ -28,6 +29,7 @@ export interface Delegation {
 
 const textOf = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+const nameOf = (value: unknown) => withoutDirectionMarks(textOf(value))
 const numberOf = (value: unknown) => finiteNumber(value) ?? 0
 
 /** A row of the relay; one without an id can't be used. */
@@ -40,10 +42,10 @@ export function normalizeDelegation(value: unknown): Delegation {
       sessionId: textOf(row.fromSessionId),
       world: row.fromWorld === 'code' ? ('code' as const) : ('workspace' as const),
     },
-    fromLabel: textOf(row.fromLabel),
+    fromLabel: nameOf(row.fromLabel),
     colleagueId: textOf(row.colleagueId),
-    colleagueName: textOf(row.colleagueName),
-    colleagueTitle: textOf(row.colleagueTitle),
+    colleagueName: nameOf(row.colleagueName),
+    colleagueTitle: nameOf(row.colleagueTitle),
     toHostId: textOf(row.toHostId),
     toSessionId: textOf(row.toSessionId),
     task: textOf(row.task),

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import type { InboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { DelegationCard } from './DelegationCard.tsx'
 import { DelegationsSheet } from './DelegationsSheet.tsx'
 import { ColleagueMark } from './marks/ColleagueMark.tsx'
@@ -115,7 +116,7 @@ test('tracking ends once somebody agrees, and a refusal is told beside it', asyn
   const { asked, clock, replies, store } = testStore()
   replies[''] = { delegations: [row('a')] }
   replies['a/close-tracking'] = { status: 500, error: 'no' }
-  await render(<DelegationsSheet store={store} close={() => {}} />)
+  await render(<DelegationsSheet store={store} close={closeWith(() => {})} />)
   await clock.advance(0)
   const end = page.getByRole('dialog').getByRole('button', { name: '结束跟踪' })
   const agree = page.getByRole('alertdialog').getByRole('button', { name: '结束跟踪' })

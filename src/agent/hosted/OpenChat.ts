@@ -81,6 +81,7 @@ export class OpenChat extends Store<HostedChatView> {
       messages: [],
       composer: parts.drafts.of(id),
       ...(id && { id }),
+      ...parts.drafts.editsIn(id),
     })
     this.#chat = id ? { id } : {}
     this.reply = new TopChatReply(this, parts)
@@ -168,7 +169,15 @@ export class OpenChat extends Store<HostedChatView> {
     this.reply.clear()
     this.#remember()
     const { id } = chat
-    this.change({ ...nothing, id, title: '', messages: [], composer: this.parts.drafts.of(id) })
+    const { drafts } = this.parts
+    this.change({
+      ...nothing,
+      id,
+      title: '',
+      messages: [],
+      composer: drafts.of(id),
+      ...drafts.editsIn(id),
+    })
   }
 
   #remember() {
@@ -322,11 +331,13 @@ export class OpenChat extends Store<HostedChatView> {
   vanished(id: string) {
     if (this.isDeleted({ id })) return
     this.gone(id)
-    this.parts.drafts.carry(id, undefined)
-    if (!this.isInSight({ id })) return
-    const { messageEdit, queuedEdit } = this.snapshot()
+    const { drafts } = this.parts
+    drafts.carry(id, undefined)
+    const { messageEdit, queuedEdit } = drafts.editsIn(id)
     for (const edit of [queuedEdit, messageEdit])
-      if (edit) this.parts.drafts.add(undefined, { text: edit.draft, attachments: [] })
+      if (edit) drafts.add(undefined, { text: edit.draft, attachments: [] })
+    drafts.dropEdits(id)
+    if (!this.isInSight({ id })) return
     this.#turnTo({})
     this.change({ banner: tr('这个对话已在别处删除。') })
   }
@@ -373,8 +384,6 @@ const nothing = {
   liveReasoning: '',
   tool: undefined,
   queued: [],
-  queuedEdit: undefined,
-  messageEdit: undefined,
   error: undefined,
   banner: undefined,
 }

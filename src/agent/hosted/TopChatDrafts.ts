@@ -1,21 +1,50 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
+import { isRecord } from '#shared/records.ts'
 import { ComposerDraft, type DraftView } from '../chat/sending/ComposerDraft.ts'
 import type { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { ImageDrafts } from '../chat/sending/enclosures/ImageDrafts.ts'
+import type { HostedChatView, TextEdit } from './HostedChatView.ts'
 import { type LetterMarks, pictureMark } from './SentLetters.ts'
-import { topChatDraftKey } from './storedKeys.ts'
+import { topChatDraftKey, topChatEditsKey } from './storedKeys.ts'
 
 type Content = Pick<DraftView, 'attachments' | 'text'>
+
+export type EditKind = 'messageEdit' | 'queuedEdit'
 
 /** What is being written in each chat. It stays on the phone until it is sent. */
 export class TopChatDrafts {
   readonly #open = new Map<string, ComposerDraft>()
+  readonly #edits: KeptDrafts<TextEdit>
 
   constructor(
     private readonly account: string,
     private readonly storage: KeyValueStore,
     private readonly images: Pick<ImageDraftStore, 'load' | 'save'>,
-  ) {}
+  ) {
+    this.#edits = new KeptDrafts({
+      storage,
+      key: topChatEditsKey(account),
+      read: readEdit,
+      clean: ({ id, draft }) => ({ id, draft: redactMailCredentials(draft) }),
+    })
+  }
+
+  /** Messages of a chat that are being written anew. */
+  editsIn = (chat = ''): Pick<HostedChatView, EditKind> => ({
+    messageEdit: this.#edits.get(`messageEdit ${chat}`),
+    queuedEdit: this.#edits.get(`queuedEdit ${chat}`),
+  })
+
+  keepEdit = (chat: string, kind: EditKind, edit: TextEdit) => this.#edits.keep(`${kind} ${chat}`, edit)
+
+  dropEdit = (chat: string, kind: EditKind) => this.#edits.drop(`${kind} ${chat}`)
+
+  dropEdits(chat: string) {
+    this.dropEdit(chat, 'messageEdit')
+    this.dropEdit(chat, 'queuedEdit')
+  }
 
   /** Without an id the one of a new chat. */
   of(chat = ''): ComposerDraft {
@@ -72,6 +101,7 @@ export class TopChatDrafts {
   }
 
   forget(chat: string) {
+    this.dropEdits(chat)
     this.#empty(this.of(chat))
     this.#open.delete(chat)
   }
@@ -80,6 +110,12 @@ export class TopChatDrafts {
     draft.write('')
     draft.detach(draft.snapshot().attachments.map(({ image }) => image))
   }
+}
+
+function readEdit(value: unknown): TextEdit | undefined {
+  if (!isRecord(value)) return undefined
+  const { id, draft } = value
+  return typeof id === 'string' && typeof draft === 'string' ? { id, draft } : undefined
 }
 
 /** A text without some lines of it; nothing when they aren't there. */

@@ -10,7 +10,7 @@ import {
   type TopChatSession,
   textOfTopChat,
 } from './records.ts'
-import type { TopChatDrafts } from './TopChatDrafts.ts'
+import type { EditKind, TopChatDrafts } from './TopChatDrafts.ts'
 
 interface Parts {
   api: HostedChatApi
@@ -28,33 +28,55 @@ export class TopChatRewriting {
     open.onLoaded(this.#keepEdits)
   }
 
-  editQueued = ({ id, text }: TopChatQueued) => this.open.show({ queuedEdit: { id, draft: text } })
+  editQueued = ({ id, text }: TopChatQueued) => this.#edit('queuedEdit', { id, draft: text })
 
   writeQueuedEdit = (draft: string) => {
     const { queuedEdit } = this.open.snapshot()
-    if (queuedEdit) this.open.show({ queuedEdit: { ...queuedEdit, draft } })
+    if (queuedEdit) this.#edit('queuedEdit', { ...queuedEdit, draft })
   }
 
-  closeQueuedEdit = () => this.open.show({ queuedEdit: undefined })
+  closeQueuedEdit = () => this.#edit('queuedEdit')
+
+  /** Shows an editor with what is written in it, or closes it; it outlives the app. */
+  #edit(kind: EditKind, edit?: TextEdit) {
+    const { id: chat } = this.open.snapshot()
+    if (!chat) return
+    if (edit) this.parts.drafts.keepEdit(chat, kind, edit)
+    else this.parts.drafts.dropEdit(chat, kind)
+    this.open.show({ [kind]: edit })
+  }
+
+  /** The relay has it. */
+  #arrived(chat: string, kind: EditKind, edit: TextEdit) {
+    const { drafts } = this.parts
+    // The user may write something else by now.
+    if (drafts.editsIn(chat)[kind] !== edit) return
+    drafts.dropEdit(chat, kind)
+    if (this.open.isInSight({ id: chat })) this.open.show({ [kind]: undefined })
+  }
+
+  /** It stands in its editor again, or in the composer if something else is written there by now. */
+  #bringBack(chat: string, kind: EditKind, edit: TextEdit) {
+    const { drafts } = this.parts
+    if (drafts.editsIn(chat)[kind] !== edit) drafts.add(chat, { text: edit.draft, attachments: [] })
+    else if (this.open.isInSight({ id: chat })) this.open.show({ [kind]: edit })
+  }
 
   saveTopChatQueuedEdit = async () => {
     const { open, parts } = this
     const { id: chat, queued, queuedEdit } = open.snapshot()
     const entry = queued.find(({ id }) => id === queuedEdit?.id)
     const text = queuedEdit?.draft.trim() ?? ''
-    if (!chat || !entry || !(text || entry.imageCount)) return
-    this.closeQueuedEdit()
+    if (!chat || !queuedEdit || !entry || !(text || entry.imageCount)) return
+    open.show({ queuedEdit: undefined })
     this.#showQueued(entry.id, [{ ...entry, text }])
     try {
       await parts.api.rewriteQueued(chat, entry.id, text)
+      this.#arrived(chat, 'queuedEdit', queuedEdit)
     } catch (error) {
       this.#failUnlessGone(error, chat)
-      // What was written stays with the message, or goes to the composer if that has left.
-      if (!open.isInSight({ id: chat })) parts.drafts.add(chat, { text, attachments: [] })
-      else if (!open.snapshot().queuedEdit) {
-        this.#showQueued(entry.id, [entry])
-        open.show({ queuedEdit: { id: entry.id, draft: text } })
-      }
+      this.#showQueued(entry.id, [entry])
+      this.#bringBack(chat, 'queuedEdit', queuedEdit)
     }
     await this.#reload(chat)
   }
@@ -87,16 +109,17 @@ export class TopChatRewriting {
     const { open } = this
     if (!isEditable(message)) return
     if (open.snapshot().isRunning) return this.#sayBusy()
-    const messageEdit = { id: message.id, draft: textOfTopChat(message) }
-    open.show({ banner: undefined, queuedEdit: undefined, messageEdit })
+    open.show({ banner: undefined })
+    this.closeQueuedEdit()
+    this.#edit('messageEdit', { id: message.id, draft: textOfTopChat(message) })
   }
 
   writeMessageEdit = (draft: string) => {
     const { messageEdit } = this.open.snapshot()
-    if (messageEdit) this.open.show({ messageEdit: { ...messageEdit, draft } })
+    if (messageEdit) this.#edit('messageEdit', { ...messageEdit, draft })
   }
 
-  closeMessageEdit = () => this.open.show({ messageEdit: undefined })
+  closeMessageEdit = () => this.#edit('messageEdit')
 
   /** Sends the rewritten message in place of the old one and of all that followed it. */
   rerunTopChatMessage = async () => {
@@ -123,13 +146,14 @@ export class TopChatRewriting {
         if (!isDone) throw error
       })
     } catch (error) {
-      if (open.isInSight({ id: chat })) open.show({ isRunning: false, messageEdit })
-      else parts.drafts.add(chat, { text: draft, attachments: [] })
+      if (open.isInSight({ id: chat })) open.show({ isRunning: false })
+      this.#bringBack(chat, 'messageEdit', messageEdit)
       // Another phone has deleted the message, or is being replied to: the chat itself shows that.
       if (hasStatus(error, 404, 409)) await open.reread(chat)
       else open.fail(error, { id: chat })
       return
     }
+    this.#arrived(chat, 'messageEdit', messageEdit)
     open.begun(chat)
     await this.#reload(chat)
     await open.loadTopChatSessions()

@@ -5,6 +5,7 @@ import {
   recentTopChatModelsKey,
   sentLettersKey,
   topChatDraftKey,
+  topChatEditsKey,
   topChatLastKey,
   topChatModelKey,
 } from './storedKeys.ts'
@@ -17,7 +18,7 @@ export async function forgetHostedChat(
   const account = accountKeyOf(former)
   const drafts = topChatDraftKey(account)
   const own = [topChatLastKey(account), topChatModelKey(account), sentLettersKey(account)]
-  own.push(recentTopChatModelsKey(former.account))
+  own.push(topChatEditsKey(account), recentTopChatModelsKey(former.account))
   for (const key of store.keys()) if (own.includes(key) || key.startsWith(drafts)) store.remove(key)
   await new ImageDraftStore(store).forget(`${account}|${drafts}`)
 }

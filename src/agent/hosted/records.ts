@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** A row of the list of chats. */
 export interface TopChatSessionRow {
@@ -66,7 +67,7 @@ export const parseTopChatSessions = (reply: unknown): TopChatSessionRow[] =>
       ? undefined
       : definedFields({
           id,
-          title: filledText(title),
+          title: givenName(title),
           updatedAt: finiteNumber(updatedAt),
           running: running === true || undefined,
         })
@@ -85,7 +86,7 @@ export function parseTopChatSession(reply: unknown): TopChatSession | undefined 
   if (typeof id !== 'string' || !id) return undefined
   return definedFields({
     id,
-    title: typeof title === 'string' ? title : undefined,
+    title: givenName(title),
     messages: readRows(messages, readTopChatMessage),
     running: running === true,
     lastSeq: finiteNumber(lastSeq) ?? finiteNumber(seq),

@@ -5,6 +5,9 @@ export const topChatModelKey = (account: string) => `tovra.topchat.model.${accou
 /** Letters without an answer. */
 export const sentLettersKey = (account: string) => `tovra.topchat.sent.${account}`
 
+/** Messages that are being written anew. */
+export const topChatEditsKey = (account: string) => `tovra.topchat.edits.${account}`
+
 /** Begins the keys of all drafts of an account. */
 export const topChatDraftKey = (account: string) => `tovra.topchat.draft.${encodeURIComponent(account)}.`
 

@@ -1,5 +1,6 @@
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 
@@ -67,7 +68,7 @@ function readRecord(reply: unknown, id: string): ArchivedRecord {
   }
   const { title, msgOffset } = reply
   return {
-    title: typeof title === 'string' ? title : '',
+    title: givenName(title) ?? '',
     messages: reply.messages.map(readMessage),
     msgOffset: typeof msgOffset === 'number' ? msgOffset : 0,
   }

@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import { readFusionRuns, readMessage, readTodos } from '#shared/transcript/readMessage.ts'
 import type { SessionColleague, StoredFusionRun, TranscriptWindow } from './transcriptWindow.ts'
 
@@ -13,7 +14,7 @@ export function readTranscript(value: unknown): TranscriptWindow | undefined {
   return definedFields<TranscriptWindow>({
     ...value,
     id: filledText(value.id) ?? '',
-    title: filledText(value.title),
+    title: givenName(value.title),
     cwd: filledText(value.cwd),
     model: filledText(value.model),
     providerId: filledText(value.providerId),
@@ -39,8 +40,8 @@ function readColleague(value: unknown): SessionColleague | undefined {
   const { id, name, title, persona, kind } = value
   return definedFields({
     id: filledText(id),
-    name: filledText(name),
-    title: filledText(title),
+    name: givenName(name),
+    title: givenName(title),
     persona: filledText(persona),
     kind: filledText(kind),
   })

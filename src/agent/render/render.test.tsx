@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { AssistantMarkdown, StreamingMarkdown } from '#markdown/AssistantMarkdown.tsx'
+import { AssistantMarkdown, ReplyMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
@@ -253,7 +253,7 @@ test('a reply that breaks off anywhere is drawn, and what was finished before st
   const whole = blocks()
   for (let cut = 1; cut <= 500; cut++) {
     const text = reply.slice(0, (reply.length * cut) / 500)
-    await rerender(<StreamingMarkdown key={cut} text={text} />)
+    await rerender(<ReplyMarkdown key={cut} text={text} growing />)
     const finished = blocks().slice(0, -1)
     expect(finished).toEqual(whole.slice(0, finished.length))
   }

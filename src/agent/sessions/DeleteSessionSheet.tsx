@@ -1,12 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './DeleteSessionSheet.module.css'
 
 interface Props {
   title: string
   onDelete: () => void
-  close: () => void
+  close: Close
 }
 
 /** Asks before a session is deleted on its computer. */

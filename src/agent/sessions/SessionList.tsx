@@ -1,4 +1,4 @@
-import { useContext, useState } from 'react'
+import { useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -6,6 +6,7 @@ import { usePullToRefresh } from '#ui/gestures/usePullToRefresh.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { PaneActiveContext, useBackHandlerWhen } from '#ui/layers/back.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -45,7 +46,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
   const { rows, edits, error } = useStore(book.sessions)
   const folder = useStore(book.folder, ({ path }) => path)
   const search = useSessionHistorySearch(book.history, rows, edits)
-  const [task, setTask] = useState<SessionTask>()
+  const changing = useOver<SessionTask>()
   const pull = usePullToRefresh(() => {
     book.history.retry()
     return book.sessions.reload()
@@ -89,7 +90,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
             scroller={pull.containerRef}
             onOpen={open}
             onNew={isReady ? (cwd) => onPanel({ kind: 'new', cwd }) : undefined}
-            onTask={setTask}
+            onTask={changing.open}
           />
         )}
       </div>
@@ -107,17 +108,19 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
           {tr('新建对话')}
         </Button>
       </div>
-      {task && (
-        <SessionTaskSheet
-          ctl={ctl}
-          {...task}
-          host={host}
-          book={book}
-          onDelete={() => task.session.id === current && onDeleted()}
-          onPromoted={() => onPromoted(task.session.id)}
-          close={() => setTask(undefined)}
-        />
-      )}
+      <Opened over={changing}>
+        {(task, close) => (
+          <SessionTaskSheet
+            ctl={ctl}
+            {...task}
+            host={host}
+            book={book}
+            onDelete={() => task.session.id === current && onDeleted()}
+            onPromoted={() => onPromoted(task.session.id)}
+            close={close}
+          />
+        )}
+      </Opened>
     </div>
   )
 }

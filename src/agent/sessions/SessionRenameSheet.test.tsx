@@ -1,22 +1,21 @@
-import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { SessionRenameSheet } from './SessionRenameSheet.tsx'
 
-function Opened({ onSave }: { onSave: (title: string) => Promise<unknown> }) {
-  const [isOpen, setIsOpen] = useState(true)
+function Renaming({ onSave }: { onSave: (title: string) => Promise<unknown> }) {
   return (
-    isOpen && (
-      <SessionRenameSheet title="Old name" where="Mac" onSave={onSave} onClose={() => setIsOpen(false)} />
-    )
+    <Opened over={useOver(true)}>
+      {(_, close) => <SessionRenameSheet title="Old name" where="Mac" onSave={onSave} onClose={close} />}
+    </Opened>
   )
 }
 
 test('saves the cleaned name and closes; a failure stays to be read', async () => {
   const onSave = vi.fn(async (_title: string): Promise<unknown> => undefined)
   onSave.mockRejectedValueOnce(new Error('那台电脑不在线，连上后再改名'))
-  const screen = await render(<Opened onSave={onSave} />)
+  const screen = await render(<Renaming onSave={onSave} />)
   const field = screen.getByRole('textbox')
   await expect.element(field).toHaveFocus()
   await userEvent.keyboard('New   name{Enter}')
@@ -28,7 +27,7 @@ test('saves the cleaned name and closes; a failure stays to be read', async () =
 
 test('sends no name that is empty, too long or the same', async () => {
   const onSave = vi.fn(async () => {})
-  const screen = await render(<Opened onSave={onSave} />)
+  const screen = await render(<Renaming onSave={onSave} />)
   const field = screen.getByRole('textbox')
   await field.fill('  ')
   await expect.element(screen.getByRole('alert')).not.toBeInTheDocument()
@@ -46,7 +45,7 @@ test('sends no name that is empty, too long or the same', async () => {
 test('a sheet that was closed tells the outcome in a toast', async () => {
   let finish = () => {}
   const onSave = () => new Promise<void>((resolve) => (finish = resolve))
-  const screen = await render(<Opened onSave={onSave} />)
+  const screen = await render(<Renaming onSave={onSave} />)
   await screen.getByRole('textbox').fill('New name')
   await userEvent.keyboard('{Enter}')
   await expect.element(screen.getByText('正在保存…')).toBeVisible()

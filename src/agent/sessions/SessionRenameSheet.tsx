@@ -10,6 +10,7 @@ import {
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './SessionRenameSheet.module.css'
@@ -20,7 +21,7 @@ interface Props {
   where?: string
   /** The message of its error is shown. */
   onSave: (title: string) => Promise<unknown>
-  onClose: () => void
+  onClose: Close
 }
 
 export function SessionRenameSheet({ title, where, onSave, onClose }: Props) {

@@ -4,6 +4,7 @@ import { ColleagueEditor } from '#colleagues/editor/ColleagueEditor.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { type Close, useDismissal } from '#ui/layers/Over.tsx'
 import { DeleteSessionSheet } from './DeleteSessionSheet.tsx'
 import type { SessionBook } from './list/SessionBook.ts'
 import type { SessionListRow } from './rows/sessionListRow.ts'
@@ -23,7 +24,7 @@ interface Props extends SessionTask {
   onDelete: () => void
   /** The session is an AI colleague's from now on. */
   onPromoted: () => void
-  close: () => void
+  close: Close
 }
 
 export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...props }: Props) {
@@ -69,6 +70,10 @@ type PromotionProps = Pick<Props, 'book' | 'close' | 'ctl' | 'host' | 'onPromote
 /** The conversation becomes that of an AI colleague, and leaves the list. Whoever waited for that is led there. */
 function Promotion({ ctl, book, session, host, onPromoted, close }: PromotionProps) {
   const isPromoted = useRef(false)
+  const leave = useDismissal(() => {
+    close()
+    if (isPromoted.current) onPromoted()
+  })
   return (
     <ColleagueEditor
       ctl={ctl}
@@ -83,10 +88,7 @@ function Promotion({ ctl, book, session, host, onPromoted, close }: PromotionPro
         isPromoted.current = true
         void book.actions.promoted(session.id)
       }}
-      onClose={() => {
-        close()
-        if (isPromoted.current) onPromoted()
-      }}
+      onClose={leave}
     />
   )
 }

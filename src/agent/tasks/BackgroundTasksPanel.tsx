@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AssistantWork, type WorkController, type WorkPlace } from './AssistantWork.ts'
 import { splitByOwner } from './readWork.ts'
@@ -19,7 +20,7 @@ interface Props {
 export function BackgroundTasksPanel({ ctl, place, runActive }: Props) {
   const tr = useTr()
   const [work] = useState(() => new AssistantWork(ctl, place))
-  const [scope, setScope] = useState<WorkScope>()
+  const reading = useOver<WorkScope>()
   const { tasks, services, monitors, isUnreadable, isAway } = useStore(work)
   // Programs that a run has left behind are known once it is over.
   useEffect(() => {
@@ -45,7 +46,7 @@ export function BackgroundTasksPanel({ ctl, place, runActive }: Props) {
           icon="clock"
           aria-haspopup="dialog"
           title={tr(active.mine.length ? '查看后台任务进度' : '查看其他会话的后台任务')}
-          onClick={() => setScope(active.mine.length ? 'chat' : 'all')}
+          onClick={() => reading.open(active.mine.length ? 'chat' : 'all')}
         >
           {tr('任务')} {shownTasks}
         </Chip>
@@ -55,12 +56,14 @@ export function BackgroundTasksPanel({ ctl, place, runActive }: Props) {
           icon="server"
           aria-haspopup="dialog"
           title={tr('查看常驻服务')}
-          onClick={() => setScope(hasOwn ? 'chat' : 'all')}
+          onClick={() => reading.open(hasOwn ? 'chat' : 'all')}
         >
           {programs.join(' · ')}
         </Chip>
       )}
-      {scope && <WorkSheet work={work} scope={scope} onScope={setScope} close={() => setScope(undefined)} />}
+      <Opened over={reading}>
+        {(scope, close) => <WorkSheet work={work} initialScope={scope} close={close} />}
+      </Opened>
     </>
   )
 }

@@ -6,6 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -28,16 +29,16 @@ export type WorkScope = 'chat' | 'all'
 
 interface Props {
   work: AssistantWork
-  scope: WorkScope
-  onScope: (scope: WorkScope) => void
-  close: () => void
+  initialScope: WorkScope
+  close: Close
 }
 
 const activeStatuses: readonly ListedTask['status'][] = ['running', 'cancelling', 'queued']
 
 /** What the computer does beside its conversations, to be followed and stopped. */
-export function WorkSheet({ work, scope, onScope, close }: Props) {
+export function WorkSheet({ work, initialScope, close }: Props) {
   const tr = useTr()
+  const [scope, setScope] = useState(initialScope)
   const { place } = work
   const all = useStore(work, ({ tasks }) => tasks)
   const hasServices = useStore(work, ({ services }) => services.some(({ alive }) => alive))
@@ -51,7 +52,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
   const now = useNow(1000, !isAway && (hasServices || active.length > 0))
   useVisiblePolling(work.refresh, refreshMs)
 
-  const showAll = () => onScope('all')
+  const showAll = () => setScope('all')
   const owner = ofAll ? undefined : { sessionId: place.sessionId, world: place.world }
   const tell = (error: unknown) => showToast(tr(errorMessage(error)))
   const cardsOf = (tasks: readonly ListedTask[]) => (
@@ -71,7 +72,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
         <Segments
           label={tr('后台任务')}
           value={scope}
-          onChange={onScope}
+          onChange={setScope}
           options={[
             { value: 'chat', label: tr('本会话') },
             { value: 'all', label: elsewhere && !ofAll ? `${tr('全部')} · ${elsewhere}` : tr('全部') },

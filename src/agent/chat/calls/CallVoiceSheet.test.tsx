@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { CallVoiceSheet } from './CallVoiceSheet.tsx'
 
 setLocale('zh')
@@ -12,7 +13,7 @@ async function open(props: object = {}) {
   const onDial = vi.fn()
   const voices = { account: 'demo', video: false, seed: [], vesso: false, extras: [] }
   const { unmount } = await render(
-    <CallVoiceSheet {...voices} onDial={onDial} onClose={() => {}} {...props} />,
+    <CallVoiceSheet {...voices} onDial={onDial} onClose={closeWith(() => {})} {...props} />,
   )
   return { onDial, unmount }
 }

@@ -15,6 +15,8 @@ import { useSoundTrack } from '#media/audio/player/useSoundTrack.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -30,13 +32,13 @@ interface Props {
   /** More of its voices that are open to the account. */
   extras: readonly string[]
   onDial: (voiceId: string) => void
-  onClose: () => void
+  onClose: Close
 }
 
 /** Asks with which voice the assistant should speak, and calls it. */
 export function CallVoiceSheet({ account, video, seed, vesso, extras, onDial, onClose }: Props) {
   const tr = useTr()
-  const [query, setQuery] = useState('')
+  const { inputProps, applied: query } = useSearchBox()
   const [chosen, setChosen] = useState<string>()
   const voices = video ? availableVideoCallVoices(seed, vesso, extras) : availableCallVoices(extras)
   const isOffered = chosen !== undefined && voices.some(({ id }) => id === chosen)
@@ -57,12 +59,15 @@ export function CallVoiceSheet({ account, video, seed, vesso, extras, onDial, on
           key={`${selected} ${query}`}
           voice={findCallVoice(selected)}
           video={video}
-          onDial={onDial}
+          onDial={(voiceId) => {
+            onClose()
+            onDial(voiceId)
+          }}
         />
       }
     >
       <div className={styles.content}>
-        <SearchField value={query} onChange={setQuery} placeholder={tr('搜索…')} />
+        <SearchField {...inputProps} placeholder={tr('搜索…')} />
         <div ref={scroller} className={styles.list} onScroll={onScroll}>
           {groups.map(({ gender, voices }) => (
             <section key={gender}>

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
 import { setLocale } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Opened } from '#ui/layers/Over.tsx'
 import { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { TestComputer } from '../testComputer.ts'
 import { CallVoiceSheet } from './CallVoiceSheet.tsx'
@@ -30,9 +31,16 @@ function Composer({ isOff = false }: { isOff?: boolean }) {
       <button type="button" onClick={() => calls.ask(true)}>
         视频通话
       </button>
-      {calls.wish && (
-        <CallVoiceSheet {...calls.voices} video={calls.wish.video} onDial={calls.dial} onClose={calls.drop} />
-      )}
+      <Opened over={calls.choosing}>
+        {({ video }, close) => (
+          <CallVoiceSheet
+            {...calls.voices}
+            video={video}
+            onDial={(voice) => void calls.dial(voice, video)}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -12,10 +12,10 @@ import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { useTr } from '#i18n/locale.ts'
 import { LocationPicker } from '#location/picker/LocationPicker.tsx'
 import { MeetingRecorderBar } from '#media/audio/meeting/MeetingRecorderBar.tsx'
-import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { validateLocation } from '#shared/text/locationBlocks.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -66,12 +66,15 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const { draft, pictures, binding } = chat
   const [voiceMode, setVoiceMode] = useComposerVoiceMode('ai')
   const [talking, setTalking] = useState<'recording' | 'sending'>()
-  const [opened, setOpened] = useState<'tray' | 'sketch' | 'place' | PastedTable>()
+  const [isTrayOpen, setIsTrayOpen] = useState(false)
+  const sketching = useOver()
+  const placing = useOver()
+  const pasting = useOver<PastedTable>()
   const calls = useAssistantCalls(ctl, chat, disabled === true || paused === true)
   const { meeting, cancel: cancelMeeting } = useMeeting(chat)
-  const close = () => setOpened(undefined)
+  const closeTray = () => setIsTrayOpen(false)
   const toggleVoice = (on: boolean) => {
-    close()
+    closeTray()
     flushSync(() => setVoiceMode(on))
     if (!on) field.current?.focus({ preventScroll: true })
   }
@@ -79,12 +82,6 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const addFiles = (files: readonly File[]) => {
     void pictures.add(files.filter(isImageFile))
     draft.addFiles(files.filter((file) => !isImageFile(file)))
-  }
-  const openSketch = () => setOpened('sketch')
-  const confirmSketch = async (image: ImagePayload) => {
-    const refusal = pictures.addDraftImage(image)
-    if (refusal) throw new Error(refusal)
-    close()
   }
   const dock = useRef<HTMLDivElement>(null)
   useFileDrop({ dock, conversation: '.agent-chat', disabled: disabled === true, onFiles: addFiles })
@@ -111,10 +108,10 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
               chat={chat}
               calls={calls}
               field={field}
-              open={opened === 'tray' && !disabled}
-              onClose={close}
-              onSketch={openSketch}
-              onPlace={() => setOpened('place')}
+              open={isTrayOpen && !disabled}
+              onClose={closeTray}
+              onSketch={() => sketching.open(true)}
+              onPlace={() => placing.open(true)}
               onMeeting={binding.world === 'workspace' ? () => void meeting.start() : undefined}
             />
           }
@@ -130,8 +127,8 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
               field={field}
               disabled={disabled}
               paused={paused}
-              isTrayOpen={opened === 'tray'}
-              onTray={(open) => setOpened(open ? 'tray' : undefined)}
+              isTrayOpen={isTrayOpen}
+              onTray={setIsTrayOpen}
               voiceToggle={
                 <VoiceModeToggle
                   voiceMode={voiceMode}
@@ -142,44 +139,61 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
               }
               talk={voiceMode && <AssistantTalkField chat={chat} disabled={disabled} onBusy={setTalking} />}
               onFiles={addFiles}
-              onTable={setOpened}
+              onTable={pasting.open}
             />
           )}
         </ComposerCard>
         {bottom}
       </DockCard>
       {!paused && <RunFooter chat={chat} isTalking={voiceMode} isRecording={talking === 'recording'} />}
-      {opened === 'sketch' && (
-        <SketchDialog
-          draftKey={`${binding.account}|${binding.imageDraftKey}`}
-          onClose={close}
-          onConfirm={confirmSketch}
-        />
-      )}
-      {opened === 'place' && (
-        <LocationPicker
-          ctl={ctl}
-          confirmLabel={tr('添加位置')}
-          includeThumbnail={false}
-          onCancel={close}
-          onPick={(place) => {
-            draft.point(validateLocation(place))
-            close()
-          }}
-        />
-      )}
-      {calls.wish && (
-        <CallVoiceSheet {...calls.voices} video={calls.wish.video} onDial={calls.dial} onClose={calls.drop} />
-      )}
-      {typeof opened === 'object' && (
-        <PastedTableSheet
-          ctl={ctl}
-          table={opened}
-          onPicture={(picture) => void pictures.add([picture])}
-          onText={(text) => draft.write(draft.snapshot().text + text)}
-          close={close}
-        />
-      )}
+      <Opened over={sketching}>
+        {(_, close) => (
+          <SketchDialog
+            draftKey={`${binding.account}|${binding.imageDraftKey}`}
+            onClose={close}
+            onConfirm={async (image) => {
+              const refusal = pictures.addDraftImage(image)
+              if (refusal) throw new Error(refusal)
+              close()
+            }}
+          />
+        )}
+      </Opened>
+      <Opened over={placing}>
+        {(_, close) => (
+          <LocationPicker
+            ctl={ctl}
+            confirmLabel={tr('添加位置')}
+            includeThumbnail={false}
+            onCancel={close}
+            onPick={(place) => {
+              draft.point(validateLocation(place))
+              close()
+            }}
+          />
+        )}
+      </Opened>
+      <Opened over={calls.choosing}>
+        {({ video }, close) => (
+          <CallVoiceSheet
+            {...calls.voices}
+            video={video}
+            onDial={(voice) => void calls.dial(voice, video)}
+            onClose={close}
+          />
+        )}
+      </Opened>
+      <Opened over={pasting}>
+        {(table, close) => (
+          <PastedTableSheet
+            ctl={ctl}
+            table={table}
+            onPicture={(picture) => void pictures.add([picture])}
+            onText={(text) => draft.write(draft.snapshot().text + text)}
+            close={close}
+          />
+        )}
+      </Opened>
     </Dock>
   )
 }

@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, type ReactNode, type RefObject, useState } from 'react'
+import type { ClipboardEvent, KeyboardEvent, ReactNode, RefObject } from 'react'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
@@ -13,6 +13,7 @@ import { useComposition } from '#composer/useComposition.ts'
 import { useLineBreak } from '#composer/useLineBreak.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ComposerDraft } from '../sending/ComposerDraft.ts'
 import { draftTile } from './draftTiles.ts'
@@ -41,7 +42,7 @@ export function PictureMessageField(props: Props) {
   const { text, attachments } = useStore(draft)
   const enterSends = useEnterSends()
   const composition = useComposition()
-  const [isAdding, setIsAdding] = useState(false)
+  const adding = useOver()
   const isFull = attachments.length >= mostImages
 
   useLineBreak(field, true, () => {
@@ -70,7 +71,7 @@ export function PictureMessageField(props: Props) {
         items={tiles}
         onRemove={(tile) => remove([tile])}
         onClear={() => remove(tiles)}
-        onAdd={() => setIsAdding(!isFull)}
+        onAdd={() => isFull || adding.open(true)}
       />
       <ComposerRow>
         <IconButton
@@ -80,7 +81,7 @@ export function PictureMessageField(props: Props) {
           aria-haspopup="dialog"
           disabled={isFull}
           onMouseDown={preventButtonFocusSteal}
-          onClick={() => setIsAdding(true)}
+          onClick={() => adding.open(true)}
         />
         <AutoGrowField value={text} textareaRef={field}>
           <ComposerEditor
@@ -97,14 +98,11 @@ export function PictureMessageField(props: Props) {
         </AutoGrowField>
         {children}
       </ComposerRow>
-      {isAdding && (
-        <ImageSourceSheet
-          note={sourceNote}
-          onPhoto={onImages}
-          onAlbum={onAlbum}
-          close={() => setIsAdding(false)}
-        />
-      )}
+      <Opened over={adding}>
+        {(_, close) => (
+          <ImageSourceSheet note={sourceNote} onPhoto={onImages} onAlbum={onAlbum} close={close} />
+        )}
+      </Opened>
     </>
   )
 }

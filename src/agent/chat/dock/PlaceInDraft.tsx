@@ -1,10 +1,11 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { placeName } from '#agent/render/message/own/placeName.ts'
 import { QuotedInDraft } from '#composer/quotes/QuotedInDraft.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { MapOpenSheet } from '#location/maps/MapOpenSheet.tsx'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import styles from './PlaceInDraft.module.css'
 
 interface Props {
@@ -17,16 +18,21 @@ interface Props {
 /** The place that goes along with the message. */
 export function PlaceInDraft({ place, onRemove, children }: Props) {
   const tr = useTr()
-  const [isOpen, setIsOpen] = useState(false)
+  const looking = useOver()
   return (
     <div className={styles.line}>
       <QuotedInDraft removeLabel={tr('移除位置')} onRemove={onRemove}>
-        <button type="button" className={styles.place} title={tr('查看位置')} onClick={() => setIsOpen(true)}>
+        <button
+          type="button"
+          className={styles.place}
+          title={tr('查看位置')}
+          onClick={() => looking.open(true)}
+        >
           <Icon name="pin" size={14} /> {placeName(place)}
         </button>
       </QuotedInDraft>
       {children}
-      {isOpen && <MapOpenSheet place={place} onClose={() => setIsOpen(false)} />}
+      <Opened over={looking}>{(_, close) => <MapOpenSheet place={place} onClose={close} />}</Opened>
     </div>
   )
 }

@@ -5,8 +5,10 @@ import { render } from 'vitest-browser-react'
 import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
 import { setEnterSends } from '#composer/sendMode.ts'
 import { setComposerVoiceMode, useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
+import { testPicture } from '#people/faces/testFaces.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { blobToBase64 } from '#shared/text/base64.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { ComposerDraft } from '../sending/ComposerDraft.ts'
@@ -132,9 +134,10 @@ test('pictures go along without a text, and can be taken out', async () => {
 })
 
 test('a photo lies in memory once for the composer and its message', async () => {
-  const image = { type: 'image', mediaType: 'image/png', dataBase64: btoa('photo') } as const
+  const photo = await testPicture('red')
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: await blobToBase64(photo) } as const
   const { thumb } = draftTile({ kind: 'image', image })
-  expect(await (await fetch(thumb!)).text()).toBe('photo')
+  expect(await (await fetch(thumb!)).text()).toBe(await photo.text())
   const screen = await render(<UserMessageBubbles id="m" text="" images={[image]} />)
   expect(thumb).toMatch(/^blob:/)
   await expect.element(screen.getByRole('img')).toHaveAttribute('src', thumb)

@@ -1,5 +1,5 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ContextUsageRing.module.css'
 import type { ContextUsage } from './contextUsage.ts'
@@ -16,7 +16,7 @@ interface Props {
 /** How full the assistant's memory of the conversation is; a tap tells more. */
 export function ContextUsageRing({ usage, isPartial }: Props) {
   const tr = useTr()
-  const [open, setOpen] = useState(false)
+  const reading = useOver()
   const { share } = usage
   return (
     <>
@@ -25,9 +25,8 @@ export function ContextUsageRing({ usage, isPartial }: Props) {
         className={styles.button}
         aria-label={`${tr('上下文占用')} ${share}%`}
         aria-haspopup="dialog"
-        aria-expanded={open}
         title={tr('查看上下文占用')}
-        onClick={() => setOpen(true)}
+        onClick={() => reading.open(true)}
       >
         <svg width="18" height="18" viewBox="0 0 18 18" aria-hidden="true">
           <circle className={styles.ring} cx="9" cy="9" r="7" />
@@ -42,12 +41,14 @@ export function ContextUsageRing({ usage, isPartial }: Props) {
         </svg>
         {share}%
       </button>
-      {open && <Details usage={usage} isPartial={isPartial} close={() => setOpen(false)} />}
+      <Opened over={reading}>
+        {(_, close) => <Details usage={usage} isPartial={isPartial} close={close} />}
+      </Opened>
     </>
   )
 }
 
-function Details({ usage, isPartial, close }: Props & { close: () => void }) {
+function Details({ usage, isPartial, close }: Props & { close: Close }) {
   const tr = useTr()
   const rows = [
     [tr('已用'), usage.used],

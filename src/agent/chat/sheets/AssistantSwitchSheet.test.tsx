@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { AssistantSwitchSheet } from './AssistantSwitchSheet.tsx'
 
 setLocale('zh')
@@ -20,7 +21,7 @@ test('the assistant of a computer that is off can be read too', async () => {
       isCloud={false}
       onSwitch={onSwitch}
       onAll={nothing}
-      close={nothing}
+      close={closeWith(nothing)}
     />,
   )
   await page.getByRole('button', { name: /办公/ }).click()

@@ -4,6 +4,7 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './sheets.module.css'
 
@@ -16,7 +17,7 @@ interface Props {
   onSwitch: (host: HostRow) => void
   /** To the list of all assistants and computers. */
   onAll: () => void
-  close: () => void
+  close: Close
 }
 
 export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll, close }: Props) {

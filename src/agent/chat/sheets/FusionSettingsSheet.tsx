@@ -8,6 +8,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
+import { useDismissal } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -29,6 +30,7 @@ export function FusionSettingsSheet({
   const tr = useTr()
   const { draft, localOptions } = useStore(chat.fusion)
   const hosted = useController(ctl, ({ hostedModels }) => hostedModels)
+  const close = useDismissal(() => void chat.fusion.close())
   if (!draft) return null
   const { enabled, models, maxRounds } = draft
   const chosen = new Set(models.map(fusionModelKey))
@@ -39,7 +41,7 @@ export function FusionSettingsSheet({
   return (
     <Sheet
       title={tr('Quorvane 融合商议')}
-      close={() => void chat.fusion.close()}
+      close={close}
       tall
       foot={
         enabled &&

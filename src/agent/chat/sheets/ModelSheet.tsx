@@ -6,6 +6,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { findModel } from '#shared/models/hostedModels.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
@@ -14,7 +15,7 @@ interface Props {
   chat: ConversationCoordinator
   /** Whose assistant it is. */
   hostName: string
-  close: () => void
+  close: Close
 }
 
 /** The model with which the assistant answers from the next message on. */

@@ -1,11 +1,12 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './sheets.module.css'
 
 interface Props {
   onStart: () => void
-  close: () => void
+  close: Close
 }
 
 /** An AI colleague begins anew, with everything remembered. */

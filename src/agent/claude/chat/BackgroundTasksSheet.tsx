@@ -1,12 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './BackgroundTasksSheet.module.css'
 import { claudeBackgroundTaskPrompt } from './backgroundTaskPrompt.ts'
 
 interface Props {
   onInsert: () => void
-  close: () => void
+  close: Close
 }
 
 /** Explains why long tasks end with their turn, and what can be said to the agent about it. */

@@ -14,6 +14,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Strip } from '#ui/kit/Strip.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type ClaudeRuntime, type ClaudeSession, claudeRuntimeLabel } from '../claudeSession.ts'
@@ -50,13 +51,14 @@ export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, o
     () => new ClaudeConversation(ctl, { device, sessionId, cwd: initialCwd }, settings.snapshot),
   )
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
-  const [over, setOver] = useState<'files' | 'models' | 'tasks'>()
+  const browsing = useOver()
+  const choosingModel = useOver()
+  const reading = useOver()
   const field = useRef<ComposerField>(null)
   const reach = useController(ctl, (ctl) => ctl.reachOf(device))
   const { id, cwd, session, models, canWrite } = useStore(chat)
   const asksTrust = useStore(chat.trust, ({ isAsking }) => isAsking)
   const chosen = useStore(settings)
-  const close = () => setOver(undefined)
 
   const created = useEffectEvent((session: ClaudeSession) => onCreated?.(session))
   useEffect(() => {
@@ -74,7 +76,7 @@ export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, o
     return false
   })
 
-  const insertPrompt = () => {
+  const insertPrompt = (close: Close) => {
     const { draft } = chat.outbox.snapshot()
     draft.write(withBackgroundTaskPrompt(draft.snapshot().text))
     flushSync(close)
@@ -95,7 +97,7 @@ export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, o
               icon="folder"
               label={tr('文件收发')}
               title={tr('收发文件 / 新建文件夹')}
-              onClick={() => setOver('files')}
+              onClick={() => browsing.open(true)}
             />
           }
         >
@@ -105,12 +107,12 @@ export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, o
                 chevron
                 aria-haspopup="dialog"
                 title={tr('Claude 模型与推理')}
-                onClick={() => setOver('models')}
+                onClick={() => choosingModel.open(true)}
               >
                 <span className={styles.model}>{runtimeLabel}</span>
               </Chip>
               {canWrite && (
-                <Chip aria-haspopup="dialog" title={tr('后台任务须知')} onClick={() => setOver('tasks')}>
+                <Chip aria-haspopup="dialog" title={tr('后台任务须知')} onClick={() => reading.open(true)}>
                   {tr('后台任务')}
                 </Chip>
               )}
@@ -119,18 +121,24 @@ export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, o
         </PageHeader>
         <ClaudeThread chat={chat} position={position} reach={reach} />
         <ClaudeDock ctl={ctl} chat={chat} field={field} reach={reach} />
-        {over === 'models' && (
-          <ClaudeModelSheet
-            models={models}
-            runtime={runtime}
-            settings={id === undefined ? settings : undefined}
-            close={close}
-          />
-        )}
-        {over === 'tasks' && <BackgroundTasksSheet onInsert={insertPrompt} close={close} />}
-        {over === 'files' && (
-          <FileBrowserPage ctl={ctl} computerId={device} defaultCwd={cwd} browseOnly onCancel={close} />
-        )}
+        <Opened over={choosingModel}>
+          {(_, close) => (
+            <ClaudeModelSheet
+              models={models}
+              runtime={runtime}
+              settings={id === undefined ? settings : undefined}
+              close={close}
+            />
+          )}
+        </Opened>
+        <Opened over={reading}>
+          {(_, close) => <BackgroundTasksSheet onInsert={() => insertPrompt(close)} close={close} />}
+        </Opened>
+        <Opened over={browsing}>
+          {(_, close) => (
+            <FileBrowserPage ctl={ctl} computerId={device} defaultCwd={cwd} browseOnly onCancel={close} />
+          )}
+        </Opened>
         {asksTrust && (
           <TrustSheet
             cwd={cwd}

@@ -11,12 +11,13 @@ import type {
   ClaudeSession,
   ClaudeTranscript,
 } from '../claudeSession.ts'
-import { type Fate, fateIn, sessionBegunBy } from './arrivals.ts'
+import type { Fate } from './arrivals.ts'
 import { ClaudeComputer, type ClaudeController } from './ClaudeComputer.ts'
 import { ClaudeOutbox } from './ClaudeOutbox.ts'
 import { ClaudeRun } from './ClaudeRun.ts'
 import { claudeImagesError } from './claudeImages.ts'
 import { appSurroundings, type ClaudeSurroundings } from './claudeSurroundings.ts'
+import { DoubtfulMessage, unclearText } from './DoubtfulMessage.ts'
 import { FolderTrust } from './FolderTrust.ts'
 import { followTurn } from './followTurn.ts'
 import { shownMessages } from './shownMessages.ts'
@@ -53,25 +54,10 @@ interface Turn {
   known?: readonly string[]
 }
 
-/** A message of which nobody knows whether the computer has it. */
-interface Unsure {
-  entry: LocalQueueEntry
-  known: readonly string[]
-  /** When the phone lost track of it. */
-  since: number
-  /** Why it returns to the user if the computer lacks it; otherwise it simply leaves again. */
-  reason?: string
-  /** It left before the app was started, and is still in the queue. */
-  isEarlier?: boolean
-}
-
 /** The user changed their mind before anything left. */
 class Declined extends Error {}
 
 const againMs = 2000
-/** What left over a line that broke may still arrive for so long. */
-const lateMs = 10_000
-const unclearText = '不确定送到没有'
 
 /** One native session of a computer as its chat shows it, or one that the first message will make. */
 export class ClaudeConversation extends Store<ClaudeConversationView> {
@@ -93,7 +79,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   /** What is shown is what the computer has, and nothing runs there. */
   #isCurrent = false
   #turn: Turn | undefined
-  #unsure: Unsure | undefined
+  readonly #doubtful: DoubtfulMessage
 
   constructor(
     ctl: ClaudeController,
@@ -116,6 +102,14 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     this.#computer = new ClaudeComputer(ctl, device, around.clock)
     this.run = new ClaudeRun(this.#computer, around.clock)
     this.trust = new FolderTrust(this.#computer)
+    const { complain, outbox, run } = this
+    this.#doubtful = new DoubtfulMessage({
+      clock: around.clock,
+      complain,
+      computer: this.#computer,
+      outbox,
+      run,
+    })
   }
 
   /** Goes on with what was left here. The answer ends it; a turn goes on without the phone. */
@@ -143,14 +137,6 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   }
 
   #isNew = () => this.snapshot().id === undefined
-
-  /** What left before the app ended, or the chat was left. */
-  #earlier(): Unsure | undefined {
-    const { departed } = this.outbox
-    // A new chat only begins with what is sent there.
-    const reason = this.#isNew() ? '' : undefined
-    return departed && { ...departed, since: this.around.clock.now(), reason, isEarlier: true }
-  }
 
   #lookAgain = () => {
     this.#isCurrent = false
@@ -275,9 +261,8 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       if (this.snapshot().id !== undefined) return
     }
     if (known && (isHeard || isUnconfirmed(error))) {
-      const since = this.around.clock.now()
       // What has begun never leaves again, even if its session can't be found.
-      this.#unsure = { entry, known, since, reason: isHeard ? (reason ?? unclearText) : reason }
+      this.#doubtful.note({ entry, known, reason: isHeard ? (reason ?? unclearText) : reason })
     } else this.#giveBack(entry, error instanceof Declined ? '' : reason)
   }
 
@@ -301,7 +286,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   async #catchUp() {
     while (this.#isOpen && !this.#isCurrent) {
       // Noted before anything is awaited: whoever sent it may still hear of it, and then forgets that it left.
-      this.#unsure ??= this.#earlier()
+      this.#doubtful.noteEarlier({ isNew: this.#isNew() })
       if (!this.#computer.isThere) return false
       this.#isCurrent = true
       const { id, models } = this.snapshot()
@@ -342,11 +327,11 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
       return true
     }
     // A short turn may have been over before anybody listened.
-    const isNews = this.#unsure !== undefined || this.run.snapshot().running
+    const isNews = this.#doubtful.isThere || this.run.snapshot().running
     const after = isNews ? await this.#read(id) : before
     if (after === 'unknown' || !this.#isOpen) return false
     if (after === 'refused') return this.#settle('unclear')
-    const isSettled = this.#settle(this.#fateIn(after.messages))
+    const isSettled = this.#settle(this.#doubtful.fateIn(after.messages))
     this.#show(after)
     return isSettled
   }
@@ -367,7 +352,7 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
   /** The transcript takes the place of what was told live. */
   #show({ session, messages }: ClaudeTranscript) {
     const { running, sent } = this.run.snapshot()
-    this.run.clear(running && this.#fateIn(messages) === 'missing' ? sent : undefined)
+    this.run.clear(running && this.#doubtful.fateIn(messages) === 'missing' ? sent : undefined)
     const last = messages.at(-1)
     if (last?.kind === 'run-error' && last.text === this.snapshot().error) this.complain()
     this.change({
@@ -379,49 +364,23 @@ export class ClaudeConversation extends Store<ClaudeConversationView> {
     })
   }
 
-  #fateIn(messages: readonly ClaudeMessage[]): Fate {
-    const { entry, known } = this.#unsure ?? {}
-    return entry ? fateIn(messages, entry.text, known?.[0]) : 'arrived'
-  }
-
   /** Nothing runs there, so that it can be told what became of a message; false while it may still arrive. */
   #settle(fate: Fate) {
-    const unsure = this.#unsure
-    const { isStopped } = this.run
-    const mayArrive = unsure && this.around.clock.now() - unsure.since < lateMs
-    if (mayArrive && fate !== 'arrived') return false
-    this.#unsure = undefined
-    this.run.end()
-    if (!unsure) return true
-    const { entry, isEarlier } = unsure
-    const known = isStopped ? '' : unsure.reason
-    const reason = fate === 'unclear' ? known || unclearText : known
-    if (fate === 'arrived') this.outbox.letGo(entry.id)
-    else if (reason !== undefined) {
-      this.run.clear()
-      this.complain(reason || undefined)
-      this.outbox.takeBack(entry)
-      // The next message would take the reason out of sight.
-      if (reason) this.outbox.snapshot().queue.hold()
-    } else if (isEarlier) this.outbox.forgetDeparture(entry.id)
-    else this.#giveBack(entry)
+    if (!this.#doubtful.settle(fate)) return false
     // There may be another one.
-    if (isEarlier) this.#isCurrent = false
+    if (this.#doubtful.noteEarlier({ isNew: this.#isNew() })) this.#isCurrent = false
     return true
   }
 
   /** The computer may have made the session although the phone didn't hear of it. */
   async #findNewSession() {
-    const unsure = this.#unsure
-    if (!unsure) return true
-    const { entry, known, isEarlier } = unsure
-    const session = await sessionBegunBy(this.#computer, entry.text, known).catch((error: unknown) =>
-      isUnconfirmed(error) ? undefined : 'unclear',
-    )
+    const doubtful = this.#doubtful
+    if (!doubtful.isThere) return true
+    const session = await doubtful.findSession()
     if (!session || !this.#isOpen) return false
     if (typeof session === 'string') return this.#settle(session)
-    this.#unsure = undefined
-    this.outbox.letGo(entry.id)
+    const { isEarlier } = doubtful
+    doubtful.arrived()
     if (!isEarlier) this.#adopt(session)
     this.#isCurrent = false
     return true

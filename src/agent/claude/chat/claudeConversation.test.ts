@@ -177,6 +177,23 @@ test.each(['s1', ''])(
   },
 )
 
+test('what began at the Mac while the user was asked goes first', async () => {
+  const { mac, chat } = await opened()
+  let answer = (_: boolean) => {}
+  const question = new Promise<boolean>((resolve) => {
+    answer = resolve
+  })
+  mac.consents = () => question
+  await send(mac, chat, 'here')
+  await mac.writeThere('there')
+  answer(true)
+  await mac.clock.advance(10)
+  expect(mac.asked('claude.run')).toEqual([])
+  await mac.finish()
+  expect(mac.begun).toEqual(['there', 'here'])
+  expect([queued(chat), typed(chat), chat.snapshot().error]).toEqual([[], '', undefined])
+})
+
 test('whoever doesn’t agree to AI has the message in the composer', async () => {
   const { mac, chat } = await opened()
   mac.consents = async () => false

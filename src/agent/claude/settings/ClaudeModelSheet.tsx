@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import {
   type ClaudeModel,
@@ -18,7 +19,7 @@ interface Props {
   runtime: ClaudeRuntime
   /** Takes the choice for a new session. One that exists keeps what its computer has set. */
   settings?: Pick<ClaudeSettings, 'chooseModel' | 'chooseEffort' | 'chooseUltracode'>
-  close: () => void
+  close: Close
 }
 
 /** With which model and how hard a native session works. */

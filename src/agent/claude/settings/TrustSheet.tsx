@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useDismissal } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './TrustSheet.module.css'
 
@@ -18,8 +19,8 @@ export function TrustSheet({ cwd, onTrust, onCancel }: Props) {
       unasked
       wrapsTitle
       title={tr('信任此工作目录？')}
-      close={() => {}}
-      back={onCancel}
+      ignoresTapBeside
+      close={useDismissal(onCancel)}
       controls={false}
       actions={
         <>

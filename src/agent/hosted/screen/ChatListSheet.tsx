@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { HostedChat } from '../HostedChat.ts'
 import { ChatList } from './ChatList.tsx'
@@ -7,7 +8,7 @@ import { ChatList } from './ChatList.tsx'
 interface Props {
   chat: HostedChat
   onMemories: () => void
-  close: () => void
+  close: Close
 }
 
 /** Leads to another chat, or to a new one. */

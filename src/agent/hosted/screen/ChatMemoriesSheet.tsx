@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { chatMemoriesFor, topChatMemoryLimit } from '../ChatMemories.ts'
@@ -12,7 +13,7 @@ import { memoryAgeLabel } from './memoryAgeLabel.ts'
 
 interface Props {
   ctl: MultiNodeController
-  close: () => void
+  close: Close
 }
 
 /** What the model has learned of the user in all chats. */

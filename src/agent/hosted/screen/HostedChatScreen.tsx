@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { ConversationFrame } from '#agent/chat/ConversationFrame.tsx'
 import { ChatCtlContext } from '#agent/render/contexts.ts'
 import { modelButtonLabel } from '#hosts/models/modelButtonLabel.ts'
@@ -9,6 +9,7 @@ import { Chip } from '#ui/kit/Chip.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Strip } from '#ui/kit/Strip.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -32,25 +33,33 @@ interface Props {
 /** The chat in sight, with the ways to the others. */
 export function HostedChatScreen({ ctl, chat, bottom }: Props) {
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
-  const [isListOpen, setIsListOpen] = useState(false)
-  const [over, setOver] = useState<'memories' | 'models'>()
+  const listing = useOver()
+  const remembering = useOver()
+  const choosingModel = useOver()
   const isBesideList = useContext(SplitParallelContext)
-  const close = () => setOver(undefined)
+  useEffect(() => {
+    if (isBesideList) listing.clear()
+  }, [listing, isBesideList])
   return (
     <ChatCtlContext value={ctl}>
       <ConversationFrame>
-        <Header ctl={ctl} chat={chat} onList={() => setIsListOpen(true)} onModels={() => setOver('models')} />
+        <Header
+          ctl={ctl}
+          chat={chat}
+          onList={() => listing.open(true)}
+          onModels={() => choosingModel.open(true)}
+        />
         <HostedThread chat={chat} position={position} />
         <HostedComposer chat={chat} position={position} bottom={bottom} />
-        {isListOpen && !isBesideList && (
-          <ChatListSheet
-            chat={chat}
-            onMemories={() => setOver('memories')}
-            close={() => setIsListOpen(false)}
-          />
-        )}
-        {over === 'memories' && <ChatMemoriesSheet ctl={ctl} close={close} />}
-        {over === 'models' && <HostedModelSheet ctl={ctl} chat={chat} close={close} />}
+        <Opened over={listing}>
+          {(_, close) => (
+            <ChatListSheet chat={chat} onMemories={() => remembering.open(true)} close={close} />
+          )}
+        </Opened>
+        <Opened over={remembering}>{(_, close) => <ChatMemoriesSheet ctl={ctl} close={close} />}</Opened>
+        <Opened over={choosingModel}>
+          {(_, close) => <HostedModelSheet ctl={ctl} chat={chat} close={close} />}
+        </Opened>
       </ConversationFrame>
     </ChatCtlContext>
   )

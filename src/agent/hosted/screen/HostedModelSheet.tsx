@@ -4,6 +4,7 @@ import { toModelCard } from '#hosts/models/modelCards.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { chosenTopChatModel, topChatModels } from '../chosenTopChatModel.ts'
 import type { HostedChat } from '../HostedChat.ts'
@@ -12,7 +13,7 @@ import { recentTopChatModelsKey } from '../storedKeys.ts'
 interface Props {
   ctl: MultiNodeController
   chat: HostedChat
-  close: () => void
+  close: Close
 }
 
 /** The model that answers from the next message on. */

@@ -1,8 +1,9 @@
-import { type ReactNode, useContext, useState } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { ImgBubble } from '#media/cards/ImgBubble.tsx'
 import type { PictureLoader } from '#media/cards/PictureLoader.ts'
 import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
 import { mediaSourceItem } from '#shared/media/mediaItems.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { AiReportContext } from '../contexts.ts'
 
 interface Props {
@@ -15,30 +16,31 @@ interface Props {
 /** A picture that was sent as a file; a tap shows it on the whole screen. */
 export function AttachmentImageThumb({ picture, name, fallback }: Props) {
   const report = useContext(AiReportContext)
-  const [viewed, setViewed] = useState<{ src: string; mediaType: string }>()
-  const close = () => setViewed(undefined)
+  const viewing = useOver<{ src: string; mediaType: string }>()
   return (
     <>
       <ImgBubble
         picture={picture}
         name={name}
         fallback={fallback}
-        onOpen={(src, mediaType) => setViewed({ src, mediaType })}
+        onOpen={(src, mediaType) => viewing.open({ src, mediaType })}
       />
-      {viewed && (
-        <ImageViewerPortal
-          {...viewed}
-          duoImFullscreen
-          onReport={
-            report &&
-            (() => {
-              close()
-              report(mediaSourceItem('image', { name }))
-            })
-          }
-          onClose={close}
-        />
-      )}
+      <Opened over={viewing}>
+        {(viewed, close) => (
+          <ImageViewerPortal
+            {...viewed}
+            duoImFullscreen
+            onReport={
+              report &&
+              (() => {
+                close()
+                report(mediaSourceItem('image', { name }))
+              })
+            }
+            onClose={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

@@ -1,7 +1,9 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import styles from './ChatImage.module.css'
 import { DeckImageViewer } from './DeckImageViewer.tsx'
@@ -19,7 +21,7 @@ export function ChatImage({ img, fallback }: Props) {
   const place = useRef<HTMLDivElement>(null)
   const loader = usePictureLoader()(img)
   const { url, failed, broken } = useLoadedPicture(loader, useSeenOnce(place))
-  const [isOpen, setIsOpen] = useState(false)
+  const viewing = useOver()
   if (!loader || (failed && fallback)) return fallback
   return (
     <div ref={place} className={styles.place}>
@@ -30,17 +32,19 @@ export function ChatImage({ img, fallback }: Props) {
           aria-label={tr('查看图片')}
           onClick={(event) => {
             event.stopPropagation()
-            setIsOpen(true)
+            viewing.open(true)
           }}
         >
-          <img src={url} alt={pictureName(img)} decoding="async" onError={broken} />
+          <GivenPicture src={url} alt={pictureName(img)} onError={broken} />
         </button>
       ) : (
         <span className={styles.waiting} role="img" aria-label={failed ? pictureName(img) : tr('图片加载中')}>
           <Icon name={failed ? 'imageBroken' : 'image'} size={22} />
         </span>
       )}
-      {isOpen && <DeckImageViewer images={[img]} shown={url} onClose={() => setIsOpen(false)} />}
+      <Opened over={viewing}>
+        {(_, close) => <DeckImageViewer images={[img]} shown={url} onClose={close} />}
+      </Opened>
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ImageStack } from '#media/deck/ImageStack.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { ChatImage } from './ChatImage.tsx'
 import { DeckImageViewer } from './DeckImageViewer.tsx'
 import styles from './MessageImageDeck.module.css'
@@ -18,7 +19,7 @@ export function MessageImageDeck({ images, mine = false }: Props) {
   const tr = useTr()
   const loaderOf = usePictureLoader()
   const [isLaidOut, setIsLaidOut] = useState(false)
-  const [opened, setOpened] = useState<number>()
+  const viewing = useOver<number>()
   const items = images.flatMap((image, index) => {
     const picture = loaderOf(image, index)
     return picture ? [{ image, name: pictureName(image), picture }] : []
@@ -36,14 +37,12 @@ export function MessageImageDeck({ images, mine = false }: Props) {
   }
   return (
     <>
-      <ImageStack items={items} mine={mine} onOpen={setOpened} onExpand={() => setIsLaidOut(true)} />
-      {opened !== undefined && (
-        <DeckImageViewer
-          images={items.map(({ image }) => image)}
-          start={opened}
-          onClose={() => setOpened(undefined)}
-        />
-      )}
+      <ImageStack items={items} mine={mine} onOpen={viewing.open} onExpand={() => setIsLaidOut(true)} />
+      <Opened over={viewing}>
+        {(start, close) => (
+          <DeckImageViewer images={items.map(({ image }) => image)} start={start} onClose={close} />
+        )}
+      </Opened>
     </>
   )
 }

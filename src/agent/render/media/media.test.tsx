@@ -3,6 +3,8 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentContext.ts'
+import { colorAt, testPicture } from '#people/faces/testFaces.ts'
+import { blobToBase64 } from '#shared/text/base64.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
 import {
   HostAudioSourceContext,
@@ -135,4 +137,13 @@ test('an answer becomes a picture that shows all of it, and leaves nothing on th
   expect(long.height).toBeGreaterThan(16_000)
   expect(long.height).toBeLessThanOrEqual(16_384)
   expect(document.body.childElementCount).toBe(before)
+})
+
+test('the pictures of an answer are in that picture', async () => {
+  const image = {
+    mediaType: 'image/png',
+    dataBase64: await blobToBase64(await testPicture('red', 500, 1500)),
+  }
+  const png = await renderQaCardPng({ answerMarkdown: '', images: [image], time: '' })
+  expect(await colorAt(png)).toBe('red')
 })

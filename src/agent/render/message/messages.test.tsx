@@ -30,10 +30,11 @@ test('each message is named after who wrote it, and says when in two digits', as
       <TranscriptMessage message={readMessage({ role: 'user', content, createdAt })} />
       <TranscriptMessage message={readMessage({ role: 'assistant', content, createdAt })} />
       <TranscriptMessage message={readMessage({ role: 'user', content, runStop: { reason: 'user-stop' } })} />
+      <TranscriptMessage message={readMessage(user('[后台任务完成] 整理文档'))} />
     </AssistantNameContext>,
   )
   const names = [...container.querySelectorAll('article')].map(({ ariaLabel }) => ariaLabel)
-  expect(names).toEqual(['我', '米娅', null])
+  expect(names).toEqual(['我', '米娅', null, null])
   await expect.element(page.getByRole('article', { name: '米娅' })).toHaveTextContent(/(06:06 PM|18:06)/)
 })
 

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { PlainAssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { dataUrlOf } from '#media/cards/pictureUrl.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import styles from './QaCard.module.css'
 
 export interface Answer {
@@ -26,6 +27,7 @@ export function QaCard({ question, answerMarkdown, images, model, time, logo }: 
   return (
     <article className={styles.page}>
       <header className={styles.head}>
+        {/* biome-ignore lint/plugin: it is the app's own. */}
         <img src={logo} alt="" width="28" height="28" />
         <strong>Pemberlo</strong>
         <span className={styles.facts}>{[model, time].filter(Boolean).join('  ·  ')}</span>
@@ -36,7 +38,7 @@ export function QaCard({ question, answerMarkdown, images, model, time, logo }: 
         <div className={styles.images}>
           {images.map((image, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: it is drawn once
-            <img key={index} src={dataUrlOf(image)} alt="" />
+            <GivenPicture key={index} src={dataUrlOf(image)} alt="" />
           ))}
         </div>
       )}

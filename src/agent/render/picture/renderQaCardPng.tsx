@@ -19,6 +19,7 @@ export async function renderQaCardPng(answer: Answer): Promise<Blob> {
   try {
     const logoUrl = `data:image/svg+xml,${encodeURIComponent(logo)}`
     flushSync(() => root.render(<QaCard {...answer} logo={logoUrl} />))
+    await Promise.all([...place.querySelectorAll('img')].map(loaded))
     await settled(place)
     await document.fonts.ready
     return await elementToPng(place.firstElementChild as HTMLElement)
@@ -27,6 +28,14 @@ export async function renderQaCardPng(answer: Answer): Promise<Blob> {
     place.remove()
   }
 }
+
+/** Pictures are in sight once they have come. */
+const loaded = (picture: HTMLImageElement) =>
+  picture.complete ||
+  new Promise((resolve) => {
+    picture.addEventListener('load', resolve)
+    picture.addEventListener('error', resolve)
+  })
 
 /** Waits until nothing has changed for a moment. */
 function settled(place: HTMLElement) {

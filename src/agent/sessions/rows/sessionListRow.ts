@@ -1,5 +1,6 @@
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 import { cutToUnits } from '#shared/text/codePoints.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** One coding session as the list shows it. */
 export interface SessionListRow {
@@ -36,7 +37,7 @@ export function readSessionRow(value: unknown): SessionListRow | undefined {
     : []
   return {
     id,
-    title: cutToUnits(filledText(title) ?? '', longestLabel),
+    title: cutToUnits(givenName(title) ?? '', longestLabel),
     cwd: pathOf(cwd),
     cwdLabel: filledText(cwdLabel) && cutToUnits(String(cwdLabel), longestLabel),
     folders,

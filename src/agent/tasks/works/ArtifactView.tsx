@@ -7,6 +7,7 @@ import { htmlPreviewMaxBytes } from '#shared/files/filePreview.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import type { VideoProject } from './readVideoProjects.ts'
 import { useHostFile } from './useHostFile.ts'
@@ -114,6 +115,8 @@ function Film({ ctl, host, path }: Place & { path: string }) {
 function Keyframe({ ctl, host, path }: Place & { path: string }) {
   const url = useHostFile(ctl, host, path, 'image/png')
   return (
-    <div className={styles.keyframe}>{url && <img src={url} alt={lastSegment(path)} loading="lazy" />}</div>
+    <div className={styles.keyframe}>
+      {url && <GivenPicture src={url} alt={lastSegment(path)} loading="lazy" />}
+    </div>
   )
 }

@@ -5,7 +5,9 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Strip } from '#ui/kit/Strip.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { ArtifactView } from './ArtifactView.tsx'
 import { readVideoProjects, type VideoProject } from './readVideoProjects.ts'
 import styles from './works.module.css'
@@ -23,7 +25,8 @@ interface Props {
 export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
   const tr = useTr()
   const [projects, setProjects] = useState<readonly VideoProject[]>([])
-  const [isOpen, setIsOpen] = useState(false)
+  const looking = useOver()
+  const isOpen = useStore(looking, ({ now }) => now !== undefined)
   const [chosen, setChosen] = useState<string>()
   const isThere = useController(ctl, () => ctl.reachOf(host) === 'there')
 
@@ -50,26 +53,28 @@ export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
         icon="video"
         aria-haspopup="dialog"
         title={tr('看电脑上做好的视频作品')}
-        onClick={() => setIsOpen(true)}
+        onClick={() => looking.open(true)}
       >
         {tr('作品')} {projects.length}
       </Chip>
-      {isOpen && (
-        <Sheet title={tr('作品')} close={() => setIsOpen(false)} tall>
-          {projects.length > 1 && (
-            <div className={styles.tabs}>
-              <Strip>
-                {projects.map(({ dir, name }) => (
-                  <Chip key={dir} selected={dir === project.dir} onClick={() => setChosen(dir)}>
-                    {name}
-                  </Chip>
-                ))}
-              </Strip>
-            </div>
-          )}
-          <ArtifactView key={project.dir} ctl={ctl} host={host} project={project} />
-        </Sheet>
-      )}
+      <Opened over={looking}>
+        {(_, close) => (
+          <Sheet title={tr('作品')} close={close} tall>
+            {projects.length > 1 && (
+              <div className={styles.tabs}>
+                <Strip>
+                  {projects.map(({ dir, name }) => (
+                    <Chip key={dir} selected={dir === project.dir} onClick={() => setChosen(dir)}>
+                      {name}
+                    </Chip>
+                  ))}
+                </Strip>
+              </div>
+            )}
+            <ArtifactView key={project.dir} ctl={ctl} host={host} project={project} />
+          </Sheet>
+        )}
+      </Opened>
     </>
   )
 }
