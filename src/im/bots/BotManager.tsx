@@ -232,6 +232,7 @@ function BotCreateSheet({ own, isBusy, error, onClose }: CreateProps) {
           labelHidden
           placeholder={tr('给机器人起个名字(如 订单通知)')}
           maxLength={longestName}
+          readOnly={isBusy}
           value={name}
           error={error}
           onChange={setName}

@@ -6,6 +6,7 @@ const phone = playPhone('ios', '?items=500')
 const { setLocale } = await import('#i18n/locale.ts')
 const { onAppActiveChange } = await import('#platform/appLifecycle.ts')
 const { mediaLibraryPlugin } = await import('#platform/plugins/mediaLibrary.ts')
+const { emit } = await import('#shared/events.ts')
 const { dispatchBack } = await import('#ui/layers/back.ts')
 const { exportHubFor } = await import('./library/MediaExportHub.ts')
 const { isLocalMediaUrl } = await import('./library/mediaUrls.ts')
@@ -111,6 +112,15 @@ test('pictures for an AI are read before the picker closes, and a damaged one is
   expect(calls('export')).toHaveLength(3)
   for (const item of items) item.release()
   await expect.poll(() => calls('releaseExport')).toHaveLength(3)
+})
+
+test('whoever follows a notification leaves the picker, with nothing picked', async () => {
+  await open('im')
+  await pick(1)
+  emit('tovra:notification-followed')
+  expect(await result()).toMatchObject({ cancelled: true, items: [] })
+  await expect.element(picker()).not.toBeInTheDocument()
+  await expect.poll(openSessions).toBe(0)
 })
 
 test('one tap picks a face', async () => {

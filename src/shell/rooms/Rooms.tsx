@@ -1,7 +1,5 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ComponentType, type ReactNode, useEffect } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { Fetched, type FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { openRooms, type RoomPage } from '#ui/rooms.ts'
 import { type RoomProps, roomScreens } from './screens.ts'
@@ -19,6 +17,6 @@ export function Rooms({ ctl, children }: { ctl: MultiNodeController; children: R
 }
 
 function Room(props: { ctl: MultiNodeController; place: RoomPage; onBack: () => void }) {
-  const screen = roomScreens[props.place.room] as FetchedScreen<RoomProps>
-  return <Fetched screen={screen} waiting={<PageHeader title="" onBack={props.onBack} />} {...props} />
+  const Screen = roomScreens[props.place.room] as ComponentType<RoomProps>
+  return <Screen {...props} />
 }

@@ -1,5 +1,6 @@
+import type { ComponentType } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import type { RoomPage } from '#ui/rooms.ts'
 
 type RoomName = RoomPage['room']
@@ -12,30 +13,20 @@ export interface RoomProps<Name extends RoomName = RoomName> {
 }
 
 /** The rooms over the tabs. Each one's code is fetched when it is first opened. */
-export const roomScreens: { [Name in RoomName]: FetchedScreen<RoomProps<Name>> } = {
-  drive: new FetchedScreen<RoomProps<'drive'>>(
+export const roomScreens: { [Name in RoomName]: ComponentType<RoomProps<Name>> } = {
+  drive: pageOnDemand<RoomProps<'drive'>>(
     async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
   ),
-  notebook: new FetchedScreen<RoomProps<'notebook'>>(
-    async () => (await import('#notebook/screen/NotebookRoom.tsx')).NotebookRoom,
-  ),
-  office: new FetchedScreen<RoomProps<'office'>>(async () => (await import('#oa/hub/OaScreen.tsx')).OaScreen),
-  phoneControl: new FetchedScreen<RoomProps<'phoneControl'>>(
-    async () => (await import('./PhoneControlRoom.tsx')).PhoneControlRoom,
-  ),
-  preview: new FetchedScreen<RoomProps<'preview'>>(
-    async () => (await import('#remote/preview/PreviewRoom.tsx')).PreviewRoom,
-  ),
-  remoteDesktop: new FetchedScreen<RoomProps<'remoteDesktop'>>(
+  notebook: pageOnDemand(async () => (await import('#notebook/screen/NotebookRoom.tsx')).NotebookRoom),
+  office: pageOnDemand(async () => (await import('#oa/hub/OaScreen.tsx')).OaScreen),
+  phoneControl: pageOnDemand(async () => (await import('./PhoneControlRoom.tsx')).PhoneControlRoom),
+  preview: pageOnDemand(async () => (await import('#remote/preview/PreviewRoom.tsx')).PreviewRoom),
+  remoteDesktop: pageOnDemand<RoomProps<'remoteDesktop'>>(
     async () => (await import('#remote/desktop/entry/RemoteDesktopRoom.tsx')).RemoteDesktopRoom,
   ),
-  specialist: new FetchedScreen<RoomProps<'specialist'>>(
-    async () => (await import('#oa/specialist/SpecialistRoom.tsx')).SpecialistRoom,
-  ),
-  workbench: new FetchedScreen(
-    async () => (await import('#workbench/screen/GroupWorkbench.tsx')).GroupWorkbench,
-  ),
-  workbenches: new FetchedScreen<RoomProps<'workbenches'>>(
+  specialist: pageOnDemand(async () => (await import('#oa/specialist/SpecialistRoom.tsx')).SpecialistRoom),
+  workbench: pageOnDemand(async () => (await import('#workbench/screen/GroupWorkbench.tsx')).GroupWorkbench),
+  workbenches: pageOnDemand(
     async () => (await import('#workbench/hub/WorkbenchHubPage.tsx')).WorkbenchHubPage,
   ),
 }

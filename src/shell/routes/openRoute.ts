@@ -1,5 +1,6 @@
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { emit } from '#shared/events.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
 import { openRoom } from '#ui/rooms.ts'
@@ -30,6 +31,7 @@ export async function openRoute(route: string, { ctl, navigator, colleagueOf }: 
   if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
   const place = readNotificationRoute(route)
   if (!place) return
+  emit('tovra:notification-followed')
   if (place.tab === 'oa') {
     const { tab: _, ...target } = place
     return openRoom({ room: 'office', view: 'inbox', target })

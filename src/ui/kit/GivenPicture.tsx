@@ -3,7 +3,15 @@ import type { ComponentProps, SyntheticEvent } from 'react'
 /** More would take gigabytes to draw, however small the file is. */
 const mostPixels = 50_000_000
 
-interface Props extends ComponentProps<'img'> {
+const isGiant = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
+  naturalWidth * naturalHeight > mostPixels
+
+/** One that the browser has shown before is there at once, so that rows come back without a flicker. */
+function showKnown(picture: HTMLImageElement | null) {
+  if (picture?.complete && picture.naturalWidth > 0 && !isGiant(picture)) picture.style.visibility = ''
+}
+
+interface Props extends Omit<ComponentProps<'img'>, 'ref'> {
   src: string
   alt: string
   /** It can't be drawn, or mustn't be. */
@@ -15,11 +23,16 @@ interface Props extends ComponentProps<'img'> {
  * its size is known; one that is too large counts as broken.
  */
 export function GivenPicture({ src, alt, style, onLoad, onError, ...others }: Props) {
+  /** In its place stands what it shows, in words. */
+  const fail = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) => {
+    currentTarget.style.visibility = ''
+    onError?.()
+  }
   const measure = (event: SyntheticEvent<HTMLImageElement>) => {
     const picture = event.currentTarget
-    if (picture.naturalWidth * picture.naturalHeight > mostPixels) {
+    if (isGiant(picture)) {
       picture.removeAttribute('src')
-      return onError?.()
+      return fail(event)
     }
     picture.style.visibility = ''
     onLoad?.(event)
@@ -28,6 +41,7 @@ export function GivenPicture({ src, alt, style, onLoad, onError, ...others }: Pr
     // biome-ignore lint/plugin: this is the element that all others use.
     <img
       key={src}
+      ref={showKnown}
       decoding="async"
       draggable={false}
       {...others}
@@ -35,7 +49,7 @@ export function GivenPicture({ src, alt, style, onLoad, onError, ...others }: Pr
       alt={alt}
       style={{ ...style, visibility: 'hidden' }}
       onLoad={measure}
-      onError={() => onError?.()}
+      onError={fail}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { dispatchBack } from '../layers/back.ts'
+import { dispatchBack, PaneActiveContext } from '../layers/back.ts'
 import { MenuButton } from './Menu.tsx'
 
 const menu = page.getByRole('menu')
@@ -9,9 +9,9 @@ const item = (name: string) => menu.getByRole('menuitem', { name })
 
 async function open() {
   const onSelect = vi.fn()
-  const items = ['重命名', '置顶', '移除'].map((label) => ({
+  const items = ['分享', '重命名', '置顶', '移除'].map((label) => ({
     label,
-    disabled: label === '置顶',
+    disabled: label === '分享' || label === '置顶',
     onSelect: () => onSelect(label),
   }))
   await render(<MenuButton icon="more" label="更多" items={items} />)
@@ -28,6 +28,19 @@ test('the keys walk over what can be chosen, and the focus returns to the button
   expect(onSelect).toHaveBeenCalledExactlyOnceWith('移除')
   await expect.element(menu).not.toBeInTheDocument()
   await expect.element(page.getByRole('button', { name: '更多' })).toHaveFocus()
+})
+
+test('it closes when something else comes in sight', async () => {
+  const screen = (shown: boolean) => (
+    <PaneActiveContext value={shown}>
+      <MenuButton icon="more" label="更多" items={[{ label: '移除', onSelect: () => {} }]} />
+    </PaneActiveContext>
+  )
+  const { rerender } = await render(screen(true))
+  await page.getByRole('button', { name: '更多' }).click()
+  await expect.element(menu).toBeVisible()
+  await rerender(screen(false))
+  await expect.element(menu).not.toBeInTheDocument()
 })
 
 test.each([

@@ -3,6 +3,9 @@ import {
   Fragment,
   type KeyboardEvent,
   type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
@@ -10,7 +13,7 @@ import {
 import { createPortal } from 'react-dom'
 import { Icon } from '../icons/Icon.tsx'
 import type { IconName } from '../icons/iconPaths.ts'
-import { useBackHandler } from '../layers/back.ts'
+import { PaneActiveContext, useBackHandler } from '../layers/back.ts'
 import { layerAt } from '../layers/layer.ts'
 import { useTapBeside } from '../layers/tapBeside.ts'
 import { useDialog } from '../layers/useDialog.ts'
@@ -59,6 +62,11 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
     close()
     return true
   })
+  const shown = useContext(PaneActiveContext)
+  const leave = useEffectEvent(close)
+  useEffect(() => {
+    if (!shown) leave()
+  }, [shown])
   useLayoutEffect(() => {
     const box = menu.current!
     const isPoint = !(anchor instanceof Element)
@@ -83,6 +91,7 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
   }, [anchor, items.length])
   useDialog(menu, close, { kind: 'menu', first })
   const tapBeside = useTapBeside(close)
+  const firstFree = items.findIndex(({ disabled }) => !disabled)
 
   const move = (event: KeyboardEvent<HTMLDivElement>) => {
     const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]:not(:disabled)')]
@@ -99,7 +108,7 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
         {items.map((item, index) => (
           <Fragment key={item.label}>
             <button
-              ref={index === 0 ? first : undefined}
+              ref={index === firstFree ? first : undefined}
               type="button"
               role="menuitem"
               className={styles.item}

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '../composingKey.ts'
 import { Icon } from '../icons/Icon.tsx'
+import { hasTouchKeyboard } from '../keyboard/touchKeyboard.ts'
 import { IconButton } from './IconButton.tsx'
 import styles from './SearchField.module.css'
 
@@ -69,7 +70,7 @@ export function SearchField(props: Props) {
           onKey?.(event)
           if (event.key !== 'Enter') return
           if (keepsFocus) event.preventDefault()
-          else event.currentTarget.blur()
+          else if (hasTouchKeyboard()) event.currentTarget.blur()
         }}
       />
       {count && (

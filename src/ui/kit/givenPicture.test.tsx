@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -14,7 +15,31 @@ test('a picture shows once its size is known; a giant one counts as broken and i
   await expect.element(page.getByAltText('map')).toBeVisible()
   await screen.rerender(picture(20_000))
   await vi.waitFor(() => expect(broken).toHaveBeenCalledOnce())
-  await expect.element(page.getByAltText('map')).not.toBeVisible()
+  await expect.element(page.getByAltText('map')).not.toHaveAttribute('src')
+  await screen.rerender(<GivenPicture src="data:image/png;base64,AAAA" alt="map" onError={broken} />)
+  await vi.waitFor(() => expect(broken).toHaveBeenCalledTimes(2))
+  await expect.element(page.getByAltText('map')).toBeVisible()
   await screen.rerender(picture(200))
   await expect.element(page.getByAltText('map')).toBeVisible()
+})
+
+function Row({ onDrawn }: { onDrawn: (visibility: string) => void }) {
+  const row = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    onDrawn(getComputedStyle(row.current!.querySelector('img')!).visibility)
+  }, [])
+  return (
+    <div ref={row}>
+      <GivenPicture src={drawn(123)} alt="face" />
+    </div>
+  )
+}
+
+test('one that was shown before comes back without a flicker', async () => {
+  const looks: string[] = []
+  const row = (key: string) => <Row key={key} onDrawn={(visibility) => looks.push(visibility)} />
+  const screen = await render(row('first'))
+  await expect.element(page.getByAltText('face')).toBeVisible()
+  await screen.rerender(row('again'))
+  expect(looks).toEqual(['hidden', 'visible'])
 })

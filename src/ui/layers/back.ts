@@ -4,6 +4,7 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useState,
   useSyncExternalStore,
 } from 'react'
 import { isComposingKey } from '../composingKey.ts'
@@ -11,19 +12,31 @@ import { isComposingKey } from '../composingKey.ts'
 /** Answers true when it took the Back request. */
 type BackHandler = () => boolean
 
-const stack: BackHandler[] = []
+interface Answer {
+  handler: BackHandler
+  /** Its turn among those that may have others inside them, which are drawn later. */
+  turn?: number
+}
 
-/** Puts a handler on top of the app's stack; the answer takes it off again. */
-export function pushBackHandler(handler: BackHandler) {
-  stack.push(handler)
+const stack: Answer[] = []
+let turns = 0
+const nextTurn = () => ++turns
+
+function put(answer: Answer) {
+  const { turn = Number.POSITIVE_INFINITY } = answer
+  const inside = stack.findIndex((other) => other.turn !== undefined && other.turn > turn)
+  stack.splice(inside < 0 ? stack.length : inside, 0, answer)
   return () => {
-    const at = stack.lastIndexOf(handler)
+    const at = stack.indexOf(answer)
     if (at >= 0) stack.splice(at, 1)
   }
 }
 
+/** Puts a handler on top of the app's stack; the answer takes it off again. */
+export const pushBackHandler = (handler: BackHandler) => put({ handler })
+
 /** Asks the handlers, newest first, until one takes the request; false when none does. */
-export const dispatchBack = () => [...stack].reverse().some((handler) => handler())
+export const dispatchBack = () => [...stack].reverse().some(({ handler }) => handler())
 
 /** Whether the pane around a component is the one on screen. */
 export const PaneActiveContext = createContext(true)
@@ -42,11 +55,14 @@ export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
   }, [enabled])
 }
 
-/** The same for whoever lays pages over a screen: what a page itself answers, from its first moment, comes before it. */
+/** The same for pages and dialogs: whatever is open inside them, even from their first moment, answers before them. */
 export function useBackHandlerBelowPages(enabled: boolean, handler: BackHandler) {
   const paneActive = useContext(PaneActiveContext)
   const answer = useEffectEvent(() => paneActive && handler())
-  useLayoutEffect(() => (enabled ? pushBackHandler(() => answer()) : undefined), [enabled])
+  // The effects of what is inside run first, but it is drawn last.
+  const [drawn, setDrawn] = useState(() => ({ enabled, turn: nextTurn() }))
+  if (drawn.enabled !== enabled) setDrawn({ enabled, turn: nextTurn() })
+  useLayoutEffect(() => (enabled ? put({ handler: () => answer(), turn: drawn.turn }) : undefined), [enabled])
 }
 
 /** While `enabled`, Escape means Back, unless something else takes the key. */

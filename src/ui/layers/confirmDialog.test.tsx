@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from './back.ts'
 import { type ConfirmOptions, confirmDialog, confirmDialogOpen } from './confirmDialog.tsx'
+import { askBefore } from './leaving.ts'
 
 setLocale('zh')
 
@@ -82,4 +83,21 @@ test('a question closes with what it asks about, and isn’t asked once that is 
   chat.abort()
   await expect(asked).resolves.toBe(false)
   await expect(confirmDialog({ message: '退出群聊？', until: chat.signal })).resolves.toBe(false)
+})
+
+test('an open question makes room for that of somebody who leads away, unless it is being done', async () => {
+  const lead = () => new Promise<boolean>((hear) => askBefore([() => ask({ message: '停止录音？' })], hear))
+  const asked = ask({ message: '删除？' })
+  await expect.element(dialog).toBeVisible()
+  const first = lead()
+  await expect(asked).resolves.toBe(false)
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await expect(first).resolves.toBe(true)
+
+  let finish = (_: undefined) => {}
+  const deleted = ask({ message: '删除？', act: () => new Promise((resolve) => (finish = resolve)) })
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await expect(lead()).resolves.toBe(false)
+  finish(undefined)
+  await expect(deleted).resolves.toBe(true)
 })

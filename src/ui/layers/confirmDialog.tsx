@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
@@ -25,6 +25,9 @@ export interface ConfirmOptions {
 
 /** Whether the app's one confirm dialog is showing; other sheets then leave Escape and Tab to it. */
 export let confirmDialogOpen = false
+
+/** Answers the open question with a no, for somebody who is on the way elsewhere. What was agreed to goes on. */
+export let refuseOpenQuestion = () => {}
 
 /** Asks the user; false also when another such question is still open. */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
@@ -67,6 +70,9 @@ function ConfirmCard({ options, settle }: CardProps) {
     if (!acting.busy) settle(false)
   }
   useDialog(card, refuse, { kind: 'sheet', first })
+  useLayoutEffect(() => {
+    refuseOpenQuestion = refuse
+  })
 
   const { title, message, confirmText, cancelText, hideCancel, danger, act } = options
   const confirm = async () => {

@@ -87,3 +87,16 @@ test('what lies in a pane out of sight covers nothing', async () => {
   await screen.rerender(<App open="sheet" />)
   await expect.element(page.getByText('hides')).toBeVisible()
 })
+
+test('a sheet that opens together with the dialog around it answers Back first', async () => {
+  const heard: string[] = []
+  await render(
+    <OverDialog label="设置" close={closeWith(() => heard.push('dialog'))}>
+      <Sheet title="语言" close={closeWith(() => heard.push('sheet'))}>
+        …
+      </Sheet>
+    </OverDialog>,
+  )
+  dispatchBack()
+  expect(heard).toEqual(['sheet'])
+})

@@ -1,4 +1,5 @@
 import { createContext, useContext, useEffect, useEffectEvent } from 'react'
+import { refuseOpenQuestion } from './confirmDialog.tsx'
 
 /** Answers whether something may be left; a promise while the user is being asked. */
 export type LeaveQuestion = () => boolean | Promise<boolean>
@@ -21,9 +22,10 @@ export class LeaveQuestions {
   }
 }
 
-/** Tells whether everybody lets go: at once, unless the user has to be asked. */
+/** Tells whether everybody lets go: at once, unless the user has to be asked. A question that is open makes room. */
 export function askBefore(questions: readonly LeaveQuestion[], hear: (isFree: boolean) => void) {
   for (const [at, question] of questions.entries()) {
+    refuseOpenQuestion()
     const answer = question()
     if (answer === true) continue
     if (answer === false) return hear(false)
@@ -34,7 +36,7 @@ export function askBefore(questions: readonly LeaveQuestion[], hear: (isFree: bo
 }
 
 /** Who takes the questions of what stands in a place: each answer withdraws one. */
-export interface LeavingPlace {
+interface LeavingPlace {
   /** For Back and the swipe, which leave this place only. */
   onBack: (question: LeaveQuestion) => () => void
   /** For whatever leads elsewhere, and closes this place or one around it. */

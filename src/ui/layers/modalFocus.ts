@@ -14,7 +14,7 @@ const controls = [
   '[tabindex]',
 ].join()
 
-const tabStops = (container: HTMLElement) =>
+export const tabStops = (container: HTMLElement) =>
   [...container.querySelectorAll<HTMLElement>(controls)].filter(
     (element) => element.tabIndex >= 0 && isDisplayed(element) && !element.closest('[inert]'),
   )
@@ -49,7 +49,7 @@ export function useModalFocus(
     }
     // The button that had the focus may be gone; then the page itself hears the keys.
     const pressedNowhere = (event: KeyboardEvent) => {
-      if (event.target === document.body && open.at(-1) === container) pressed(event)
+      if (event.target === document.body && open.findLast(isDisplayed) === container) pressed(event)
     }
     open.push(container)
     container.addEventListener('keydown', pressed)

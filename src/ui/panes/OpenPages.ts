@@ -9,20 +9,13 @@ export class Visit {
   /** What would be lost with the page, or with anything that stands in it. */
   readonly questions = new LeaveQuestions()
   /** What Back has to ask. */
-  onBack: LeaveQuestion | undefined
+  readonly onBack = new LeaveQuestions()
 
   /** Asks whoever leaves it, by Back or for elsewhere; the answer withdraws the question. */
   ask(question: LeaveQuestion) {
-    const stops = [this.askOnBack(question), this.questions.add(question)]
+    const stops = [this.onBack.add(question), this.questions.add(question)]
     return () => {
       for (const stop of stops) stop()
-    }
-  }
-
-  askOnBack(question: LeaveQuestion) {
-    this.onBack = question
-    return () => {
-      if (this.onBack === question) this.onBack = undefined
     }
   }
 }
@@ -85,7 +78,7 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
 
   /** Leaves the page on top for somebody who goes back: it may ask first. `go` does it, by closing the page in the end. */
   leave = (visit: Visit, go = () => this.#end(visit)) =>
-    askBefore(visit.onBack ? [visit.onBack] : [], (isFree) => {
+    askBefore(visit.onBack.all, (isFree) => {
       if (isFree && this.isOnTop(visit)) go()
     })
 

@@ -5,6 +5,8 @@ import { render } from 'vitest-browser-react'
 import { PageHeader } from '../kit/PageHeader.tsx'
 import { dispatchBack, useAnyOverlayOpen, useBackHandler } from '../layers/back.ts'
 import { useLeaveQuestion } from '../layers/leaving.ts'
+import { Opened, useOver } from '../layers/Over.tsx'
+import { Sheet } from '../sheets/Sheet.tsx'
 import { OpenPages } from './OpenPages.ts'
 import { PageStack } from './PageStack.tsx'
 
@@ -134,6 +136,40 @@ test('what is open in a page from its first moment closes before the page', asyn
   expect(pages.snapshot().open).toEqual(['files'])
   expect(dispatchBack()).toBe(true)
   expect(pages.snapshot().open).toEqual([])
+})
+
+function AskingOffice({ pages }: { pages: OpenPages<string> }) {
+  const asking = useOver(true)
+  const draw = (name: string) => (
+    <>
+      <p>{name}</p>
+      <Opened over={asking}>
+        {(_, close) => (
+          <Sheet title="question" close={close}>
+            yes or no
+          </Sheet>
+        )}
+      </Opened>
+    </>
+  )
+  return <PageStack list={<p>office</p>} pages={pages} render={draw} />
+}
+
+test('so do a sheet and a page that lie over it from that moment', async () => {
+  const rooms = new OpenPages<string>((page) => page)
+  const papers = new OpenPages<string>((page) => page)
+  papers.open('vote')
+  await render(<PageStack list={<p>mails</p>} pages={rooms} render={() => <AskingOffice pages={papers} />} />)
+  rooms.open('office')
+  const sheet = page.getByRole('dialog', { name: 'question' })
+  await expect.element(sheet).toBeVisible()
+  dispatchBack()
+  await expect.element(sheet).not.toBeInTheDocument()
+  dispatchBack()
+  await expect.element(page.getByText('vote')).not.toBeInTheDocument()
+  await expect.element(page.getByText('office')).toBeVisible()
+  dispatchBack()
+  await expect.element(page.getByText('office')).not.toBeInTheDocument()
 })
 
 function Chats({ pages, showsList }: { pages: OpenPages<string>; showsList?: boolean }) {

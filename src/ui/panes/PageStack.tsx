@@ -17,7 +17,7 @@ import {
   useSubscreenOpen,
 } from '../layers/back.ts'
 import { focusPage } from '../layers/focusReturn.ts'
-import { LeavingContext, type LeavingPlace, useLeavingPlace } from '../layers/leaving.ts'
+import { LeavingContext, useLeavingPlace } from '../layers/leaving.ts'
 import { type Close, closeWith } from '../layers/Over.tsx'
 import { useStore } from '../useStore.ts'
 import { useDetailMotion } from './detailMotion.ts'
@@ -134,7 +134,7 @@ export function PageStack<Page>(props: Props<Page>) {
               side={sideOf(at + 1)}
               isPeeked={peeking && depth === at + 2}
               isOnTop={() => pages.isOnTop(visit)}
-              canSwipe={() => canSwipe(page) && !visit.onBack}
+              canSwipe={() => canSwipe(page) && visit.onBack.all.length === 0}
               onLeave={(go) => pages.leave(visit, go)}
               onClose={() => pages.keep((other) => pages.visitOf(other) !== visit)}
             >
@@ -182,7 +182,9 @@ function Layer(props: LayerProps) {
   const element = useRef<HTMLDivElement>(null)
   const pushed = useRef<PushedPage>(undefined)
   const isTop = side === 'right' && visit !== undefined
-  const titleId = useId()
+  const ownTitle = useId()
+  const titleAround = useContext(PageTitleContext)
+  const titleId = visit ? ownTitle : titleAround
   const visible = useContext(PaneActiveContext)
   const page = useEdgeSwipePage(
     isSwiped && isTop,
@@ -237,7 +239,7 @@ function Layer(props: LayerProps) {
       {...(visit && { role: 'group', tabIndex: -1, 'aria-labelledby': titleId })}
     >
       <KeepAlivePane active={isInSight} motion={motion}>
-        <PageTitleContext value={visit && titleId}>
+        <PageTitleContext value={titleId}>
           {visit ? <LeavingPage visit={visit}>{children(back)}</LeavingPage> : children(back)}
         </PageTitleContext>
       </KeepAlivePane>
@@ -249,6 +251,7 @@ function Layer(props: LayerProps) {
 const isPress = () => window.event instanceof MouseEvent
 
 function LeavingPage({ visit, children }: { visit: Visit; children: ReactNode }) {
-  const onBack: LeavingPlace['onBack'] = (question) => visit.askOnBack(question)
-  return <LeavingContext value={useLeavingPlace(visit.questions, onBack)}>{children}</LeavingContext>
+  return (
+    <LeavingContext value={useLeavingPlace(visit.questions, visit.onBack.add)}>{children}</LeavingContext>
+  )
 }

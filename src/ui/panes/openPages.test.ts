@@ -54,6 +54,17 @@ test('a page that asks first is left with a yes, and only while it is still the 
   stop()
 })
 
+test('Back asks everything in a page, whatever came to it first', () => {
+  const pages = pagesWith('letter')
+  const visit = pages.visitOf('letter')
+  visit.ask(() => false)
+  const stop = visit.ask(() => true)
+  pages.leave(visit)
+  stop()
+  pages.leave(visit)
+  expect(openIn(pages)).toEqual(['letter'])
+})
+
 test.each<[string, (pages: OpenPages<string>) => unknown, string[]]>([
   ['another page of the list', (pages) => pages.openFrom(undefined, 'drafts'), ['drafts']],
   ['a page beneath', (pages) => pages.open('mail'), ['mail']],

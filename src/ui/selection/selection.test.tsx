@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { pageWorkTime } from '../testPageWork.ts'
 import { selectionTextWithLinks } from './messageLinks.ts'
 import { isQuotableRange, pointInSelection, quoteSelectionIn, rangeBetween } from './quotable.ts'
 import { WordSelection, wordSelectionSource } from './WordSelection.ts'
@@ -96,12 +97,12 @@ test('a link is taken whole, and what is no text never', () => {
   expect(String(nearestWordRange(body, ...middleOf(rangeOf(body, 'press'))))).toBe('the report')
 })
 
-test('in a text of 20,000 characters the nearest word is found within a frame or two', () => {
+test('in a text of 20,000 characters the nearest word is found within a frame or two', async () => {
   const { body } = message('weeks of words '.repeat(1400))
   const { bottom, right } = body.getBoundingClientRect()
-  const began = performance.now()
+  const began = await pageWorkTime()
   expect(String(nearestWordRange(body, right, bottom - 60))).toMatch(/weeks|of|words/)
-  expect(performance.now() - began).toBeLessThan(100)
+  expect((await pageWorkTime()) - began).toBeLessThan(100)
 })
 
 test('what is picked in a folded text is marked no further than the message goes', () => {

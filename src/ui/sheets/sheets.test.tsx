@@ -99,12 +99,13 @@ function Overlays() {
 }
 
 test('a sheet lies above the page that opened it, and hides with its pane', async () => {
+  const close = closeWith(vi.fn())
   const screens = (shown: boolean) => (
     <>
       <Overlays />
       <div style={{ position: 'fixed', inset: 0, zIndex: 55, transform: 'none' }}>
         <PaneActiveContext value={shown}>
-          <Sheet title="成员" close={closeWith(() => {})}>
+          <Sheet title="成员" close={close}>
             内容
           </Sheet>
         </PaneActiveContext>
@@ -119,6 +120,9 @@ test('a sheet lies above the page that opened it, and hides with its pane', asyn
   await rerender(screens(false))
   await expect.element(page.getByText('内容')).not.toBeVisible()
   await expect.element(page.getByText('没有面板')).toBeInTheDocument()
+  await expect.element(document.body).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(close).not.toHaveBeenCalled()
 })
 
 test('a sheet that comes by itself ignores taps that were meant for what was there', async () => {

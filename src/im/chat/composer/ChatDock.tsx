@@ -13,9 +13,9 @@ import { useTr } from '#i18n/locale.ts'
 import { voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
 import { earlierChatRecordingKey, recordingKey } from '#media/audio/recordingKey.ts'
 import { systemClock } from '#platform/clock.ts'
-import { isNativeApp } from '#platform/native.ts'
 import { randomId } from '#platform/randomId.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { hasTouchKeyboard } from '#ui/keyboard/touchKeyboard.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
@@ -42,9 +42,6 @@ const PastedTableSheet = onDemand(
   async () => (await import('#composer/tables/PastedTableSheet.tsx')).PastedTableSheet,
 )
 const TraySheets = onDemand(async () => (await import('./TraySheets.tsx')).TraySheets)
-
-const hasTouchKeyboard = () =>
-  isNativeApp || (Boolean(window.visualViewport) && matchMedia('(pointer: coarse)').matches)
 
 const voiceOf = (visit: ChatVisit, peer: string) =>
   new ChatVoice({

@@ -13,10 +13,12 @@ interface Props {
   /** How the writer is called here. */
   name: string
   isOwn: boolean
+  /** The Tab key finds it. */
+  isKeyEntry?: boolean | undefined
 }
 
 /** The writer beside a message: a tap leads to them, in a group a long press mentions them. */
-export function Face({ message, name, isOwn }: Props) {
+export function Face({ message, name, isOwn, isKeyEntry }: Props) {
   const tr = useTr()
   const { places } = useIm()
   const visit = useVisit()
@@ -36,7 +38,14 @@ export function Face({ message, name, isOwn }: Props) {
     return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} name={name} />
   if (agent && !isGroup) return <SenderFace message={message} name={name} />
   return (
-    <button type="button" className={styles.face} aria-label={tr('查看资料')} {...press}>
+    <button
+      type="button"
+      className={styles.face}
+      aria-label={tr('查看资料')}
+      title={name}
+      tabIndex={isKeyEntry ? 0 : -1}
+      {...press}
+    >
       <SenderFace message={message} name={name} />
     </button>
   )

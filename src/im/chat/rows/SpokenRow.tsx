@@ -44,7 +44,7 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
       data-selectable={isSelectable(message) || undefined}
     >
       {isChosen !== undefined && <SelectionCircle message={message} isOn={isChosen} />}
-      <Face message={message} name={name} isOwn={isOwn} />
+      <Face message={message} name={name} isOwn={isOwn} isKeyEntry={isKeyEntry} />
       <div className={styles.body}>
         {!isOwn && (isGroup || message.agent) && (
           <SenderLine message={message} name={name} withModel>

@@ -7,7 +7,9 @@ let chat: TestConversation
 let clock: ManualClock
 let kept: ReturnType<typeof memoryThreads>
 let isSignedIn: boolean
+let requested: string[]
 beforeEach(() => {
+  requested = []
   chat = new TestConversation()
   clock = new ManualClock()
   kept = memoryThreads()
@@ -20,7 +22,7 @@ const openThread = () =>
     clock,
     kept,
     onPulled: () => {},
-    requestCatchUp: () => {},
+    requestCatchUp: (conv) => requested.push(conv),
   })
 
 const seqs = (thread: Thread) => thread.snapshot().rows.map(({ seq }) => seq)
@@ -98,6 +100,18 @@ test('a message on its way gives way to the copy of the relay', async () => {
     { id: 'm50', seq: 50 },
     { id: 'later', seq: 0 },
   ])
+})
+
+test('a message on its way gives way to the relay’s copy of it also in a chat that nobody looks at', async () => {
+  chat.postMany(3)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  thread.local.add({ id: 'm5', sender: 'ann', body: 'hi', at: 9, local: 'sending' })
+  chat.post()
+  const sent = chat.post({ sender: 'ann' })
+  thread.showAhead(sent)
+  expect(thread.snapshot().rows.slice(3)).toEqual([sent])
+  expect(requested).toEqual(['d:lin'])
 })
 
 test('what I withdrew can be written anew for two minutes', async () => {

@@ -234,6 +234,8 @@ export class Thread extends Store<ThreadView> {
   showAhead(row: ImMessage) {
     if (row.seq <= this.lastServerSeq) return
     this.#ahead = row
+    // A message of the user's own that the relay shows before it has answered: it is sent, and nobody waits any more.
+    if (this.local.arrived([row])) this.parts.requestCatchUp(this.conv)
     this.#show()
   }
 

@@ -40,6 +40,7 @@ export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: Close }
           labelHidden
           placeholder={tr('新名字(1-24 个字,不能有空格或冒号)')}
           maxLength={longestName}
+          readOnly={isSaving}
           value={name}
           onChange={(text) => {
             setName(text)

@@ -1,7 +1,7 @@
 import { isNativeApp } from '#platform/native.ts'
 import { type PhotoRequest, takePhoto } from '#platform/plugins/camera.ts'
 
-/** One photo; nothing when its user leaves without one. */
+/** One photo; nothing when its user leaves without one or it can't be had. */
 export async function openCamera(request: PhotoRequest): Promise<Blob | undefined> {
   if (!hasWebcam()) return takeWithPhone(request)
   const stream = await openWebcam()
@@ -23,7 +23,7 @@ const openWebcam = () =>
     .catch(() => undefined)
 
 async function takeWithPhone(request: PhotoRequest) {
-  const photo = await takePhoto(request)
+  const photo = await takePhoto(request).catch(() => undefined)
   if (!photo) return undefined
   return 'file' in photo ? photo.file : (await fetch(`data:;base64,${photo.base64}`)).blob()
 }

@@ -9,6 +9,6 @@ export function showWebcam(stream: MediaStream, quality: number): Promise<Blob |
       resolve(photo)
       remove()
     }
-    const remove = openLayer(<Webcam stream={stream} quality={quality} onDone={settle} />)
+    const remove = openLayer(<Webcam stream={stream} quality={quality} onDone={settle} />, () => settle())
   })
 }

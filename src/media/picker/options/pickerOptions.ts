@@ -1,7 +1,7 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { NativePlatform } from '#platform/native.ts'
 import type { MediaExportOptions, MediaKinds } from '#platform/plugins/mediaLibrary.ts'
-import { imageRefLimit } from '#shared/media/imageRef.ts'
+import { imMaxFilesPerSend, imMaxImagesPerSend } from '#shared/im/sendLimits.ts'
 import { videoMimeTypes } from '#shared/media/videoTypes.ts'
 import {
   type AiImageQuality,
@@ -51,9 +51,6 @@ export interface PickerOptions {
   videoLimit?: VideoLimit
 }
 
-/** Pictures and files of one message in a chat. */
-export const imMaxImagesPerSend = imageRefLimit
-export const imMaxFilesPerSend = 5
 const imMaxVideoBytes = 3 * 1024 ** 3
 
 export type PickerEntry =

@@ -31,5 +31,6 @@ export const showPicker = (
           onGone={() => remove()}
         />
       </PickerErrorBoundary>,
+      close,
     )
   })

@@ -1,3 +1,5 @@
+import { useLayoutEffect, useRef } from 'react'
+import { rememberFocus } from '#ui/layers/focusReturn.ts'
 import { useOpenLayer } from '#ui/layers/openLayers.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -20,11 +22,20 @@ export function StickerDrawerPane({ drawer, ...actions }: Props) {
   const isOpen = state === 'open'
   useLeave(isOpen, drawer.close)
   useOpenLayer('menu', { open: isOpen })
+  const pane = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const { current } = pane
+    if (!isOpen || !current) return
+    const giveBack = rememberFocus(current)
+    return () => {
+      if (current.contains(document.activeElement)) giveBack()
+    }
+  }, [isOpen])
   if (state === 'closed') return null
   return (
     <>
       {isOpen && <div className={styles.beside} onPointerUp={drawer.close} />}
-      <div className={styles.drawer} data-state={state} inert={!isOpen}>
+      <div ref={pane} className={styles.drawer} data-state={state} inert={!isOpen}>
         <StickerPanel {...actions} />
       </div>
     </>

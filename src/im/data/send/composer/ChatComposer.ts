@@ -11,6 +11,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
+import { imMaxFilesPerSend, imMaxImagesPerSend } from '#shared/im/sendLimits.ts'
 import { Store } from '#shared/Store.ts'
 import { isAppPackage, type OutgoingFiles } from '../files/OutgoingFiles.ts'
 import {
@@ -22,8 +23,6 @@ import {
 } from './composerDrafts.ts'
 
 const largestFile = 3 * 1024 ** 3
-const imMaxImagesPerSend = 99
-const imMaxFilesPerSend = 5
 
 /** A file that goes along with the next message. */
 export interface TrayItem {
