@@ -3,6 +3,7 @@ import { isNumberBetween, isRecord } from '#shared/records.ts'
 import { inAttribute } from '#shared/text/inAttribute.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { mostPixels } from '#ui/kit/GivenPicture.tsx'
 import styles from './markdown.module.css'
 
 interface Size {
@@ -13,9 +14,11 @@ interface Size {
 const largest = 20_000
 
 const pageOf = (url: string, alt: string) => `<!doctype html>
-<style>body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain }</style>
+<style>body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain; visibility: hidden }</style>
 <img src="${inAttribute(url)}" alt="${inAttribute(alt)}" referrerpolicy="no-referrer"
-  onload="parent.postMessage({ width: naturalWidth, height: naturalHeight }, '*')"
+  onload="if (naturalWidth * naturalHeight > ${mostPixels}) return onerror()
+    style.visibility = 'visible'
+    parent.postMessage({ width: naturalWidth, height: naturalHeight }, '*')"
   onerror="parent.postMessage('failed', '*')">`
 
 /** A picture from any place of the web, in a frame of its own: the app itself fetches nothing from there. */

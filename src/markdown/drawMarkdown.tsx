@@ -1,10 +1,12 @@
 import type { List, ListItem, Nodes, Parents, Root, Table, Text } from 'mdast'
 import { createElement, Fragment, type ReactNode } from 'react'
 import { findDiagramSources } from './code/findDiagramSources.ts'
+import { highlighterOf } from './code/highlighter.ts'
 import { Formula } from './Formula.tsx'
 import styles from './markdown.module.css'
 import type { MarkdownElements } from './parsing/elements.ts'
 import { collectTargets, type Targets } from './parsing/targets.ts'
+import { typesetter } from './typesetter.ts'
 
 const cjk = '\\u3000-\\u30ff\\u3400-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
 /** Chinese words that a line break parts stand without a space. */
@@ -79,12 +81,15 @@ export function drawMarkdown(
       case 'inlineCode':
         return <code>{node.value}</code>
       case 'code':
+        // What colours and sets it is fetched while a reply is read, which may be before anybody sees it.
+        void highlighterOf(node.lang ?? '').prepare()
         return elements.code(
           node.value,
           node.lang ?? undefined,
           node.lang?.toLowerCase() === 'mermaid' && diagrams.has(node.value.trim()),
         )
       case 'math':
+        void typesetter.prepare()
         return <Formula source={node.value} isBlock />
       case 'thematicBreak':
         return elements.hasRules && <hr />
@@ -114,8 +119,9 @@ export function drawMarkdown(
     }
   }
 
-  const drawFormula = (source: string, marks: string) =>
-    ++formulas > mostFormulas ? (
+  function drawFormula(source: string, marks: string) {
+    void typesetter.prepare()
+    return ++formulas > mostFormulas ? (
       <>
         <code>{source}</code>
         {marks}
@@ -123,6 +129,7 @@ export function drawMarkdown(
     ) : (
       <Formula source={source} marks={marks} />
     )
+  }
 
   function drawList(list: List) {
     const isSpread = list.spread || list.children.some(({ spread }) => spread)

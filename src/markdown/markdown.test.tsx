@@ -71,6 +71,9 @@ test('a picture that somebody asked for is drawn in a frame, as large as it is',
   await expect.poll(() => container.querySelector('iframe')?.offsetHeight).toBe(192)
   await render(<ForeignPicture url={`${picture}/none.png`} alt="没有" />)
   await expect.element(page.getByText('没有')).toBeVisible()
+  const giant = '<svg xmlns="http://www.w3.org/2000/svg" width="20000" height="20000"/>'
+  await render(<ForeignPicture url={`data:image/svg+xml,${encodeURIComponent(giant)}`} alt="太大" />)
+  await expect.element(page.getByText('太大')).toBeVisible()
 })
 
 test('a picture on the computer is named', async () => {

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
@@ -7,6 +6,7 @@ import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AvatarCropper } from '#people/faces/cropper/AvatarCropper.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -25,7 +25,7 @@ export function MomentsCoverHeader({
   const { ctl, me, moments } = useMomentsHost()
   const name = useContactNameResolver(ctl).displayNameOf(username)
   const { latest } = useStore(moments.latestOf(username))
-  const [picked, setPicked] = useState<File>()
+  const cropping = useOver<File>()
   const isOwn = username === me
   const cover = latest?.cover && <MomentImageTile key={latest.cover} image={{ file: latest.cover }} />
   const open = () => onOpenUser(username)
@@ -36,7 +36,7 @@ export function MomentsCoverHeader({
           type="button"
           className={styles.cover}
           aria-label={tr('设置封面')}
-          onClick={() => void pickCover().then(setPicked)}
+          onClick={() => void pickCover().then((file) => file && cropping.open(file))}
         >
           {cover}
           <span className={styles.hint}>
@@ -58,12 +58,7 @@ export function MomentsCoverHeader({
           {latest?.bio && <p className={styles.bio}>{latest.bio}</p>}
         </div>
       </div>
-      {picked && (
-        <MomentCoverCropper
-          file={picked}
-          onClose={() => setPicked((now) => (now === picked ? undefined : now))}
-        />
-      )}
+      <Opened over={cropping}>{(file, close) => <MomentCoverCropper file={file} onClose={close} />}</Opened>
     </header>
   )
 }

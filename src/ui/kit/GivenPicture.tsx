@@ -1,7 +1,7 @@
 import type { ComponentProps, SyntheticEvent } from 'react'
 
 /** More would take gigabytes to draw, however small the file is. */
-const mostPixels = 50_000_000
+export const mostPixels = 50_000_000
 
 const isGiant = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
   naturalWidth * naturalHeight > mostPixels

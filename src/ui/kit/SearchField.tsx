@@ -10,7 +10,7 @@ interface Props {
   value: string
   onChange: (value: string) => void
   /** Told the text to search for, which half a word of an input method is not. */
-  onApply?: (value: string) => void
+  onApply: (value: string) => void
   /** Says what is searched; also the field's name unless it has one. */
   placeholder: string
   label?: string
@@ -39,7 +39,7 @@ export function SearchField(props: Props) {
   }, [])
   const change = (text: string, composing: boolean) => {
     onChange(text)
-    if (!composing) onApply?.(text)
+    if (!composing) onApply(text)
   }
   const clear = () => {
     change('', false)
@@ -63,7 +63,7 @@ export function SearchField(props: Props) {
         spellCheck={false}
         onChange={(event) => change(event.target.value, (event.nativeEvent as InputEvent).isComposing)}
         onCompositionEnd={(event) => change(event.currentTarget.value, false)}
-        onBlur={(event) => onApply?.(event.currentTarget.value)}
+        onBlur={(event) => onApply(event.currentTarget.value)}
         onKeyDown={(event) => {
           // On iPhones the key that ends a composition comes after it, with this code.
           if (isComposingKey(event.nativeEvent)) return

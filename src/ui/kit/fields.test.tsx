@@ -39,7 +39,9 @@ test.each([
   ['nor one that an iPhone tells of after the word', { keyCode: 229 }, 0],
 ])('%s', async (_, key, times) => {
   const onKey = vi.fn()
-  const screen = await render(<SearchField value="书" onChange={() => {}} onKey={onKey} placeholder="搜索" />)
+  const screen = await render(
+    <SearchField value="书" onChange={() => {}} onApply={() => {}} onKey={onKey} placeholder="搜索" />,
+  )
   const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, ...key })
   screen.getByRole('searchbox').element().dispatchEvent(enter)
   expect(onKey).toHaveBeenCalledTimes(times)

@@ -16,6 +16,7 @@ import { Slider } from '../kit/Slider.tsx'
 import { Switch } from '../kit/Switch.tsx'
 import { Tag } from '../kit/Tag.tsx'
 import { TextArea, TextField } from '../kit/TextField.tsx'
+import { useSearchBox } from '../kit/useSearchBox.ts'
 import styles from './KitPage.module.css'
 
 const nothing = () => {}
@@ -82,10 +83,10 @@ export function Fields() {
   const [phone, setPhone] = useState('138 0000 2468')
   const [name, setName] = useState('zhou2')
   const [text, setText] = useState('周五前把结算页回归测一遍')
-  const [search, setSearch] = useState('')
+  const search = useSearchBox()
   return (
     <>
-      <SearchField value={search} onChange={setSearch} placeholder={tr('搜索…')} />
+      <SearchField {...search.inputProps} placeholder={tr('搜索…')} />
       <TextField
         label={tr('手机号')}
         type="tel"

@@ -1,7 +1,8 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '../icons/Icon.tsx'
 import { SearchField } from '../kit/SearchField.tsx'
+import { useSearchBox } from '../kit/useSearchBox.ts'
 import { Opened, useOver } from '../layers/Over.tsx'
 import { PickerButton } from './PickerButton.tsx'
 import styles from './SelectSheet.module.css'
@@ -78,19 +79,19 @@ interface OptionsProps<Value> {
 
 function Options<Value>({ value, options, choose }: OptionsProps<Value>) {
   const tr = useTr()
-  const [search, setSearch] = useState('')
+  const search = useSearchBox()
   const current = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => {
     current.current?.scrollIntoView({ block: 'nearest' })
   }, [])
 
-  const wanted = search.trim().toLowerCase()
+  const wanted = search.applied.toLowerCase()
   const found = options.filter((option) => option.label.toLowerCase().includes(wanted))
   return (
     <>
       {options.length > sheetSearchThreshold && (
         <div className={styles.search}>
-          <SearchField value={search} onChange={setSearch} placeholder={tr('搜索…')} />
+          <SearchField {...search.inputProps} placeholder={tr('搜索…')} />
         </div>
       )}
       {found.length === 0 && <p className={styles.none}>{tr('没有匹配项')}</p>}

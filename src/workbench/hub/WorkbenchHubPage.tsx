@@ -14,6 +14,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchHubGroup, WorkbenchSpace } from '../records/space.ts'
@@ -41,9 +42,9 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
   const hub = useController(ctl, workbenchHubFor)
   const view = useStore(hub)
   const { groups, isLoading, summary } = view
-  const [text, setText] = useState('')
+  const search = useSearchBox()
   const [filter, setFilter] = useState<HubFilter>('all')
-  const listed = filterHubGroups(groups, { text, filter }, tr)
+  const listed = filterHubGroups(groups, { text: search.applied, filter }, tr)
   const counted = (label: string, filter: HubFilter) => {
     const count = countSpaces(groups, filter)
     return count > 0 ? `${label} ${count}` : label
@@ -66,8 +67,7 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
       />
       <div className={styles.tools}>
         <SearchField
-          value={text}
-          onChange={setText}
+          {...search.inputProps}
           placeholder={tr('搜群聊或工作台…')}
           label={tr('搜索群聊或工作台')}
           clearLabel={tr('清空')}
