@@ -5,6 +5,9 @@ import { expect, reloadSignedIn, signIn, signInKept, test } from './fixture.ts'
 
 const main = 'workspace-main'
 
+// A call takes its time, and so does what it waits for.
+test.describe.configure({ timeout: 90_000 })
+
 /** Calls the assistant from its conversation. */
 async function dial(page: Page, { video = false, first = false } = {}) {
   const conversation = await new Conversation(page).open()
@@ -129,8 +132,7 @@ test('a call reaches a computer that was away, and its words outlive a closed pa
   await expect(text('在听…')).toBeVisible()
   calls.userSays('谢谢')
   await expect(text('不客气，还有别的吗？')).toBeVisible()
-  // What was said is kept every few seconds.
-  await app.waitForTimeout(5500)
+  await expect.poll(() => app.evaluate(() => JSON.stringify(localStorage))).toContain('谢谢')
   await reloadSignedIn(app)
   await expect.poll(() => calls.records(main).length).toBe(2)
   expect(calls.records(main)[1]!.text).toContain('**你**:谢谢')

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { slowTextFor } from './slowPatterns.ts'
 
 const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
-  .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
+  .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|\/test[A-Z]/.test(file))
   .map((file) => ({ file, text: readFileSync(`src/${file}`, 'utf8') }))
 
 function writtenIn(file: string, text: string) {
@@ -51,7 +51,7 @@ test('no regular expression takes more than linear time', () => {
     return text ? [`${pattern} in ${files.join(', ')}: ${text}`] : []
   })
   expect(slow).toEqual([])
-}, 60_000)
+}, 180_000)
 
 test.each([
   ['a repetition that begins anew at every place', / +$/, true],

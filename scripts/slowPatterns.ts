@@ -1,4 +1,5 @@
 import { type AST, RegExpParser } from '@eslint-community/regexpp'
+import { workTime } from '../src/shared/testWorkTime.ts'
 
 /** A text that gets longer by repeating one piece. */
 interface Attack {
@@ -12,15 +13,16 @@ const never = '\0'
 
 const textOf = ({ start, piece, end }: Attack, times: number) => start + piece.repeat(times) + end
 
-function timeOf(pattern: RegExp, text: string) {
+function timeOf(pattern: RegExp, text: string, now = () => performance.now()) {
   pattern.lastIndex = 0
-  const begin = performance.now()
+  const begin = now()
   text.replace(pattern, '')
-  return performance.now() - begin
+  return now() - begin
 }
 
+/** The clock on the wall is quicker to read, but what takes long by it may only have waited for a busy machine. */
 const shortestTime = (pattern: RegExp, text: string) =>
-  Math.min(...Array.from({ length: 5 }, () => timeOf(pattern, text)))
+  Math.min(...Array.from({ length: 5 }, () => timeOf(pattern, text, workTime)))
 
 /** What grows by powers would take for ever with a long text, so short ones come first. */
 const few = [16, 24, 40, 200]
@@ -30,9 +32,11 @@ function isSlow(pattern: RegExp, attack: Attack) {
   const timeWith = (times: number) => shortestTime(pattern, textOf(attack, times))
   if (few.some((times) => timeOf(pattern, textOf(attack, times)) > 10 && timeWith(times) > 10)) return true
   const text = textOf(attack, many)
-  if (timeOf(pattern, text) < 0.1 + text.length / 20_000) return false
+  const isLong = (time: number) => time >= 0.1 + text.length / 20_000
+  if (!isLong(timeOf(pattern, text))) return false
+  const time = timeWith(many)
   // Four times the text takes four times as long, or sixteen times when each piece is read again for each piece.
-  return timeWith(many) > 8 * timeWith(many / 4)
+  return isLong(time) && time > 8 * timeWith(many / 4)
 }
 
 const childrenOf = (node: AST.Node): AST.Node[] => {

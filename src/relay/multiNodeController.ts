@@ -216,17 +216,6 @@ export class MultiNodeController extends ForwardingController {
     return relayNodes.find((node) => httpToWsUrl(node.ws) === address)?.id ?? this.state.primaryId
   }
 
-  nodeStatuses = () =>
-    relayNodes.map(({ id }) => {
-      const controller = this.children.get(id)!
-      return {
-        id,
-        status: controller.status,
-        hosts: controller.hosts.length,
-        primary: id === this.state.primaryId,
-      }
-    })
-
   onPrimaryChanged(listener: (node: RelayNodeId) => void): Unsubscribe {
     this.primaryListeners.add(listener)
     return () => this.primaryListeners.delete(listener)
@@ -469,8 +458,6 @@ export class MultiNodeController extends ForwardingController {
 
   moduleScope = (identity: CloudIdentity, world: 'code' | 'workspace') =>
     moduleScope(this.skillDirectory, identity, world)
-
-  codeScope = (identity: CloudIdentity) => this.moduleScope(identity, 'code')
 
   callScope = (identity: CloudIdentity, world: 'code' | 'workspace') =>
     callScope(this.skillDirectory, identity, world)

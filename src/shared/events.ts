@@ -23,6 +23,8 @@ export interface AppEvents {
   'tovra:ipad-keyboard': undefined
   'tovra:message-edit-menu': undefined
   'tovra:native-back': undefined
+  /** Somebody follows a notification to a place of the app, and what lies over all places makes room. */
+  'tovra:notification-followed': undefined
   'tovra:oa-route-draft': {
     sessionId: string
     from: string

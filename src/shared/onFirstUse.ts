@@ -56,6 +56,7 @@ export class FetchedOnce<Value> extends Store<View<Value>> {
 export function onFirstUse<Value>(load: () => Promise<Value>) {
   const fetched = new FetchedOnce(load)
   return {
+    prepare: fetched.prepare,
     snapshot: () => fetched.snapshot().value,
     subscribe(listener: () => void) {
       void fetched.prepare()

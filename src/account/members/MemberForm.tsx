@@ -28,7 +28,9 @@ export function MemberForm(props: Props) {
   return (
     <Sheet title={title} close={close} mayClose={() => !busy}>
       <Form label={title} focus="first" onSubmit={() => !busy && !disabled && onSubmit()}>
-        {children}
+        <fieldset className={styles.fields} disabled={busy}>
+          {children}
+        </fieldset>
         <FormError text={error} />
         <div className={styles.pair}>
           <Button size="tall" disabled={busy} onClick={close}>

@@ -28,6 +28,7 @@ export function PasswordForm({ ctl, requireCurrent, onDone, onCancel }: Props) {
           label={tr('当前密码')}
           autoComplete="current-password"
           enterKeyHint="next"
+          readOnly={busy}
           value={current}
           onChange={(typed) => form.type({ current: typed })}
         />
@@ -37,6 +38,7 @@ export function PasswordForm({ ctl, requireCurrent, onDone, onCancel }: Props) {
         placeholder={tr('至少 8 位')}
         autoComplete="new-password"
         enterKeyHint="next"
+        readOnly={busy}
         value={password}
         onChange={(typed) => form.type({ password: typed })}
       />
@@ -44,6 +46,7 @@ export function PasswordForm({ ctl, requireCurrent, onDone, onCancel }: Props) {
         label={tr('再输一次新密码')}
         autoComplete="new-password"
         enterKeyHint="done"
+        readOnly={busy}
         value={repetition}
         onChange={(typed) => form.type({ repetition: typed })}
       />

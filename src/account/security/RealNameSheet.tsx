@@ -83,6 +83,7 @@ export function RealNameSheet({ ctl, reason = '', onClose, onVerified }: Props) 
           autoComplete="name"
           maxLength={30}
           enterKeyHint="next"
+          readOnly={busy}
           value={name}
           onChange={type(setName)}
         />
@@ -96,6 +97,7 @@ export function RealNameSheet({ ctl, reason = '', onClose, onVerified }: Props) 
           spellCheck={false}
           maxLength={22}
           enterKeyHint="done"
+          readOnly={busy}
           value={id}
           onChange={type(setId)}
         />

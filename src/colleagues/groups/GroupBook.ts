@@ -5,7 +5,8 @@ import {
   readColleagueGroups,
 } from '#people/roster/colleague.ts'
 import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
-import { signedInTo } from '#relay/http/SignedIn.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { type Asker, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -21,6 +22,8 @@ interface GroupBookView {
 
 /** The groups of an account's colleagues, while somebody chooses one for a colleague. */
 export class GroupBook extends Store<GroupBookView> {
+  readonly #signIn: Asker
+
   constructor(
     private readonly ctl: MultiNodeController,
     private readonly colleagueId: string,
@@ -28,6 +31,7 @@ export class GroupBook extends Store<GroupBookView> {
     chosen: string,
   ) {
     super({ groups, chosen: groups.some(({ id }) => id === chosen) ? chosen : '', isBusy: false, error: '' })
+    this.#signIn = signedInTo(ctl)
   }
 
   choose = (chosen: string) => this.change({ chosen })
@@ -36,53 +40,63 @@ export class GroupBook extends Store<GroupBookView> {
   create = (typed: string) => {
     const name = typed.trim()
     if (!name) return Promise.resolve(false)
-    return this.#run(async () => {
+    const before = this.snapshot().groups
+    const create = async () => {
       const group = normalizeColleagueGroup((await this.#ask('POST', '', { name })).group)
       if (!group) return
       const { groups } = this.snapshot()
       const isKnown = groups.some(({ id }) => id === group.id)
       this.change({ chosen: group.id, ...(!isKnown && { groups: [...groups, group] }) })
+    }
+    return this.#run(create, (groups) => {
+      const made = groups.find((group) => group.name === name && !before.some(({ id }) => id === group.id))
+      if (made) this.choose(made.id)
+      return made !== undefined
     })
   }
 
   rename = (group: ColleagueGroup, typed: string) => {
     const name = typed.trim()
     if (!name || name === group.name) return Promise.resolve(true)
-    return this.#run(async () => {
+    const rename = async () => {
       const reply = await this.#ask('PATCH', `/${encodeURIComponent(group.id)}`, { name })
       const renamed = normalizeColleagueGroup(reply.group) ?? { ...group, name }
       this.change({ groups: this.snapshot().groups.map((one) => (one.id === group.id ? renamed : one)) })
-    })
+    }
+    return this.#run(rename, (groups) => groups.some((one) => one.id === group.id && one.name === name))
   }
 
-  remove = ({ id }: ColleagueGroup) =>
-    this.#run(async () => {
+  remove = ({ id }: ColleagueGroup) => {
+    const remove = async () => {
       await this.#ask('DELETE', `/${encodeURIComponent(id)}`)
       this.#show(this.snapshot().groups.filter((group) => group.id !== id))
-    })
+    }
+    return this.#run(remove, (groups) => groups.every((group) => group.id !== id))
+  }
 
   /** Moves the colleague into the chosen group. */
   save = () =>
     this.#run(async () => {
       const path = `/app/colleagues/${encodeURIComponent(this.colleagueId)}`
       await this.#request('PATCH', path, { groupId: this.snapshot().chosen })
-    }, false)
+    })
 
-  /** One thing after the other; the answer tells whether it worked. */
-  async #run(operation: () => Promise<void>, reloads = true) {
+  /**
+   * One thing after the other; the answer tells whether it worked. `isDone` looks for a change of the groups where the
+   * answer got lost.
+   */
+  async #run(
+    operation: () => Promise<void>,
+    isDone?: (groups: readonly ColleagueGroup[]) => boolean,
+  ): Promise<boolean> {
     if (this.snapshot().isBusy) return false
     this.change({ isBusy: true, error: '' })
-    try {
-      await operation()
-      if (reloads) await this.#reload()
-      void rosterFor(this.ctl).refreshColleagueList()
-      return true
-    } catch (error) {
-      this.change({ error: error instanceof Error ? error.message : String(error) })
-      return false
-    } finally {
-      this.change({ isBusy: false })
-    }
+    const failure = await operation().then(() => undefined, errorMessage)
+    if (isDone) await this.#reload()
+    const hasWorked = failure === undefined || isDone?.(this.snapshot().groups) === true
+    this.change({ isBusy: false, error: hasWorked ? '' : failure })
+    if (hasWorked) void rosterFor(this.ctl).refreshColleagueList()
+    return hasWorked
   }
 
   async #reload() {
@@ -99,9 +113,8 @@ export class GroupBook extends Store<GroupBookView> {
     this.#request(method, `/app/colleague-groups${path}`, body)
 
   async #request(method: string, path: string, body?: object): Promise<Record<string, unknown>> {
-    const { ctl } = this
     const question = { as: 'account', body, timeoutMs: colleagueRequestTimeoutMs } as const
-    const reply = ctl.httpAuth() && (await signedInTo(ctl).ask(method, path, question))
+    const reply = this.ctl.httpAuth() && (await this.#signIn.ask(method, path, question))
     if (!reply) throw new Error(tr('登录后才能做这件事'))
     if (reply.ok) return reply.ok
     if (wasDone(reply)) return {}

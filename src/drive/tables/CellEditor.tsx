@@ -22,7 +22,7 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
   const typed = useStore(editing, (view) => view.typed)
   const text = typed ?? (found ? tableCellText(found.row, found.column) : busy.before)
   const isNumber = found?.column.type === 'number'
-  useFocusMeanwhile(place)
+  useFocusMeanwhile(place, true)
   const pressed = (event: KeyboardEvent) => {
     if (isComposingKey(event.nativeEvent)) return
     if (event.key === 'Escape') editing.drop()

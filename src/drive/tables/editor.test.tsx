@@ -127,7 +127,7 @@ test('keys alone lead from cell to cell, in a table that is told as one', async 
   await expect.element(button('商品 0 数量 2407')).toHaveFocus()
   await userEvent.keyboard('{Enter}8{Escape}')
   await expect.element(button('商品 0 数量 2407')).toHaveFocus()
-  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await userEvent.keyboard('{Enter}{Tab}{Tab}{Enter}')
   await expect.element(page.getByRole('textbox', { name: '上架' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(button('商品 0 上架')).toHaveFocus()

@@ -31,6 +31,7 @@ export function NewLibrary({ onCreate }: { onCreate: (name: string) => Promise<v
         placeholder={tr('知识库名字')}
         autoFocus
         maxLength={longestLibraryName}
+        readOnly={isCreating}
         value={name}
         onChange={setName}
       />

@@ -304,6 +304,16 @@ describe('a sign-in with a provider', () => {
       await vi.waitFor(() => expect(kept.size).toBe(0))
     })
 
+    test('counts no more once the user has signed in anew elsewhere, though the relay never got it', async () => {
+      const { here, there, id, name } = await endingSignIn()
+      order('hinder', { account: name, request: 'PUT /account/mail-accounts/:id', times: 9, error: 'Down' })
+      await here.credential(id)
+      await there.completeOAuth((await signIn(there, id)).id)
+      await here.refresh()
+      const { secret } = await there.readCredential(id)
+      expect(await here.credential(id)).toBe(JSON.parse(secret).accessToken)
+    })
+
     test('doesn’t take the place of a newer one from another device', async () => {
       const { here, there, id, name } = await endingSignIn()
       order('hinder', { account: name, request: 'POST /mail/oauth/refresh', ms: 20_000 })

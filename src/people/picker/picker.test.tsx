@@ -6,6 +6,7 @@ import { readOaMember } from '#shared/office/members.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
+import { pageWorkTime } from '#ui/testPageWork.ts'
 import { testFaceSource } from '../faces/testFaces.ts'
 import { heldReply } from '../testRelay.ts'
 import { GroupMemberPickerPage, type MemberPickItem } from './GroupMemberPickerPage.tsx'
@@ -121,10 +122,10 @@ test('3,000 people are filtered within a frame or two, and drawn as one scrolls'
   await expect.poll(rows).toBeGreaterThan(before)
   const search = page.getByRole('searchbox').element() as HTMLInputElement
   search.focus()
-  const began = performance.now()
+  const began = await pageWorkTime()
   await userEvent.keyboard('zs')
   await expect.element(page.getByText('同企业 · 3000')).toBeVisible()
-  expect(performance.now() - began).toBeLessThan(1000)
+  expect((await pageWorkTime()) - began).toBeLessThan(1000)
 })
 
 const roster = {

@@ -201,7 +201,10 @@ export function BrowserDirectSurface(props: Props) {
           onPointerCancel={(event) => pointers.lose(event.pointerId)}
           onLostPointerCapture={(event) => pointers.lose(event.pointerId)}
         >
-          {!isLive && <img src={frame.dataUrl} alt={tr('浏览器实时画面')} draggable={false} />}
+          {!isLive && (
+            // biome-ignore lint/plugin: the user's own computer draws it, and the next one must follow without a gap.
+            <img src={frame.dataUrl} alt={tr('浏览器实时画面')} draggable={false} />
+          )}
           <div
             ref={live}
             className={styles.live}

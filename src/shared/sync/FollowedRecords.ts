@@ -185,7 +185,9 @@ class Entry<Value> {
   }
 
   #publish(record: FollowedRecord<Value>) {
-    const { value, issue, final } = this.record
+    const { value, asOf = 0, issue, final } = this.record
+    // What was asked for first may be answered last. A time that is still to come is from before the clock was set.
+    if ((record.asOf ?? 0) < asOf && asOf <= this.options.clock.now()) return
     if (record.value === value && record.issue === issue && record.final === final) return
     this.record = Object.freeze(record)
     this.#heard.tell()

@@ -1,9 +1,11 @@
 import { createContext } from 'react'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isOutboundCallFinal, normalizeDial, type OutboundDial } from '#shared/calls/dial.ts'
 import { FollowedRecords, type RecordRead } from '#shared/sync/FollowedRecords.ts'
+import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { dialFailures, failureText } from './dialFailures.ts'
 
 const timeoutMs = 15_000
@@ -24,6 +26,8 @@ export type DialActionResult =
 export class DialClient {
   /** Live copies for the cards. */
   readonly dials: FollowedRecords<OutboundDial>
+  /** The line that was added last to each call, as long as nobody knows whether it has arrived. */
+  readonly #lines = new Map<string, LostAnswer<string>>()
 
   constructor(
     private readonly signIn: Pick<Asker, 'ask'>,
@@ -49,7 +53,19 @@ export class DialClient {
   hangup = (id: string) => this.#act(id, 'hangup', {})
 
   /** Passes a line to the phone AI, which works it into what it says next. */
-  say = (id: string, text: string) => this.#act(id, 'say', { text, by: 'owner' })
+  say = async (id: string, text: string): Promise<DialActionResult> => {
+    const line = this.#lines.get(id) ?? new LostAnswer<string>({ find: ({ what }) => this.#find(id, what) })
+    this.#lines.set(id, line)
+    // Sent again, it would be said twice.
+    if ((await line.arrived().catch(() => undefined)) === text) return { ok: true }
+    const earlier = linesIn(this.dials.snapshot(id).value, text)
+    let answer: Answer | undefined
+    const sent = await line.send({ what: text, earlier }, async () => {
+      answer = await this.#ask(id, 'say', { text, by: 'owner' })
+      return answer
+    })
+    return sent?.ok && !answer?.ok ? { ok: true } : this.#outcome('say', answer)
+  }
 
   /** Answers what the callee has asked. */
   answer = (id: string, questionId: string, text: string) =>
@@ -58,17 +74,30 @@ export class DialClient {
   /** Calls off a call that waits for its time, or what would follow one that nobody answered. */
   cancel = (id: string) => this.#act(id, 'cancel', {})
 
-  async #act(id: string, action: keyof typeof dialFailures, body: object): Promise<DialActionResult> {
+  async #find(id: string, text: string) {
+    const read = await this.read(id)
+    if (read.state !== 'found') throw new Error(read.state)
+    return linesIn(read.value, text)
+  }
+
+  #act = async (id: string, action: Action, body: object) =>
+    this.#outcome(action, await this.#ask(id, action, body))
+
+  async #ask(id: string, action: Action, body: object) {
     const asOf = this.clock.now()
     const answer = await this.signIn.ask('POST', `${pathOf(id)}/${action}`, {
       as: 'account',
       body,
       timeoutMs,
     })
-    const dial = normalizeDial((answer?.ok ?? answer?.body)?.dial)
+    const dial = dialIn(answer)
     if (dial) this.dials.put(dial, asOf)
-    if (answer?.ok && dial) return { ok: true }
+    return answer
+  }
 
+  #outcome(action: Action, answer: Answer | undefined): DialActionResult {
+    const dial = dialIn(answer)
+    if (answer?.ok && dial) return { ok: true }
     const isConflict = answer?.status === 409
     return {
       ok: false,
@@ -77,6 +106,14 @@ export class DialClient {
     }
   }
 }
+
+type Action = keyof typeof dialFailures
+
+const dialIn = (answer: Answer | undefined) => normalizeDial((answer?.ok ?? answer?.body)?.dial)
+
+/** The places of the lines that the user has added with these words. */
+const linesIn = (dial: OutboundDial | undefined, text: string) =>
+  (dial?.turns ?? []).flatMap(({ by, content }, at) => (by === 'owner' && content === text ? String(at) : []))
 
 const pathOf = (id: string) => `/v1/aiccs/dials/${encodeURIComponent(id)}`
 

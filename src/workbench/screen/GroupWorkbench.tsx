@@ -6,6 +6,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
 import { useBackQuestion } from '#ui/layers/leaving.ts'
+import { PageTitleContext } from '#ui/panes/PageTitleContext.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import type { RoomPlace } from '#ui/rooms.ts'
 import { SelectionToolbar } from '#ui/selection/SelectionToolbar.tsx'
@@ -63,7 +64,9 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
     <section ref={screen} className={styles.screen} aria-label={tr('工作台')}>
       {isWide && (
         <MembersColumn>
-          <MembersPanel workbench={workbench} isWide onBack={onBack} />
+          <PageTitleContext value={undefined}>
+            <MembersPanel workbench={workbench} isWide onBack={onBack} />
+          </PageTitleContext>
         </MembersColumn>
       )}
       <div className={styles.main}>

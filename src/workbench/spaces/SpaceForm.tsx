@@ -41,6 +41,7 @@ export function SpaceForm({ space, isBusy, onSave, onCancel }: Props) {
               name="space-icon"
               aria-label={tr(label)}
               checked={icon === id}
+              disabled={isBusy}
               onChange={() => setIcon(id)}
             />
             <SpaceMark icon={id} size={32} />

@@ -1,5 +1,7 @@
+import { useContext } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { PageTitleContext } from '#ui/panes/PageTitleContext.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -12,6 +14,7 @@ import { hubSpaceName } from './spaceIcons.ts'
 /** Names the open space in the header, and leads to the others. */
 export function SpaceSwitcher({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
+  const titleId = useContext(PageTitleContext)
   const switching = useOver()
   const isSwitching = useStore(switching, ({ now }) => now !== undefined)
   const { activeId, spaces } = useStore(spacesOf(workbench))
@@ -29,7 +32,9 @@ export function SpaceSwitcher({ workbench }: { workbench: Workbench }) {
         onClick={() => switching.open(true)}
       >
         <SpaceMark icon={current?.icon ?? ''} size={28} />
-        <span className={styles.name}>{name}</span>
+        <span id={titleId} className={styles.name}>
+          {name}
+        </span>
         {spaces.length > 1 && <span className={styles.count}>{spaces.length}</span>}
         {isWorkElsewhere && <span className={styles.live} />}
         <Icon name="chevronDown" size={14} />

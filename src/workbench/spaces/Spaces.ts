@@ -1,4 +1,5 @@
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { SpaceOp, WorkbenchSpace } from '../records/space.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 
@@ -21,6 +22,8 @@ export class Spaces extends Store<SpacesView> {
   /** Answers that were asked for before a change, or before a newer answer, are too old. */
   #asked = 0
   #taken = 0
+  /** What has failed last, though the relay may have done it, and the spaces that were there before. */
+  #lost: { op: SpaceOp; before: ReadonlySet<string> } | undefined
 
   constructor(private readonly workbench: Workbench) {
     const { keyValue } = workbench.surroundings
@@ -55,7 +58,11 @@ export class Spaces extends Store<SpacesView> {
 
   /** Makes, renames or deletes one; gives the new one. It fails with a text for the user. */
   write = async (op: SpaceOp): Promise<WorkbenchSpace | undefined> => {
-    const before = new Set(this.snapshot().spaces.map(({ id }) => id))
+    const last = sameJson(this.#lost?.op, op) ? this.#lost : undefined
+    const found = last && (await this.#wasDone(op, last.before))
+    this.#lost = undefined
+    if (found) return found
+    const before = last?.before ?? new Set(this.snapshot().spaces.map(({ id }) => id))
     try {
       const { workbench, workbenches } = await this.workbench.api.workbench.writeSpace(op)
       const number = ++this.#asked
@@ -65,8 +72,9 @@ export class Spaces extends Store<SpacesView> {
     } catch (error) {
       // The answer may have got lost after the relay had done it.
       const isDone = await this.#wasDone(op, before)
-      if (isDone === undefined) throw error
-      return isDone
+      if (isDone !== undefined) return isDone
+      this.#lost = { op, before }
+      throw error
     }
   }
 

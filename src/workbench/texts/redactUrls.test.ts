@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { toResultShare } from '#shared/results/resultShare.ts'
+import { workTime } from '#shared/testWorkTime.ts'
 import { redactResult, redactUrls } from './redactUrls.ts'
 import { restoreUrls } from './restoreUrls.ts'
 
@@ -35,9 +36,9 @@ test.each([
   ['many parameters', `https://a.cn/?${'token=&'.repeat(100_000)}`],
   ['many brackets', `(https://a.cn/?token=${'('.repeat(200_000)}`],
 ])('takes no long time for %s', (_, text) => {
-  const before = performance.now()
+  const before = workTime()
   expect(redactUrls(text).length).toBeLessThan(10)
-  expect(performance.now() - before).toBeLessThan(1000)
+  expect(workTime() - before).toBeLessThan(1000)
 })
 
 const a = 'https://a.cn/f?token=1'

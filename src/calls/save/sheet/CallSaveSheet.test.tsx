@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { Changes } from '#relay/changes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { CallSaveNote, CallSaveOutcome, CallSaveView } from '../callSaveOutcome.ts'
@@ -98,4 +99,26 @@ test('what has failed can be tried again or given up; a note stays until it is r
   await screen.getByRole('button', { name: '放弃录音' }).click()
   expect(queue.retry).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'call-助理')
   expect(queue.abandon).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'call-助理')
+})
+
+test('whoever signs in next hears nothing of the calls of the one before', async () => {
+  const queue = new TestQueue()
+  const all = { mia: [call('助理', { phase: 'attach' })], ben: [call('阿磊', { phase: 'attach' })] }
+  const ctl = {
+    changes: new Changes(),
+    account: '',
+    username: 'mia' as keyof typeof all,
+    httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
+  }
+  const snapshot = (account: string) => all[account as keyof typeof all] ?? []
+  const screen = await render(
+    <CallSaveSheet ctl={ctl as unknown as MultiNodeController} queue={Object.assign(queue, { snapshot })} />,
+  )
+  await screen.getByRole('button', { name: '助理' }).click()
+  await expect.element(screen.getByRole('dialog')).toBeVisible()
+  ctl.username = 'ben'
+  ctl.changes.tell()
+  await expect.element(screen.getByRole('button', { name: '阿磊' })).toBeVisible()
+  await expect.element(screen.getByText(/助理/)).not.toBeInTheDocument()
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
 })

@@ -58,7 +58,10 @@ async function edit(replies: Parameters<typeof testOffice>[1], isNew = false) {
   return Object.assign(page, { office, done, save, choose, name })
 }
 
-test('a form with detail rows and their sum is designed; problems are told one at a time', async () => {
+const price = { key: 'price', label: '价格', kind: 'number', required: false }
+const items = { key: 'items', label: '物品', kind: 'group', required: false, fields: [price] }
+
+test('a form with detail rows is designed; problems are told one at a time', async () => {
   const bodies = vi.fn((_: unknown) => ({}))
   const page = await edit({ 'POST /app/oa/orgs/o1/types': bodies }, true)
   await page.save.click()
@@ -72,6 +75,26 @@ test('a form with detail rows and their sum is designed; problems are told one a
   await page.getByRole('button', { name: '添加明细字段' }).click()
   await page.name('价格', 'price ')
   await page.choose('字段类型', '数字')
+  await page.save.click()
+  await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
+  expect(bodies.mock.calls[0]).toEqual([
+    {
+      name: '采购',
+      icon: '',
+      fields: [{ ...items, minItems: 0, maxItems: 20 }],
+      visibility: { members: [], departments: [], roles: [] },
+      approvers: [],
+      cc: [],
+    },
+  ])
+})
+
+test('a field sums what stands in the detail rows', async () => {
+  const bodies = vi.fn((_: unknown) => ({}))
+  const page = await edit({
+    [types]: { types: [{ ...stored, fields: [items] }] },
+    'PATCH /app/oa/types/t1': bodies,
+  })
   await page.getByRole('button', { name: '添加字段' }).click()
   await page.name('总价', 'total')
   await page.choose('字段类型', '计算')
@@ -80,34 +103,9 @@ test('a form with detail rows and their sum is designed; problems are told one a
   await page.choose('明细数字字段', '价格')
   await page.save.click()
   await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
-  const price = { key: 'price', label: '价格', kind: 'number', required: false }
-  expect(bodies.mock.calls[0]).toEqual([
-    {
-      name: '采购',
-      icon: '',
-      fields: [
-        {
-          key: 'items',
-          label: '物品',
-          kind: 'group',
-          required: false,
-          fields: [price],
-          minItems: 0,
-          maxItems: 20,
-        },
-        {
-          key: 'total',
-          label: '总价',
-          kind: 'computed',
-          required: false,
-          formula: { op: 'sum', group: 'items', sources: ['price'] },
-        },
-      ],
-      visibility: { members: [], departments: [], roles: [] },
-      approvers: [],
-      cc: [],
-    },
-  ])
+  const formula = { op: 'sum', group: 'items', sources: ['price'] }
+  const total = { key: 'total', label: '总价', kind: 'computed', required: false, formula }
+  expect(bodies.mock.calls[0]).toMatchObject([{ fields: [{ key: 'items' }, total] }])
 })
 
 test('a lost answer is looked up in the list; branches and the scope of others stay as they are', async () => {

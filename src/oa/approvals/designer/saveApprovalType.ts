@@ -22,7 +22,8 @@ async function isDone(
   answer: Refusal,
   shows: (types: readonly OaApprovalType[]) => boolean,
 ) {
-  if (!isUncertain(answer)) return false
+  // A name that is taken may be so by an earlier try.
+  if (!isUncertain(answer) && answer.status !== 409) return false
   await organisation.reloadTypes()
   const { typeList, types } = organisation.snapshot()
   return !typeList.error && shows(types)

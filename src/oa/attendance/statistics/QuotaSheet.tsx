@@ -44,16 +44,19 @@ export function QuotaSheet({ close, hoursPerDay, say, store }: Props) {
         label={tr('成员用户名')}
         autoCapitalize="none"
         autoCorrect="off"
+        readOnly={isSaving}
         value={form.username}
         onChange={(username) => setForm({ ...form, username })}
       />
       <TextField
         label={tr('假期类型(与请假表单的类型一致)')}
+        readOnly={isSaving}
         value={form.kind}
         onChange={(kind) => setForm({ ...form, kind })}
       />
       <TextField
         label={tr('小时数(0=停用,-1=删除未使用的额度)')}
+        readOnly={isSaving}
         value={form.hours}
         hint={
           hoursPerDay !== undefined &&

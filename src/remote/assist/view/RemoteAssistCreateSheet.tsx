@@ -16,6 +16,7 @@ import {
   type RemoteAssistanceSession,
 } from '../assistanceRecord.ts'
 import { assistanceRequests } from '../assistanceRequests.ts'
+import { beginAssistance } from '../beginAssistance.ts'
 import { AssistComputerPicker, useAssistComputers } from './AssistComputerPicker.tsx'
 import styles from './assist.module.css'
 import { RadioRows } from './RadioRows.tsx'
@@ -48,19 +49,10 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
     if (sameAccount(assistanceRoles(session, accountKeyOf(ctl)).friend, peer)) return session
     throw new Error('这个协助码不属于当前私聊，请在对应好友的私聊中打开。')
   }
-  const create = async () => {
-    const requests = assistanceRequests(ctl)
+  const create = () => {
     const hostDevice = isInvitation ? computers.shared : undefined
-    // Only the answer to the last attempt may have been lost: then the chat tells of what it began.
-    const id = error && latestId()
-    const made = id && (await requests.find(id))
-    const isWanted =
-      made &&
-      made.state === 'pending' &&
-      made.direction === direction &&
-      made.hostDevice === hostDevice &&
-      assistanceRoles(made, accountKeyOf(ctl)).isCreator
-    return isWanted ? made : requests.create(peer, direction, hostDevice)
+    // Only the answer to the last attempt may have been lost.
+    return beginAssistance(ctl, { to: peer, direction, hostDevice }, error && latestId())
   }
   const submit = async () => {
     setIsBusy(true)

@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -32,12 +33,12 @@ export function LanguagePicker({ interpreter, first, close }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const [edited, edit] = useState(first)
-  const [search, setSearch] = useState('')
+  const search = useSearchBox()
   const { pairs, settings } = useStore(interpreter)
   const { left, right, leftVoice, rightVoice } = settings
   const own = edited === 'top' ? left : right
   const found = offeredLanguagePairs(pairs).filter(({ source, target }) =>
-    [source, target].some((code) => isFoundLanguage(code, search)),
+    [source, target].some((code) => isFoundLanguage(code, search.applied)),
   )
   const swap = () =>
     interpreter.choose({ left: right, right: left, leftVoice: rightVoice, rightVoice: leftVoice })
@@ -66,12 +67,7 @@ export function LanguagePicker({ interpreter, first, close }: Props) {
             { value: 'bottom', label: `${tr('下方')} · ${languageName(right, locale)}` },
           ]}
         />
-        <SearchField
-          value={search}
-          onChange={setSearch}
-          label={tr('选择两侧语言')}
-          placeholder={tr('搜索语言或代码')}
-        />
+        <SearchField {...search.inputProps} label={tr('选择两侧语言')} placeholder={tr('搜索语言或代码')} />
       </div>
       {found.length === 0 && <p className={styles.none}>{tr('没有匹配的语言组合')}</p>}
       {found.map((pair) => {

@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay.tsx'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { Opened, Over } from '#ui/layers/Over.tsx'
+import { composers } from './testComposers.tsx'
+import { button, looks, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
+import { forms } from './testForms.tsx'
+import { nextThings } from './testNextThings.tsx'
+import { type Draw, nothing } from './testRooms.tsx'
+import { signInHere } from './testScreenPhone.ts'
+
+setLocale('zh')
+const here = await signInHere()
+const { line } = here
+
+/** Draws a screen as large as a phone. */
+const show = (draw: Draw) =>
+  render(
+    <div style={{ position: 'relative', display: 'flex', flexDirection: 'column', height: 844 }}>
+      <Opened over={new Over(true)}>{(_, close) => draw(close)}</Opened>
+    </div>,
+  )
+
+/** When nothing more comes. */
+async function settled() {
+  for (let before = ['']; ; before = looks()) {
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    if (looks().join() === before.join()) return before
+  }
+}
+
+/** These do no harm while something is on its way. */
+const harmless = /^(取消|关闭|返回|显示|隐藏|…)/
+const more = '然后'
+
+test.each(Object.entries(forms))('%s: nothing is sent twice, and nothing typed in vain', async (_, form) => {
+  const { also = /^$/, isTold = true, open, press, steps = [] } = form
+  line.letGo()
+  const { unmount } = await show(await open(here))
+  await take(steps)
+  const send = button(press)
+  await expect.element(send).toBeEnabled()
+  const before = usableNames()
+  const texts = usableFields().map(textOf)
+  const wrong = new Set<string>()
+
+  for (const refused of isTold ? [true, false] : [false]) {
+    line.hold()
+    await send.click()
+    await expect.poll(() => line.asked).not.toEqual([])
+    const pressed = usableNames().filter((name) => !harmless.test(name) && !also.test(name))
+    if (pressed.length > 0) wrong.add(`one can press ${pressed}`)
+    const { length } = line.asked
+    for (const form of document.querySelectorAll('form')) form.requestSubmit()
+    if (line.asked.length > length) wrong.add(`sent again: ${line.asked}`)
+    const fields = usableFields()
+    if (!refused) for (const field of fields) typeOn(field, more)
+    line.letGo({ refused })
+    if (refused) {
+      await expect.poll(usableNames).toEqual(expect.arrayContaining(before))
+      expect(usableFields().map(textOf)).toEqual(texts)
+      continue
+    }
+    await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull()
+    const isKept = fields.length === 0 || usableFields().some((field) => textOf(field)?.endsWith(more))
+    if (!isKept) wrong.add('typed in vain')
+  }
+  await unmount()
+  expect([...wrong]).toEqual([])
+})
+
+test.each(Object.entries(nextThings))('%s looks like one that is opened afresh', async (_, thing) => {
+  const { mess, next, open, steps = [] } = thing
+  line.letGo()
+  const draw = await open(here)
+  const seen: string[][] = []
+  for (const before of [[], mess]) {
+    const { unmount } = await show(draw)
+    await take([...steps, ...before, ...next])
+    if (seen[0]) await expect.poll(looks).toEqual(seen[0])
+    else seen.push(await settled())
+    await unmount()
+  }
+})
+
+test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, composer) => {
+  const { field: name, open, press, steps = [], takesFocus = /^$/, next } = composer
+  line.letGo()
+  const { unmount } = await show(await open(here))
+  await take([...steps, [name, '好的']])
+  const field = document.activeElement!
+  const send = button(press)
+  await expect.element(send).toBeEnabled()
+  let bar = field.parentElement!
+  while (!bar.contains(send.element())) bar = bar.parentElement!
+  const isPressed = (one: Element) =>
+    one.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+  const stealing = [...bar.querySelectorAll('button:enabled')]
+    .filter(isPressed)
+    .map(({ ariaLabel, textContent }) => ariaLabel ?? textContent)
+  expect(stealing.filter((one) => !takesFocus.test(one))).toEqual([])
+  await send.click()
+  await expect
+    .poll(() => (next ? document.activeElement?.textContent : document.activeElement))
+    .toBe(next ?? field)
+  await unmount()
+})
+
+/** Each leads away from the picture of a far computer, and back. */
+const waysOut: Record<string, () => unknown> = {
+  'another window': () => window.dispatchEvent(new Event('blur')),
+  async 'the phone put away'() {
+    const hide = (hidden: boolean) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+    hide(true)
+    return () => hide(false)
+  },
+  'a sheet': () => take(['操作']).then(() => dispatchBack),
+  'another display': () => take([/^选择显示器/]).then(() => dispatchBack),
+  'the keyboard': () => take(['键盘']).then(() => dispatchBack),
+  'the bars folded': () => take(['收起工具栏']).then(() => () => take(['展开工具栏'])),
+  'another way to point': () => take(['切换控制模式']).then(() => () => take(['切换控制模式'])),
+}
+
+test('whoever leaves a far computer in any way leaves no key pressed there', async () => {
+  line.letGo()
+  const held = async () =>
+    [...((await here.order('remoteScreen', { device: 'pc-studio' })).held ?? [])].sort().reverse()
+  const { unmount } = await show(() => (
+    <RemoteDesktopOverlay ctl={here.ctl} hostId="pc-studio" hostLabel="Mac" onClose={nothing} />
+  ))
+  await expect.element(button('左键')).toBeEnabled()
+  const hold = async () => {
+    await take(['拖拽锁定'])
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyA', bubbles: true }))
+    await expect.poll(held).toEqual(['KeyA', 0])
+  }
+  for (const [way, leave] of Object.entries(waysOut)) {
+    await hold()
+    const comeBack = await leave()
+    await expect.poll(held, { message: way }).toEqual([])
+    if (typeof comeBack === 'function') await comeBack()
+  }
+  await hold()
+  await unmount()
+  await expect.poll(held).toEqual([])
+})
+
+test('the sandbox knew all that was asked', async () => expect(await here.faults()).toEqual([]))

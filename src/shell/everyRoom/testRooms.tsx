@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { MobileIM } from '#im/MobileIM.tsx'
+import { GroupWorkbench } from '#workbench/screen/GroupWorkbench.tsx'
+import { ImContext } from '#im/Im.ts'
+import { Places } from '#im/places/Places.ts'
+import { officeViews } from '#oa/hub/officeViews.ts'
+import type { OfficePageName } from '#oa/OfficeView.ts'
+import { organisationFor } from '#oa/Organisation.ts'
+import type { Close } from '#ui/layers/Over.tsx'
+import { type Workbench, workbenchFor } from '#workbench/Workbench.ts'
+import type { Here } from './testScreenPhone.ts'
+
+export type Draw = (close: Close) => ReactNode
+export type Opens = (here: Here) => Draw | Promise<Draw>
+
+export const nothing = () => {}
+
+/** The owner of an organisation looks at one of its pages. */
+export const office =
+  (page: OfficePageName): Opens =>
+  async ({ control, ctl, order }) => {
+    const { org = '' } = await order('organisation', { people: 5 })
+    await order('shift', { org, workdays: [0, 1, 2, 3, 4, 5, 6] })
+    for (const month of ['2026-04', '2026-05']) await control('payroll', { org, month })
+    const organisation = organisationFor(ctl, org)
+    await Promise.all([organisation.reloadRole(), organisation.reloadTypes()])
+    const { View } = officeViews[page]
+    return () => <View organisation={organisation} say={nothing} onBack={nothing} onView={nothing} />
+  }
+
+/** A group at work. */
+export const bench =
+  (draw: (workbench: Workbench, ctl: Here['ctl']) => ReactNode): Opens =>
+  async ({ ctl, order }) => {
+    const { conv = '' } = await order('busyWorkbench')
+    return () => draw(workbenchFor(ctl, conv), ctl)
+  }
+
+/** A part of the messaging. */
+export const chats =
+  (draw: Draw): Opens =>
+  ({ ctl }) => {
+    const messaging = messagingFor(ctl)
+    const im = { ctl, messaging, places: new Places(messaging) }
+    return (close) => <ImContext value={im}>{draw(close)}</ImContext>
+  }
+
+/** The tab of chats, with two groups. */
+export const chatTab: Opens = async ({ ctl, order }) => {
+  for (const title of ['徒步', '露营']) await order('group', { title, members: ['lin'] })
+  await messagingFor(ctl).chats.refreshConversations()
+  return () => <MobileIM ctl={ctl} wide={false} />
+}
+
+export const workbench = bench(({ conv }, ctl) => (
+  <GroupWorkbench ctl={ctl} place={{ room: 'workbench', conv, title: '门店月报' }} onBack={nothing} />
+))

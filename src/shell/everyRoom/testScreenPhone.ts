@@ -1,0 +1,84 @@
+import { expect, vi } from 'vitest'
+import { commands } from 'vitest/browser'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
+import { MultiNodeController } from '#relay/multiNodeController.ts'
+
+/** The line between this page and the sandbox. While it is held, whatever is asked for waits. */
+export class HeldLine {
+  #open: (() => void) | undefined
+  #waiting: Promise<void> | undefined
+  #isRefused = false
+  /** What has been asked for since the line was held. */
+  asked: string[] = []
+
+  constructor(readonly relay: string) {
+    const { fetch } = globalThis
+    globalThis.fetch = async (input, init) => {
+      const send = () => fetch(input instanceof Request ? input : this.find(String(input)), init)
+      const { method = 'GET' } = init ?? {}
+      const isOurs = await this.pass(`${method} ${input}`)
+      return method !== 'GET' && !isOurs ? new Response('{"error":"不行"}', { status: 400 }) : send()
+    }
+  }
+
+  /** Here the relay's regions have the address of the page, which is the test runner's. */
+  find = (address: string) => address.replace(`${location.host}/`, `${new URL(this.relay).host}/`)
+
+  /** Waits while the line is held. The answer tells whether what writes may go on to the relay, or is refused. */
+  async pass(request: string) {
+    if (this.#waiting) this.asked.push(request)
+    await this.#waiting
+    return !this.#isRefused
+  }
+
+  hold() {
+    this.asked = []
+    this.#waiting = new Promise((resolve) => {
+      this.#open = resolve
+    })
+  }
+
+  /** What waits goes its way; or whatever writes is refused, until the line is let go anew. */
+  letGo({ refused = false } = {}) {
+    this.#isRefused = refused
+    this.#waiting = undefined
+    this.#open?.()
+  }
+}
+
+/** Somebody signs in to the sandbox on this page. */
+export async function signInHere() {
+  const line = new HeldLine(await commands.sandboxUrl())
+  class HeldSocket extends WebSocket {
+    constructor(address: string | URL) {
+      super(line.find(String(address)))
+    }
+
+    override send = (data: Parameters<WebSocket['send']>[0]) =>
+      void line.pass('command').then(() => super.send(data))
+  }
+  const control = async (action: string, fields: object = {}): Promise<Record<string, string>> => {
+    const body = JSON.stringify({ action, ...fields })
+    const headers = { 'content-type': 'application/json' }
+    const reply = await fetch(`${line.relay}/sandbox/control`, { method: 'POST', body, headers })
+    if (!reply.ok) throw new Error(await reply.text())
+    return reply.json()
+  }
+  const { username = '', password = '' } = await control('account')
+  const ctl = new MultiNodeController({ WebSocket: HeldSocket }, memoryKeyValue())
+  const { ws } = relayNodes[0]!
+  const { token } = await ctl.login(ws, username, password, false)
+  await ctl.connect(ws, token!, username, password, 'm-page')
+  await vi.waitFor(() => expect(ctl.all().every(({ status }) => status === 'online')).toBe(true))
+  return {
+    ctl,
+    control,
+    line,
+    password,
+    order: (action: string, fields: object = {}) => control(action, { account: username, ...fields }),
+    faults: async () => (await fetch(`${line.relay}/sandbox/faults?account=${username}`)).json(),
+  }
+}
+
+export type Here = Awaited<ReturnType<typeof signInHere>>
