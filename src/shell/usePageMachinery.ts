@@ -10,11 +10,13 @@ import { useOverlayHaptics } from '#ui/haptics.ts'
 import { keepFocusedFieldVisible } from '#ui/keyboard/focusedField.ts'
 import { trackKeyboardViewport } from '#ui/keyboard/trackViewport.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { findLostFocus } from '#ui/layers/lostFocus.ts'
 
 /** Installs what every screen stands on, the first one included: keyboard, Back and gestures. */
 export function usePageMachinery() {
   useEffect(() => trackKeyboardViewport(window.visualViewport), [])
   useEffect(() => keepFocusedFieldVisible(window.visualViewport), [])
+  useEffect(() => findLostFocus(), [])
   useOverlayHaptics()
   useEffect(() => onSystemBack(dispatchBack), [])
   useEffect(() => installDoubleTapGuard(), [])

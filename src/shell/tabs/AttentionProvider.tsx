@@ -37,6 +37,7 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
     const stops = [
       store.start(),
       hosts.start(),
+      listen('tovra:notification-followed', store.sheet.clear),
       listen('tovra:attention-open', (named) => {
         clearRoomAbove((isFree) => {
           if (!isFree) return

@@ -206,7 +206,7 @@ test('a request that a notification names is not hidden by small apps', async ()
   await expect.element(apps).not.toBeInTheDocument()
 })
 
-test('a call makes room for what a notification names', async () => {
+test('a call and the inbox make room for what a notification names', async () => {
   const ctl = signedIn()
   vi.spyOn(ctl, 'httpAuth').mockReturnValue({ base: 'https://relay.example.org', token: 't' })
   const screen = await show(ctl)
@@ -217,6 +217,10 @@ test('a call makes room for what a notification names', async () => {
   expect(calls.minimize).toHaveBeenCalledTimes(1)
   openAttentionRoute('attention:mac:q1')
   expect(calls.minimize).toHaveBeenCalledTimes(2)
+  const inbox = screen.getByRole('dialog', { name: '处理请求' })
+  await expect.element(inbox).toBeVisible()
+  queueIosPushRoute('code:pc:s2')
+  await expect.element(inbox).not.toBeInTheDocument()
 })
 
 test('a sheet hides the tab bar, and the composer above it stays in place', async () => {

@@ -1,30 +1,53 @@
 import { isEditableElement } from '../editable.ts'
 import { isDisplayed } from './isDisplayed.ts'
+import { tabStops } from './tabStops.ts'
 
-/** What had the focus when something opened, before it what had opened that, and so on. */
-const openers = new WeakMap<Element, readonly HTMLElement[]>()
-
-/** What had the focus last, and its openers; it may be gone, and all around it, before the next thing opens. */
-let last: HTMLElement | undefined
-let openersOfLast: readonly HTMLElement[] = []
-globalThis.document?.addEventListener('focusin', ({ target }) => {
-  if (!(target instanceof HTMLElement)) return
-  last = target
-  openersOfLast = openersOf(target)
-})
-
-/** Where the focus goes from what is gone: to the page or dialog around it, to what had opened that, and so on. */
-export function openersOf(element: Element): readonly HTMLElement[] {
-  for (let around: Element | null = element; around; around = around.parentElement) {
-    const chain = openers.get(around)
-    if (chain) return [around as HTMLElement, ...chain]
-  }
-  return []
+/** An element that has the focus, and where that goes once the element is gone. */
+interface FocusPlace {
+  element: HTMLElement
+  /** What stands beside it, then what is around it, and so on up to its page or dialog. */
+  nearby: readonly Element[]
+  within?: HTMLElement
+  /** What had the focus when that page or dialog opened. */
+  opener?: FocusPlace | undefined
 }
 
-/** Not all of them are still there, in sight and able to take it. */
-export function focusFirst(elements: Iterable<HTMLElement>) {
-  for (const element of elements) {
+/** For each page and dialog, what had the focus when it opened. */
+const openers = new WeakMap<Element, FocusPlace | undefined>()
+
+/** What had the focus last; it may be gone, and all around it, before the next thing opens. */
+let last: FocusPlace | undefined
+globalThis.document?.addEventListener('focusin', ({ target }) => {
+  if (target instanceof HTMLElement) last = placeOf(target)
+})
+
+export function placeOf(element: HTMLElement): FocusPlace {
+  const nearby: Element[] = []
+  let at = element
+  while (!openers.has(at)) {
+    const { nextElementSibling: next, parentElement: parent, previousElementSibling: previous } = at
+    if (!parent || parent === document.body) return { element, nearby }
+    nearby.push(...[next, previous, parent].filter((beside) => beside !== null))
+    at = parent
+  }
+  return { element, nearby, within: at, opener: openers.get(at) }
+}
+
+/** A field isn't gone to unasked: the keyboard would come up by itself. */
+const isButton = (stop: HTMLElement) => stop.tabIndex >= 0 && !isEditableElement(stop)
+
+function* waysBack({ element, nearby, opener, within }: FocusPlace): Generator<HTMLElement> {
+  yield element
+  for (const beside of nearby)
+    if (beside instanceof HTMLElement && beside.isConnected)
+      yield* [beside, ...tabStops(beside)].filter(isButton)
+  if (within) yield within
+  if (opener) yield* waysBack(opener)
+}
+
+/** To the element, else to what stands there now, else to the page or dialog around it, else to what had opened that. */
+export function focusAgain(place: FocusPlace) {
+  for (const element of waysBack(place)) {
     element.focus({ preventScroll: true })
     if (document.activeElement === element) return
   }
@@ -33,8 +56,9 @@ export function focusFirst(elements: Iterable<HTMLElement>) {
 /** A field that was left isn't gone back to: the keyboard would come up by itself. */
 function focused() {
   const { activeElement, body } = document
-  if (activeElement instanceof HTMLElement && activeElement !== body) return activeElement
-  return isEditableElement(last ?? null) ? undefined : last
+  if (activeElement instanceof HTMLElement && activeElement !== body)
+    return activeElement === last?.element ? last : placeOf(activeElement)
+  return isEditableElement(last?.element ?? null) ? undefined : last
 }
 
 /** Someone who types where they can still see it goes on typing. */
@@ -54,13 +78,9 @@ export function focusPage(page: HTMLElement, isInSight = true) {
   return () => queueMicrotask(() => document.activeElement === document.body && giveBack())
 }
 
-/**
- * For whatever takes the focus when it opens, `container` being what it opens in. The answer gives the focus back to
- * what had it before or, when that is gone, to what had opened that.
- */
+/** For whatever takes the focus when it opens, `container` being what it opens in. The answer gives the focus back. */
 export function rememberFocus(container?: Element) {
   const before = focused()
-  const chain = before ? [before, ...(before === last ? openersOfLast : openersOf(before))] : []
-  if (container) openers.set(container, chain)
-  return () => focusFirst(chain)
+  if (container) openers.set(container, before)
+  return () => before && focusAgain(before)
 }

@@ -2,22 +2,7 @@ import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
 import { isComposingKey } from '../composingKey.ts'
 import { rememberFocus } from './focusReturn.ts'
 import { isDisplayed } from './isDisplayed.ts'
-
-const controls = [
-  'a[href]',
-  'button:not(:disabled)',
-  'input:not(:disabled, [type="radio"]:not(:checked))',
-  'textarea:not(:disabled)',
-  'select:not(:disabled)',
-  '[contenteditable]:not([contenteditable="false"])',
-  'iframe',
-  '[tabindex]',
-].join()
-
-export const tabStops = (container: HTMLElement) =>
-  [...container.querySelectorAll<HTMLElement>(controls)].filter(
-    (element) => element.tabIndex >= 0 && isDisplayed(element) && !element.closest('[inert]'),
-  )
+import { tabStops } from './tabStops.ts'
 
 /** The open dialogs, the top one last. */
 const open: HTMLElement[] = []

@@ -9,18 +9,23 @@ interface Props {
   children: ReactNode
 }
 
-/** The line under the dock of a conversation with an AI. */
+/** The line under the dock of a conversation with an AI. Only work is read out, not how to send. */
 export const DockFooter = ({ isWorking, children }: Props) => (
   <ComposerFooter>
-    <span role="status" className={styles.state}>
-      {isWorking && (
-        <span className={styles.wave} aria-hidden="true">
-          <i />
-          <i />
-          <i />
-        </span>
-      )}
-      {children}
+    <span className={styles.state}>
+      {!isWorking && children}
+      <span role="status" className={styles.state}>
+        {isWorking && (
+          <>
+            <span className={styles.wave} aria-hidden="true">
+              <i />
+              <i />
+              <i />
+            </span>
+            {children}
+          </>
+        )}
+      </span>
     </span>
     <AiContentNote />
   </ComposerFooter>

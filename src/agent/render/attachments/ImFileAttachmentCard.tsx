@@ -1,4 +1,4 @@
-import { useContext, useState } from 'react'
+import { useContext } from 'react'
 import { knownAccount } from '#account/knownAccount.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { shareFile } from '#files/phone/shareFile.ts'
@@ -13,6 +13,7 @@ import { FileCard } from '#media/cards/FileCard.tsx'
 import { fileTransferState } from '#media/cards/fileTransferState.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { imageExtPattern } from '#shared/files/mediaTypes.ts'
+import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { type Account, ChatCtlContext } from '../contexts.ts'
 import type { FileRoad } from './AttachedFile.ts'
 import { AttachmentImageThumb } from './AttachmentImageThumb.tsx'
@@ -39,14 +40,14 @@ export function ImFileAttachmentCard({ fileId, name }: Props) {
 
 function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
   const tr = useTr()
-  const [isOpen, setIsOpen] = useState(false)
+  const previewing = useOver()
   const account = knownAccount(ctl)
 
   const road: FileRoad = {
     name,
     goneText: tr('文件已过期'),
     look: () => imFileInfo(ctl, fileId),
-    preview: () => setIsOpen(true),
+    preview: () => previewing.open(true),
     async bring(way, onProgress, signal) {
       let source: Awaited<ReturnType<typeof downloadChatFile>>
       try {
@@ -66,8 +67,8 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
   const { file, facts, percent, note } = useAttachedFile(road)
   const size = facts?.size ?? 0
   const isRunning = percent !== undefined
-  const hand = (way: 'save' | 'share') => () => {
-    setIsOpen(false)
+  const hand = (way: 'save' | 'share', close: Close) => () => {
+    close()
     void file.bring(road, way)
   }
   return (
@@ -86,21 +87,23 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
         onCancel={isRunning ? () => file.cancel(tr('已取消下载')) : undefined}
       />
       <FileNote>{note}</FileNote>
-      {isOpen && (
-        <FilePreviewScreen
-          documentKey={`im:${fileId}`}
-          name={name}
-          size={size}
-          load={async () => {
-            const bytes = await docBytesFor(ctl, fileId, size)
-            if (!bytes) throw new Error(tr('下载失败'))
-            return bytes
-          }}
-          onSave={hand('save')}
-          onShare={hand('share')}
-          onClose={() => setIsOpen(false)}
-        />
-      )}
+      <Opened over={previewing}>
+        {(_, close) => (
+          <FilePreviewScreen
+            documentKey={`im:${fileId}`}
+            name={name}
+            size={size}
+            load={async () => {
+              const bytes = await docBytesFor(ctl, fileId, size)
+              if (!bytes) throw new Error(tr('下载失败'))
+              return bytes
+            }}
+            onSave={hand('save', close)}
+            onShare={hand('share', close)}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }

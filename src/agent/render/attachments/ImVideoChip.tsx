@@ -8,6 +8,7 @@ import { chatVideoPoster } from '#media/cards/chatPictures.ts'
 import { VideoBubble } from '#media/cards/VideoBubble.tsx'
 import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
 import { errorMessage } from '#relay/errors.ts'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { type Account, ChatCtlContext } from '../contexts.ts'
 import { FileNote } from './FileNote.tsx'
 
@@ -24,17 +25,17 @@ export function ImVideoChip(props: Props) {
 
 function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
   const tr = useTr()
-  const [src, setSrc] = useState<string>()
+  const watching = useOver<string>()
   const [isLoading, setIsLoading] = useState(false)
   const [savePct, setSavePct] = useState<number>()
   const [problem, setProblem] = useState<string>()
 
   const open = async () => {
-    if (src || isLoading) return
+    if (isLoading) return
     setProblem(undefined)
     setIsLoading(true)
     try {
-      setSrc(await videoStreamUrl(ctl, fileId))
+      watching.open(await videoStreamUrl(ctl, fileId))
     } catch (error) {
       setProblem(errorMessage(error))
     }
@@ -69,16 +70,18 @@ function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
         onOpen={() => void open()}
       />
       <FileNote>{problem}</FileNote>
-      {src && (
-        <VideoViewerPortal
-          src={src}
-          name={name}
-          duoImFullscreen
-          savePct={savePct}
-          onSave={() => void save()}
-          onClose={() => setSrc(undefined)}
-        />
-      )}
+      <Opened over={watching}>
+        {(src, close) => (
+          <VideoViewerPortal
+            src={src}
+            name={name}
+            duoImFullscreen
+            savePct={savePct}
+            onSave={() => void save()}
+            onClose={close}
+          />
+        )}
+      </Opened>
     </>
   )
 }
