@@ -28,9 +28,18 @@ export interface ComposerEditorProps extends Handlers {
   onSelect?: (field: ComposerField) => void
 }
 
-/** The field that messages are typed into. */
-export const ComposerEditor = (props: ComposerEditorProps) =>
-  isAndroid ? <EditableBlock {...props} /> : <TextArea {...props} />
+/** The field that messages are typed into. Whoever was writing when it was disabled has the focus again afterwards. */
+export function ComposerEditor(props: ComposerEditorProps) {
+  const { disabled, inputRef } = props
+  useLayoutEffect(() => {
+    const field = inputRef.current
+    if (!disabled || document.activeElement !== field) return
+    return () => {
+      if (document.activeElement === document.body) field?.focus({ preventScroll: true })
+    }
+  }, [disabled, inputRef])
+  return isAndroid ? <EditableBlock {...props} /> : <TextArea {...props} />
+}
 
 function TextArea({ inputRef, attached, label, onDraft, onSelect, ...rest }: ComposerEditorProps) {
   return (

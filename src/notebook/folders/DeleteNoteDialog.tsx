@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useNotebookTr } from '../notebookTr.ts'
 import type { NotebookNote } from '../notes/note.ts'
@@ -8,13 +9,19 @@ import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { useCloseOnceGone } from './useCloseOnceGone.ts'
 import { usePageOf } from './usePageOf.ts'
 
+interface Props {
+  desk: NotebookDesk
+  note: NotebookNote | undefined
+  close: Close
+}
+
 /** Asks before a note goes from all devices. */
-export function DeleteNoteDialog({ desk, note }: { desk: NotebookDesk; note: NotebookNote | undefined }) {
+export function DeleteNoteDialog({ desk, note, close }: Props) {
   const tr = useNotebookTr()
   const page = usePageOf(desk, note)
   const openId = useStore(desk.pages, ({ open }) => open.at(-1)?.id)
   const isStored = useStore(desk.notebook, ({ notes }) => notes.some(({ id }) => id === (note?.id ?? openId)))
-  useCloseOnceGone(desk, !isStored)
+  useCloseOnceGone(close, !isStored)
   const ask = useEffectEvent(async (until: AbortSignal) => {
     const title = page ? noteTitle(page, tr('无标题笔记')) : tr('已加密笔记')
     await confirmDialog({
@@ -26,7 +33,7 @@ export function DeleteNoteDialog({ desk, note }: { desk: NotebookDesk; note: Not
       // What went wrong is told by the desk.
       act: async () => ((await desk.remove(note)) ? undefined : ''),
     })
-    if (!until.aborted) desk.closeSheet()
+    if (!until.aborted) close()
   })
   useEffect(() => {
     const life = new AbortController()

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { fillPlaceholders } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNotebookTr } from '../notebookTr.ts'
 import { normalizeFolderPath } from '../notes/folders.ts'
@@ -9,11 +10,16 @@ import { FieldWithButton } from './FieldWithButton.tsx'
 import { folderName } from './folderTree.ts'
 import styles from './sheets.module.css'
 
+interface Props {
+  desk: NotebookDesk
+  path: string
+  close: Close
+}
+
 /** What can be done with a folder. */
-export function FolderMenuSheet({ desk, path }: { desk: NotebookDesk; path: string }) {
+export function FolderMenuSheet({ desk, path, close }: Props) {
   const tr = useNotebookTr()
   const [mode, setMode] = useState<'menu' | 'subfolder' | 'rename'>('menu')
-  const close = desk.closeSheet
   const name = folderName(path)
   const titles = { menu: name, subfolder: tr('新建子文件夹'), rename: tr('重命名文件夹') }
 

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { vaultNotes } from '../list/noteLists.ts'
@@ -14,13 +15,19 @@ import styles from './sheets.module.css'
 import { useCloseOnceGone } from './useCloseOnceGone.ts'
 import { usePageOf } from './usePageOf.ts'
 
+interface Props {
+  desk: NotebookDesk
+  note: NotebookNote | undefined
+  close: Close
+}
+
 /** Puts a note, or the open one, into a folder. */
-export function FolderPickerSheet({ desk, note }: { desk: NotebookDesk; note: NotebookNote | undefined }) {
+export function FolderPickerSheet({ desk, note, close }: Props) {
   const tr = useNotebookTr()
   const isEnglish = useLocale() === 'en'
   const { notes, folders } = useStore(desk.notebook)
   const page = usePageOf(desk, note)
-  useCloseOnceGone(desk, page === undefined)
+  useCloseOnceGone(close, page === undefined)
   const inbox = noteInboxTag(page)
   const current = page && !inbox ? normalizeFolderPath(page.folder) : undefined
   const places = [
@@ -28,7 +35,7 @@ export function FolderPickerSheet({ desk, note }: { desk: NotebookDesk; note: No
     ...folderPaths(vaultNotes(notes), folders).map((path) => ({ path, name: folderName(path) })),
   ]
   function moveTo(path: string) {
-    desk.closeSheet()
+    close()
     void desk.move(note, path)
   }
   function moveToNew(typed: string) {
@@ -38,7 +45,7 @@ export function FolderPickerSheet({ desk, note }: { desk: NotebookDesk; note: No
   return (
     <Sheet
       title={inbox ? tr('移入个人笔记目录') : tr('移动笔记位置')}
-      close={desk.closeSheet}
+      close={close}
       foot={
         <FieldWithButton
           label={tr('新建文件夹路径')}

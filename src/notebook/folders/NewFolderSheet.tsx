@@ -1,16 +1,17 @@
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNotebookTr } from '../notebookTr.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { FieldWithButton } from './FieldWithButton.tsx'
 
-export function NewFolderSheet({ desk }: { desk: NotebookDesk }) {
+export function NewFolderSheet({ desk, close }: { desk: NotebookDesk; close: Close }) {
   const tr = useNotebookTr()
   function create(path: string) {
     void desk.createFolder(path)
-    desk.closeSheet()
+    close()
   }
   return (
-    <Sheet title={tr('新建文件夹')} close={desk.closeSheet}>
+    <Sheet title={tr('新建文件夹')} close={close}>
       <FieldWithButton
         autoFocus
         label={tr('文件夹名称')}

@@ -106,7 +106,7 @@ function FolderRow({ desk, path, count, isOpen, isTarget }: FolderRowProps) {
         tone="faint"
         label={`${tr('管理文件夹 ')}${name}`}
         title={tr('文件夹操作')}
-        onClick={() => desk.openSheet({ kind: 'folder', path })}
+        onClick={() => desk.sheet.open({ kind: 'folder', path })}
       />
     </div>
   )

@@ -1,4 +1,5 @@
-import { useStore } from '#ui/useStore.ts'
+import { type Close, Opened } from '#ui/layers/Over.tsx'
+import type { NotebookDesk, NotebookSheet } from '../open/NotebookDesk.ts'
 import type { NotebookSheetsProps } from '../screen/places.ts'
 import { DeleteNoteDialog } from './DeleteNoteDialog.tsx'
 import { FolderMenuSheet } from './FolderMenuSheet.tsx'
@@ -7,20 +8,21 @@ import { NewFolderSheet } from './NewFolderSheet.tsx'
 import { TagPickerSheet } from './TagPickerSheet.tsx'
 
 /** Whichever sheet is open for organising notes. */
-export function NotebookSheets({ desk }: NotebookSheetsProps) {
-  const sheet = useStore(desk, ({ sheet }) => sheet)
-  switch (sheet?.kind) {
+export const NotebookSheets = ({ desk }: NotebookSheetsProps) => (
+  <Opened over={desk.sheet}>{(sheet, close) => sheetOf(desk, sheet, close)}</Opened>
+)
+
+function sheetOf(desk: NotebookDesk, sheet: NotebookSheet, close: Close) {
+  switch (sheet.kind) {
     case 'move':
-      return <FolderPickerSheet desk={desk} note={sheet.note} />
+      return <FolderPickerSheet desk={desk} note={sheet.note} close={close} />
     case 'tags':
-      return <TagPickerSheet desk={desk} />
+      return <TagPickerSheet desk={desk} close={close} />
     case 'newFolder':
-      return <NewFolderSheet desk={desk} />
+      return <NewFolderSheet desk={desk} close={close} />
     case 'folder':
-      return <FolderMenuSheet desk={desk} path={sheet.path} />
+      return <FolderMenuSheet desk={desk} path={sheet.path} close={close} />
     case 'delete':
-      return <DeleteNoteDialog desk={desk} note={sheet.note} />
-    default:
-      return null
+      return <DeleteNoteDialog desk={desk} note={sheet.note} close={close} />
   }
 }

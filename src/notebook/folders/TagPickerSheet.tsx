@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useNotebookTr } from '../notebookTr.ts'
@@ -19,19 +20,19 @@ const typedTags = (text: string) =>
     .filter(Boolean)
 
 /** Gives the open note tags, new ones or such as others have. */
-export function TagPickerSheet({ desk }: { desk: NotebookDesk }) {
+export function TagPickerSheet({ desk, close }: { desk: NotebookDesk; close: Close }) {
   const tr = useNotebookTr()
   const notes = useStore(desk.notebook, ({ notes }) => notes)
   const [typed, setTyped] = useState('')
   const page = usePageOf(desk, undefined)
-  useCloseOnceGone(desk, page === undefined)
+  useCloseOnceGone(close, page === undefined)
   const tags = userTags(page?.tags ?? [])
   const wanted = typed.trim().toLowerCase()
   const known = tagCounts(notes).filter(({ tag }) => !isSourceTag(tag) && tag.toLowerCase().includes(wanted))
   const add = (more: readonly string[]) => void desk.setTags([...new Set([...tags, ...more])])
   const remove = (tag: string) => void desk.setTags(tags.filter((other) => other !== tag))
   return (
-    <Sheet title={tr('管理标签')} close={desk.closeSheet}>
+    <Sheet title={tr('管理标签')} close={close}>
       <FieldWithButton
         label={tr('添加标签')}
         placeholder={tr('输入新标签，回车添加')}

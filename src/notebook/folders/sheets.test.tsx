@@ -23,11 +23,11 @@ test('a sheet closes with its note, and a note that is gone is never said to hav
   for (const [kind, title] of sheets) {
     const content = { document: { page: newNotebookPage('Plan'), history: [] } }
     const { note } = await notebook.save({ id: randomId(), base: undefined, content })
-    desk.openSheet({ kind, note })
+    desk.sheet.open({ kind, note })
     await expect.element(page.getByRole('heading', { name: title })).toBeVisible()
     await notebook.remove(note)
     await expect.element(page.getByRole('heading', { name: title })).not.toBeInTheDocument()
-    expect(desk.snapshot().sheet).toBeUndefined()
+    expect(desk.sheet.snapshot().now).toBeUndefined()
     await desk.move(note, '工作')
     await desk.togglePin(note)
   }

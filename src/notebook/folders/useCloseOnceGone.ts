@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
-import type { NotebookDesk } from '../open/NotebookDesk.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 
-/** Closes the open sheet when its note is gone or locked by now, such as by another device. */
-export function useCloseOnceGone(desk: NotebookDesk, isGone: boolean) {
+/** Closes a sheet when its note is gone or locked by now, such as by another device. */
+export function useCloseOnceGone(close: Close, isGone: boolean) {
   useEffect(() => {
-    if (isGone) desk.closeSheet()
-  }, [desk, isGone])
+    if (isGone) close()
+  }, [close, isGone])
 }

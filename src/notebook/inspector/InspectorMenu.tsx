@@ -64,13 +64,13 @@ export function InspectorMenu(props: NoteInspectorProps) {
         {row(
           'folderIn',
           inbox ? tr('移入个人目录') : tr('移动笔记位置'),
-          () => desk.openSheet({ kind: 'move', note: undefined }),
+          () => desk.sheet.open({ kind: 'move', note: undefined }),
           place,
         )}
         {row(
           'tag',
           tr('管理标签'),
-          () => desk.openSheet({ kind: 'tags' }),
+          () => desk.sheet.open({ kind: 'tags' }),
           tags > 0 ? fillPlaceholders(tr('{n} 个', '{n}'), { n: tags }) : tr('无'),
         )}
         {row('source', isSource ? tr('切回所见即所得编辑') : tr('查看 / 编辑 Markdown 源码'), onToggleSource)}

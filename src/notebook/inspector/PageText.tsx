@@ -5,6 +5,7 @@ import { MarkdownFlavour } from '#markdown/MarkdownFlavour.ts'
 import { parseNote } from '#markdown/parsing/parse.ts'
 import { ReplyPicture } from '#markdown/ReplyPicture.tsx'
 import { ScrollingTable } from '#markdown/ScrollingTable.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { opensSafely } from '../editor/document/schema.ts'
 import { useNotePicture } from '../list/useNotePicture.ts'
@@ -51,5 +52,5 @@ const flavourWith = (request: NotebookRequest) =>
 
 function StoredPicture({ src, alt, request }: { src: string; alt: string; request: NotebookRequest }) {
   const address = useNotePicture(src, request)
-  return address ? <img src={address} alt={alt} loading="lazy" /> : alt
+  return address ? <GivenPicture src={address} alt={alt} loading="lazy" /> : alt
 }

@@ -43,7 +43,7 @@ export function NoteCard({ desk, note, compact = false, query = '', showInboxBad
     icon: 'folderIn',
     label: tr('移入目录', 'Move'),
     longLabel: tr('移入主目录', 'Move to vault'),
-    run: () => desk.openSheet({ kind: 'move', note }),
+    run: () => desk.sheet.open({ kind: 'move', note }),
   }
   const pinLabel = page?.pinned ? tr('取消置顶', 'Unpin') : tr('置顶', 'Pin')
   const pin: CardAction = {

@@ -1,3 +1,4 @@
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import type { NotebookRequest } from '../store/notebookRequest.ts'
 import styles from './NoteCard.module.css'
 import { useNotePicture } from './useNotePicture.ts'
@@ -5,5 +6,5 @@ import { useNotePicture } from './useNotePicture.ts'
 /** A note's first picture. One from elsewhere isn't shown: it could tell who looks at the list. */
 export function NoteCardThumb({ src, request }: { src: string; request: NotebookRequest }) {
   const address = useNotePicture(src, request)
-  return address && <img className={styles.picture} src={address} alt="" aria-hidden="true" loading="lazy" />
+  return address && <GivenPicture className={styles.picture} src={address} alt="" loading="lazy" />
 }

@@ -47,7 +47,7 @@ export function NoteList({ desk, scroller, isBusy }: Props) {
   const toNewFolder = {
     label: tr('新建文件夹'),
     disabled: isBusy,
-    onClick: () => desk.openSheet({ kind: 'newFolder' }),
+    onClick: () => desk.sheet.open({ kind: 'newFolder' }),
   }
   if (tab === 'tags') return <Tags desk={desk} scroller={scroller} />
   const vault = vaultNotes(notes)

@@ -29,7 +29,7 @@ export function NoteListPane({ desk, onBack }: NoteListPaneProps) {
               icon="folderPlus"
               label={tr('新建文件夹')}
               disabled={isBusy}
-              onClick={() => desk.openSheet({ kind: 'newFolder' })}
+              onClick={() => desk.sheet.open({ kind: 'newFolder' })}
             />
             <Button
               kind="primary"

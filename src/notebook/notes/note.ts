@@ -50,6 +50,8 @@ export interface NotebookNote {
   readonly sourceId?: string
   readonly attachments?: readonly string[]
   readonly content: NoteContent
+  /** The pending change has left the text as the relay knows it, such as a move to another folder. */
+  readonly moved?: true
   /** The pending change was sent, and its answer hasn't come. */
   readonly sent?: true
   /**
@@ -68,7 +70,8 @@ export interface NotebookAccountState {
 }
 
 /** Nothing for a locked note. */
-export const pageOf = ({ content }: NotebookNote): NotebookPage | undefined => content.document?.page
+export const pageOf = ({ content }: Pick<NotebookNote, 'content'>): NotebookPage | undefined =>
+  content.document?.page
 
 /** The id that a note's cipher is bound to; it stays when the note is split off from another. */
 export const boundId = ({ id, sourceId }: Pick<NotebookNote, 'id' | 'sourceId'>) => sourceId ?? id

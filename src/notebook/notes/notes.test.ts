@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '#shared/testWorkTime.ts'
 import { noteDateLabel, noteListGroup } from './dates.ts'
 import { folderPaths, movePageToFolder, noteInboxTag, tagCounts } from './folders.ts'
 import { backlinksOf, findNoteByTitle, noteAttachmentIds, noteOutline, parseAttachmentRef } from './links.ts'
@@ -74,13 +75,13 @@ test.each([
   [' ', 'blanks'],
 ])('a text made to be slow is read at once: %j', (piece) => {
   const markdown = `${piece.repeat(100_000 / piece.length)}x`
-  const start = performance.now()
+  const start = workTime()
   noteOutline(markdown)
   noteAttachmentIds(`${markdown}nb-att://`)
   noteWordCount(markdown)
   markdownLinePlainText(markdown)
   firstNoteImage(markdown)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(workTime() - start).toBeLessThan(1000)
 })
 
 test('a title leads to the one plain note that has it', () => {

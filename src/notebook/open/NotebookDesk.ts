@@ -1,4 +1,5 @@
 import { Store } from '#shared/Store.ts'
+import { Over } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { isWithin, movePageToFolder, normalizeFolderPath, noteInboxTag, userTags } from '../notes/folders.ts'
@@ -22,7 +23,6 @@ export type NotebookSheet =
 
 interface NotebookDeskView {
   list: ListChoice
-  sheet: NotebookSheet | undefined
 }
 
 interface DeskWorld extends OpenNoteWorld {
@@ -36,6 +36,7 @@ interface DeskWorld extends OpenNoteWorld {
 export class NotebookDesk extends Store<NotebookDeskView> {
   /** The open note; one at a time. */
   readonly pages = new OpenPages<OpenNote>((note) => note.key)
+  readonly sheet = new Over<NotebookSheet>()
   /** There is no room for both: an open note lies over the list. */
   coversList = false
   #open: OpenNote | undefined
@@ -47,7 +48,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     readonly notebook: Notebook,
     private readonly world: DeskWorld,
   ) {
-    super({ list: firstChoice, sheet: undefined })
+    super({ list: firstChoice })
   }
 
   /** Follows what is open from now on; the answer ends that and stores what was being written. */
@@ -105,10 +106,6 @@ export class NotebookDesk extends Store<NotebookDeskView> {
 
   choose = (changes: Partial<ListChoice>) => this.change({ list: { ...this.snapshot().list, ...changes } })
 
-  openSheet = (sheet: NotebookSheet) => this.change({ sheet })
-
-  closeSheet = () => this.change({ sheet: undefined })
-
   togglePin = async (note: NotebookNote | undefined) => {
     const page = this.#pageOf(note)
     const isPinned = !page?.pinned
@@ -160,7 +157,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
   /** Asks before it deletes a note, or the open one; one that was never stored just goes. */
   askToRemove = async (note: NotebookNote | undefined) => {
     const open = this.#openOne(note)
-    if (!open || open.snapshot().stored) return this.openSheet({ kind: 'delete', note })
+    if (!open || open.snapshot().stored) return this.sheet.open({ kind: 'delete', note })
     await open.remove()
     this.pages.close(open)
   }

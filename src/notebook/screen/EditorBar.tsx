@@ -1,9 +1,12 @@
+import { useContext } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
+import { PageTitleContext } from '#ui/panes/PageTitleContext.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useNotebookTr } from '../notebookTr.ts'
 import { noteInboxTag } from '../notes/folders.ts'
+import { noteTitle } from '../notes/texts.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import type { OpenNote } from '../open/OpenNote.ts'
 import styles from './EditorBar.module.css'
@@ -25,10 +28,14 @@ interface Props {
 export function EditorBar({ desk, note, onBack, undo, onRichText, tab, onTab }: Props) {
   const tr = useNotebookTr()
   const { draft, isUnlocked, isBusy } = useStore(note)
-  const move = () => desk.openSheet({ kind: 'move', note: undefined })
+  const move = () => desk.sheet.open({ kind: 'move', note: undefined })
+  const titleId = useContext(PageTitleContext)
   const isDetailed = tab !== undefined && tab !== 'menu'
   return (
     <PaneHeader className={styles.header}>
+      <h1 id={titleId} hidden>
+        {draft ? noteTitle(draft, tr('无标题笔记')) : tr('已加密笔记')}
+      </h1>
       <div className={styles.bar}>
         <span className={styles.back}>
           <IconButton icon="chevronLeft" label={tr('返回笔记列表')} onClick={onBack} />

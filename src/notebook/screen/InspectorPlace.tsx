@@ -3,6 +3,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -92,7 +93,7 @@ function Panel({ title, tab, onTab, onClose, children }: PanelProps) {
 }
 
 interface FrameProps {
-  onClose: () => void
+  onClose: Close
   children: ReactNode
 }
 

@@ -22,7 +22,7 @@ interface Props {
 export function MetaStrip({ desk, note, page }: Props) {
   const tr = useNotebookTr()
   const isBusy = useStore(note, ({ isBusy }) => isBusy)
-  const move = () => desk.openSheet({ kind: 'move', note: undefined })
+  const move = () => desk.sheet.open({ kind: 'move', note: undefined })
   return (
     <div className={styles.strip}>
       <button type="button" className={styles.pill} disabled={isBusy} onClick={move}>
@@ -52,7 +52,7 @@ export function MetaStrip({ desk, note, page }: Props) {
         className={styles.pill}
         data-bare
         disabled={isBusy}
-        onClick={() => desk.openSheet({ kind: 'tags' })}
+        onClick={() => desk.sheet.open({ kind: 'tags' })}
       >
         <Icon name="plus" size={14} full />
         {tr('添加标签')}

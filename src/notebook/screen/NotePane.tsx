@@ -1,6 +1,7 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { EditorHandle } from '../editor/editorProps.ts'
 import { useNotebookTr } from '../notebookTr.ts'
@@ -26,12 +27,20 @@ export function NotePane({ desk, note, onBack }: Props) {
   const [barPlace, setBarPlace] = useState<Element | null>(null)
   const [canUndo, setCanUndo] = useState(false)
   const [isSource, setSource] = useState(false)
-  const [tab, setTab] = useState<InspectorTab>()
-  const toggle = (next: InspectorTab) => setTab(tab === next ? undefined : next)
-  if (isLocked && tab) setTab(undefined)
+  const details = useOver()
+  const opening = useStore(details, ({ now }) => now)
+  const [tab, setTab] = useState<InspectorTab>('menu')
+  useEffect(() => {
+    if (isLocked) details.clear()
+  }, [details, isLocked])
+
+  function toggle(next: InspectorTab) {
+    setTab(next)
+    if (!opening) details.open(true)
+    else if (tab === next) opening.close()
+  }
 
   function jumpTo(heading: number) {
-    setTab(undefined)
     setSource(false)
     requestAnimationFrame(() => editor.current?.scrollToHeading(heading))
   }
@@ -45,7 +54,7 @@ export function NotePane({ desk, note, onBack }: Props) {
           onBack={onBack}
           undo={isSource ? undefined : { enabled: canUndo, run: () => editor.current?.undo() }}
           onRichText={() => setSource(false)}
-          tab={tab}
+          tab={opening && tab}
           onTab={toggle}
         />
         <div className={styles.scroller}>
@@ -67,17 +76,24 @@ export function NotePane({ desk, note, onBack }: Props) {
         </div>
         <div ref={setBarPlace} className={styles.barPlace} />
       </div>
-      {tab && (
-        <InspectorPlace
-          desk={desk}
-          note={note}
-          tab={tab}
-          onTab={setTab}
-          onClose={() => setTab(undefined)}
-          onJump={jumpTo}
-          isSource={isSource}
-          onToggleSource={() => setSource(!isSource)}
-        />
+      {!isLocked && (
+        <Opened over={details}>
+          {(_, close) => (
+            <InspectorPlace
+              desk={desk}
+              note={note}
+              tab={tab}
+              onTab={setTab}
+              onClose={close}
+              onJump={(heading) => {
+                close()
+                jumpTo(heading)
+              }}
+              isSource={isSource}
+              onToggleSource={() => setSource(!isSource)}
+            />
+          )}
+        </Opened>
       )}
     </div>
   )

@@ -1,3 +1,4 @@
+import type { Close } from '#ui/layers/Over.tsx'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import type { OpenNote } from '../open/OpenNote.ts'
 
@@ -8,7 +9,7 @@ export interface NoteListPaneProps {
   onBack: () => void
 }
 
-/** `NotebookSheets` in `folders/`: draws whichever sheet `desk.openSheet` has asked for. */
+/** `NotebookSheets` in `folders/`: draws whichever sheet of the desk is open. */
 export interface NotebookSheetsProps {
   desk: NotebookDesk
 }
@@ -24,7 +25,7 @@ export interface NoteInspectorProps {
   note: OpenNote
   tab: InspectorTab
   onTab: (tab: InspectorTab) => void
-  onClose: () => void
+  onClose: Close
   /** Closes it and brings that heading of the text into view, counted as in the outline. */
   onJump: (heading: number) => void
   isSource: boolean

@@ -10,12 +10,12 @@ import {
   changeNotePage,
   createNotebookFolder,
   deleteNote,
+  mendEarlierNotes,
   type NoteEdit,
   removeNotebookFolder,
   renameNotebookFolder,
   type SavedNote,
   saveNoteContent,
-  writeUnansweredAnew,
 } from './changes.ts'
 import { type KeptDraft, KeptDrafts } from './keptDraft.ts'
 import { NotebookCopy } from './NotebookCopy.ts'
@@ -130,8 +130,9 @@ export class Notebook extends Store<NotebookView> {
    * has dropped it.
    */
   keepDraft(draft: KeptDraft) {
-    this.world.noteUnsent?.(true)
-    return this.#drafts.keep(draft)
+    const drop = this.#drafts.keep(draft)
+    this.#tellUnsent()
+    return drop
   }
 
   /** Changes the page of a note that isn't open; answers whether that made a difference. */
@@ -227,7 +228,7 @@ export class Notebook extends Store<NotebookView> {
   async #sync() {
     try {
       await this.#copy.refresh()
-      if (!this.snapshot().loaded) await this.#copy.change(writeUnansweredAnew).catch(() => {})
+      if (!this.snapshot().loaded) await this.#copy.change(mendEarlierNotes).catch(() => {})
       await this.#drafts.restore(this).catch(() => {})
       this.#tellUnsent()
       this.change({ loaded: true })
@@ -265,7 +266,7 @@ export class Notebook extends Store<NotebookView> {
   }
 
   #tellUnsent() {
-    const isUnsent = this.#isUnsent() || this.#drafts.hasLeft()
+    const isUnsent = this.#isUnsent() || this.#drafts.hasAny()
     if (isUnsent === this.#toldUnsent) return
     this.#toldUnsent = isUnsent
     this.world.noteUnsent?.(isUnsent)

@@ -1,4 +1,4 @@
-import type { NotebookNote } from '../notes/note.ts'
+import { boundId, type NotebookNote, pageOf } from '../notes/note.ts'
 import { contentDigest, noteToServer } from '../notes/serverNote.ts'
 
 /** A notebook as the phone's database has it. */
@@ -57,15 +57,34 @@ export class NotebookEdit {
     if (this.#notes.delete(id)) this.touched.add(id)
   }
 
+  /** Puts a note that comes from elsewhere, with a time that none of those has from which it was split off. */
+  putApart(note: NotebookNote) {
+    const known = new Set(this.#related(note).map(({ updated }) => updated))
+    let { updated } = note
+    while (known.has(updated)) updated++
+    this.put({ ...note, updated })
+  }
+
   /** Puts what the user made of a note; the relay hears of it later. */
-  putChanged({ sent, ...note }: Omit<NotebookNote, 'mutation' | 'updated'>) {
+  putChanged({ sent, moved: wasMoved, ...note }: Omit<NotebookNote, 'mutation' | 'updated'>) {
     const stored = this.note(note.id)
     const { unanswered = [] } = note
+    const isMoved = stored && (wasMoved || !stored.mutation) && hasSameText(stored, note)
     return this.put({
       ...note,
       ...(sent && stored && { unanswered: [...unanswered, contentDigest(noteToServer(stored))] }),
+      ...(isMoved && { moved: true }),
       mutation: this.newId(),
-      updated: Math.max(this.stamps.now(), (stored?.updated ?? 0) + 1),
+      updated: Math.max(this.stamps.now(), ...this.#related(note).map(({ updated }) => updated + 1)),
     })
   }
+
+  /** A note and those that were split off from it: their texts are told apart by their times. */
+  #related = (note: Pick<NotebookNote, 'id' | 'sourceId'>) =>
+    this.notes().filter((other) => other.id === note.id || boundId(other) === boundId(note))
+}
+
+function hasSameText(one: Pick<NotebookNote, 'content'>, other: Pick<NotebookNote, 'content'>) {
+  const [page, next] = [pageOf(one), pageOf(other)]
+  return page !== undefined && page.title === next?.title && page.markdown === next.markdown
 }

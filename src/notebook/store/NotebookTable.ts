@@ -102,10 +102,13 @@ export class NotebookTable {
     const lists = await read(cardLists)
     onCards?.([...notes, ...notesIn(lists)])
     for (const some of otherLists) lists.push(...(await read(some)))
-    const all = [...notes, ...notesIn(lists)].map(withoutSentText)
+    const all = [...notes.map(maybeSent), ...notesIn(lists)].map(withoutSentText)
     return { ...head, notes: new Map(all.map((note) => [note.id, note])) }
   }
 }
+
+/** The first app didn't note what it had sent. */
+const maybeSent = (note: NotebookNote): NotebookNote => (note.mutation ? { ...note, sent: true } : note)
 
 /** An earlier app kept the whole text of what had got no answer, also once the note was locked. */
 function withoutSentText(note: NotebookNote): NotebookNote {

@@ -5,7 +5,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
 import { Decline } from '../../../sandbox/core/endpoint.ts'
 import { type Change, Notes } from '../../../sandbox/services/notebook/notes.ts'
-import { type NotebookNote, type NoteContent, newNotebookPage } from '../notes/note.ts'
+import { type NotebookNote, type NoteContent, newNotebookPage, pageOf } from '../notes/note.ts'
 import { isCopyOf } from './changes.ts'
 import { Notebook } from './Notebook.ts'
 import { NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
@@ -31,7 +31,6 @@ function dice(seed: number) {
 
 /** A relay behind a line that loses requests and answers, and on which some arrive long after they were given up. */
 class BadLine {
-  readonly relay = new Notes()
   /** What left the phone. */
   readonly sent: string[] = []
   /** What the relay has taken, from whichever device. */
@@ -39,7 +38,10 @@ class BadLine {
   isBad = true
   #late: Change[] = []
 
-  constructor(private readonly roll: (sides: number) => number) {}
+  constructor(
+    private readonly roll: (sides: number) => number,
+    readonly relay = new Notes(),
+  ) {}
 
   ask: NotebookRequest = async (method, path, body, signal) => {
     const luck = this.isBad ? this.roll(6) : 5
@@ -75,9 +77,30 @@ class BadLine {
 }
 
 const plain = (markdown: string): NoteContent => ({
-  document: { page: { ...newNotebookPage('Diary'), markdown }, history: [] },
+  document: { page: { ...newNotebookPage('Diary', 'f'), markdown }, history: [] },
 })
 const sealed = (text: string): NoteContent => ({ cipher: { salt: 'salt', iv: 'iv', data: btoa(text) } })
+
+/** An app whose notebook can be ended at any moment, with whatever is on its way. */
+function startApp(scope: string, line: BadLine) {
+  const app = { isOver: false, notebook: undefined as unknown as Notebook }
+  app.notebook = new Notebook(scope, {
+    request: (...question) => (app.isOver ? new Promise(() => {}) : line.ask(...question)),
+    onChanged: () => () => {},
+    isSignedIn: () => false,
+  })
+  return app
+}
+
+async function restart(app: ReturnType<typeof startApp>, line: BadLine) {
+  app.isOver = true
+  const next = startApp(app.notebook.scope, line)
+  void next.notebook.syncNow()
+  await vi.waitFor(() => expect(next.notebook.snapshot().loaded).toBe(true), 5000)
+  return next
+}
+
+const newScope = () => JSON.stringify([randomId(), 'wss://relay.example.org'])
 
 /** All that the phone's database holds of a notebook's notes. */
 async function onPhone(scope: string) {
@@ -91,17 +114,8 @@ async function onPhone(scope: string) {
 async function play(seed: number, hasOthers: boolean) {
   const roll = dice(seed)
   const line = new BadLine(roll)
-  const scope = JSON.stringify([randomId(), 'wss://relay.example.org'])
-  const start = () => {
-    const run = { isOver: false, notebook: undefined as unknown as Notebook }
-    run.notebook = new Notebook(scope, {
-      request: (...question) => (run.isOver ? new Promise(() => {}) : line.ask(...question)),
-      onChanged: () => () => {},
-      isSignedIn: () => false,
-    })
-    return run
-  }
-  let run = start()
+  const scope = newScope()
+  let run = startApp(scope, line)
   let mine: NotebookNote | undefined
   let [last, texts, hidden] = ['', 0, 0]
   let state = 'plain' as 'deleted' | 'locked' | 'plain'
@@ -134,10 +148,7 @@ async function play(seed: number, hasOthers: boolean) {
       hidden = line.sent.length
     },
     async () => {
-      run.isOver = true
-      run = start()
-      void run.notebook.syncNow()
-      await vi.waitFor(() => expect(run.notebook.snapshot().loaded).toBe(true), 5000)
+      run = await restart(run, line)
     },
     () => run.notebook.syncNow(),
     () => new Promise((resolve) => setTimeout(resolve, roll(10))),
@@ -188,3 +199,99 @@ test.each([
   },
   20_000,
 )
+
+const textOf = ({ content }: NotebookNote) =>
+  content.cipher ? atob(content.cipher.data) : content.document!.page.markdown
+
+/** Two phones of one person, on bad lines, write, move, lock and delete the same notes. */
+async function playTwo(seed: number) {
+  const roll = dice(seed)
+  const relay = new Notes()
+  const phones = ['a', 'b'].map((name) => {
+    const line = new BadLine(roll, relay)
+    return { name, line, app: startApp(newScope(), line), hidden: new Map<string, number>() }
+  })
+  /** What somebody wrote last, over what they saw. */
+  const last = new Set<string>()
+  const moved = new Set<string>()
+  let texts = 0
+
+  for (let step = 0; step < 30; step++) {
+    const phone = phones[roll(2)]!
+    const { line, hidden } = phone
+    const { notebook } = phone.app
+    const notes = notebook.snapshot().notes
+    const base = notes[roll(notes.length + 1)]
+    const hide = (note: NotebookNote) => {
+      if (note.content.document && textOf(note)) hidden.set(textOf(note), line.sent.length)
+    }
+    const save = async (isLocked: boolean) => {
+      const text = `${phone.name}-${++texts}.`
+      const edit = { id: base?.id ?? randomId(), base, content: isLocked ? sealed(text) : plain(text) }
+      await notebook.save(async () => {
+        await new Promise((resolve) => setTimeout(resolve, roll(4)))
+        return edit
+      })
+      if (base) last.delete(textOf(base))
+      last.add(text)
+    }
+    const actions = [
+      () => save(base?.content.cipher !== undefined),
+      () => save(base?.content.cipher !== undefined),
+      async () => {
+        await save(true)
+        if (base) hide(base)
+      },
+      async () => {
+        if (!base) return
+        await notebook.remove(base)
+        last.delete(textOf(base))
+        hide(base)
+      },
+      async () => {
+        const [from, to] = roll(2) ? ['f', 'g'] : ['g', 'f']
+        await notebook.renameFolder(from!, to!)
+        for (const note of notebook.snapshot().notes) if (pageOf(note)?.folder === to) moved.add(textOf(note))
+      },
+      async () => {
+        phone.app = await restart(phone.app, line)
+      },
+      () => notebook.syncNow(),
+      () => new Promise((resolve) => setTimeout(resolve, roll(10))),
+      async () => line.arriveLate(),
+    ]
+    await actions[roll(actions.length)]!()
+  }
+  for (const { line } of phones) {
+    line.isBad = false
+    line.arriveLate()
+  }
+  const all = () => phones.map(({ app }) => app.notebook)
+  await vi.waitFor(async () => {
+    for (const notebook of all()) await notebook.syncNow()
+    const [one, other] = all().map(({ snapshot }) =>
+      snapshot()
+        .notes.map((note) => `${note.id} ${note.version} ${textOf(note)}`)
+        .sort(),
+    )
+    expect(one).toEqual(other)
+    expect(one).toHaveLength(relay.current().length)
+  }, 5000)
+  const left = all()[0]!.snapshot().notes.map(textOf)
+  expect(left).toEqual(expect.arrayContaining([...last]))
+  expect(left.filter((text) => !last.has(text) && !moved.has(text))).toEqual([])
+  for (const { line, hidden } of phones)
+    for (const [text, since] of hidden)
+      if (!moved.has(text)) expect(line.sent.slice(since).join()).not.toContain(text)
+}
+
+test('two phones on bad lines end with the same notes: the last words of both, and nothing that was locked or deleted', async () => {
+  await Promise.all(
+    Array.from({ length: 60 }, (_, seed) =>
+      playTwo(seed).catch((error: Error) => {
+        error.message = `Play ${seed}: ${error.message}`
+        throw error
+      }),
+    ),
+  )
+}, 20_000)

@@ -121,7 +121,16 @@ function moveNotes(notebook: NotebookEdit, from: string, moved: (path: string) =
   }
 }
 
-/** An earlier app has left whole texts beside these notes, which are nowhere in clear once they are written again. */
-export function writeUnansweredAnew(notebook: NotebookEdit) {
-  for (const note of notebook.notes()) if (note.unanswered) notebook.put(note)
+/**
+ * An earlier app has left whole texts beside some notes, which are nowhere in clear once those are written again. Others
+ * that were split from one another got the same time when their folder was renamed.
+ */
+export function mendEarlierNotes(notebook: NotebookEdit) {
+  const known = new Set<string>()
+  for (const note of notebook.notes()) {
+    const text = `${note.updated} ${boundId(note)}`
+    if (known.has(text)) notebook.putApart(note)
+    else if (note.unanswered) notebook.put(note)
+    known.add(text)
+  }
 }

@@ -36,6 +36,8 @@ export class KeptDrafts {
     this.#left = new Set(this.#read().map(({ id }) => id))
   }
 
+  hasAny = () => this.#read().length > 0
+
   hasLeft = () => this.#left.size > 0
 
   /** The answer drops it again. */

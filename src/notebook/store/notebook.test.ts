@@ -152,6 +152,42 @@ test('a conflict that only the relay knows of makes one copy, and whoever types 
   ])
 })
 
+const inFolder = (notebook: Notebook, markdown: string) =>
+  notebook.save({
+    id: 'a',
+    base: notebook.stored('a'),
+    content: contentOf('Plan', markdown, { folder: 'f' }),
+  })
+
+test('of two notes that were one, that goes which is deleted, also once their folder has another name', async () => {
+  const { notebook, atRelay, order } = await openNotebook()
+  await inFolder(notebook, 'one')
+  await synced(notebook)
+  order('silence', { ms: 6000 })
+  order('edit-note', { markdown: 'theirs' })
+  await inFolder(notebook, 'mine')
+  await synced(notebook)
+  await notebook.renameFolder('f', 'g')
+  await notebook.remove(notebook.stored('a')!)
+  await synced(notebook)
+  expect([atRelay(), shown(notebook)]).toEqual([[['Plan', 'mine']], [['Plan', 'mine']]])
+})
+
+test.each([
+  ['locked', 'lock-note', [['Locked note', '']]],
+  ['deleted', 'delete-note', []],
+])('a note that another device has %s isn’t brought back by a folder’s new name', async (_, action, left) => {
+  const { notebook, atRelay, order } = await openNotebook()
+  await inFolder(notebook, 'secret')
+  await synced(notebook)
+  order('silence', { ms: 6000 })
+  order(action)
+  await notebook.renameFolder('f', 'g')
+  await notebook.changePage('a', (page) => ({ ...page, pinned: true }))
+  await synced(notebook)
+  expect([atRelay(), notebook.snapshot().notes.length]).toEqual([left, left.length])
+})
+
 test.each([
   ['goes on writing', false],
   ['starts the app anew and goes on writing', true],
@@ -443,6 +479,26 @@ test('folders take their notes along', async () => {
   await notebook.renameFolder('b/c', ' / ')
   await notebook.removeFolder('b/c')
   expect([folders(), notebook.snapshot().folders]).toEqual([['b', 'b', 'ab'], []])
+})
+
+test('a note that the first app has sent without an answer can be deleted', async () => {
+  const { notebook, account, atRelay } = await openNotebook()
+  const { note } = await write(notebook, 'Old', 'one')
+  await synced(notebook)
+  open.pop()?.()
+  const database = await openDB('tovra-personal-notebook', 1)
+  await database.delete('accounts', IDBKeyRange.bound([notebook.scope], [notebook.scope, []]))
+  await database.put('accounts', { notes: [note], cursor: 0, folders: [] }, notebook.scope)
+  database.close()
+  vi.stubGlobal('navigator', { onLine: false })
+  const next = notebookOf(await phone.signIn(account))!
+  await next.syncNow()
+  await next.remove(next.stored(note.id)!)
+  vi.stubGlobal('navigator', { onLine: true })
+  await vi.waitFor(async () => {
+    await next.syncNow()
+    expect([atRelay(), shown(next)]).toEqual([[], []])
+  })
 })
 
 test('a notebook that an earlier app has left in one piece is read and goes on', async () => {

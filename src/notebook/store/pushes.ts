@@ -1,5 +1,5 @@
 import { sameJson } from '#shared/sameJson.ts'
-import { boundId, type NotebookNote, newNotebookPage, type ServerContent } from '../notes/note.ts'
+import { boundId, type NotebookNote, newNotebookPage, pageOf, type ServerContent } from '../notes/note.ts'
 import { contentDigest, noteFromServer, noteToServer, type ServerRow } from '../notes/serverNote.ts'
 import type { NotebookEdit } from './NotebookEdit.ts'
 
@@ -37,7 +37,7 @@ function pushedNote(notebook: NotebookEdit, { id, version }: Push) {
   return note?.mutation && note.version === version ? note : undefined
 }
 
-const settled = ({ sent: _, unanswered: __, ...note }: NotebookNote): NotebookNote => note
+const settled = ({ moved: _, sent: __, unanswered: ___, ...note }: NotebookNote): NotebookNote => note
 
 /** "again" means that more of the same note can be sent at once; "copied" that a text of this device became a note of its own. */
 export type Outcome = 'again' | 'copied' | 'done'
@@ -74,7 +74,8 @@ function goOnFrom(notebook: NotebookEdit, note: NotebookNote, { content, revisio
 
 /**
  * The relay has another text than the one that the push was based on. Unless that came from here, another device was
- * quicker: its text takes the note's place, and the one from here becomes a note of its own. A deletion gives way.
+ * quicker: its text takes the note's place, and the one from here becomes a note of its own. A deletion gives way, and
+ * whoever has only moved a note brings nothing back that was locked or deleted there.
  */
 export function yieldToServer(notebook: NotebookEdit, push: Push, current: ServerRow | undefined): Outcome {
   const note = pushedNote(notebook, push)
@@ -82,19 +83,16 @@ export function yieldToServer(notebook: NotebookEdit, push: Push, current: Serve
   if (current?.content && sameJson(current.content, push.content))
     return acceptPush(notebook, push, current.revision)
   if (current && goOnFrom(notebook, note, current)) return 'again'
-  if (!note.deleted) {
+  const theirs = current && noteFromServer(current, note.deleted && note)
+  const givesWay = note.deleted || (note.moved && current && !(theirs && pageOf(theirs)))
+  if (!givesWay) {
     const copy = { ...settled(note), id: notebook.newId(), sourceId: boundId(note), version: 0 }
     notebook.put({ ...copy, mutation: notebook.newId() })
   }
-  notebook.remove(note.id)
-  const next = current && noteFromServer(current, note.deleted && note)
-  if (next) notebook.put(toldApart(next, note))
-  return note.deleted ? 'done' : 'copied'
+  if (theirs) notebook.putApart(theirs)
+  else notebook.remove(note.id)
+  return givesWay ? 'done' : 'copied'
 }
-
-/** The texts of a note are told apart by their times, and two devices may have stored theirs in the same moment. */
-const toldApart = (note: NotebookNote, former: NotebookNote | undefined) =>
-  note.updated === former?.updated ? { ...note, updated: note.updated + 1 } : note
 
 /**
  * Takes over what another device made of a note, unless there is something newer here. Answers whether the row has been
@@ -106,7 +104,7 @@ export function applyServerNote(notebook: NotebookEdit, row: ServerRow) {
   if (stored?.mutation)
     return goOnFrom(notebook, stored, row) || (!stored.sent && stored.unanswered === undefined)
   const note = noteFromServer(row, stored)
-  if (note) notebook.put(toldApart(note, stored))
+  if (note) notebook.putApart(note)
   else notebook.remove(row.id)
   return true
 }

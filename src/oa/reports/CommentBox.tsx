@@ -46,8 +46,6 @@ export function CommentBox({ opened, kept, draftKey, disabled, trouble, onTroubl
     if (!canSend || isWriting) return
     const outcome = await opened.comment(draft, (lost) => keep({ lost }))
     onTrouble(outcome)
-    // The field takes words again with the next frame.
-    requestAnimationFrame(() => field.current?.focus({ preventScroll: true }))
     if (outcome) return
     kept.drop(draftKey)
     onSent()

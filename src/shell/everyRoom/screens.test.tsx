@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { Opened, Over } from '#ui/layers/Over.tsx'
 import { composers } from './testComposers.tsx'
-import { button, looks, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
+import { button, looks, nameOf, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
 import { forms } from './testForms.tsx'
 import { nextThings } from './testNextThings.tsx'
 import { type Draw, nothing } from './testRooms.tsx'
@@ -26,7 +27,7 @@ const show = (draw: Draw) =>
 /** When nothing more comes. */
 async function settled() {
   for (let before = ['']; ; before = looks()) {
-    await new Promise((resolve) => setTimeout(resolve, 300))
+    await new Promise((resolve) => setTimeout(resolve, 500))
     if (looks().join() === before.join()) return before
   }
 }
@@ -72,13 +73,11 @@ test.each(Object.entries(forms))('%s: nothing is sent twice, and nothing typed i
 })
 
 test.each(Object.entries(nextThings))('%s looks like one that is opened afresh', async (_, thing) => {
-  const { mess, next, open, steps = [] } = thing
   line.letGo()
-  const draw = await open(here)
   const seen: string[][] = []
-  for (const before of [[], mess]) {
-    const { unmount } = await show(draw)
-    await take([...steps, ...before, ...next])
+  for (const steps of [thing.steps, thing.detour]) {
+    const { unmount } = await show(await thing.open(here))
+    await take(steps)
     if (seen[0]) await expect.poll(looks).toEqual(seen[0])
     else seen.push(await settled())
     await unmount()
@@ -86,25 +85,23 @@ test.each(Object.entries(nextThings))('%s looks like one that is opened afresh',
 })
 
 test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, composer) => {
-  const { field: name, open, press, steps = [], takesFocus = /^$/, next } = composer
+  const { after, leads = /^$/, open, press, steps } = composer
   line.letGo()
   const { unmount } = await show(await open(here))
-  await take([...steps, [name, '好的']])
+  await take([...steps, [composer.field, '好的']])
   const field = document.activeElement!
-  const send = button(press)
-  await expect.element(send).toBeEnabled()
-  let bar = field.parentElement!
-  while (!bar.contains(send.element())) bar = bar.parentElement!
-  const isPressed = (one: Element) =>
-    one.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
-  const stealing = [...bar.querySelectorAll('button:enabled')]
-    .filter(isPressed)
-    .map(({ ariaLabel, textContent }) => ariaLabel ?? textContent)
-  expect(stealing.filter((one) => !takesFocus.test(one))).toEqual([])
-  await send.click()
+  const bar = [...document.querySelectorAll('*')].findLast(
+    (one) => one.contains(field) && one.querySelectorAll('button:enabled').length > 1,
+  )!
+  const pressing = () => new MouseEvent('mousedown', { bubbles: true, cancelable: true })
+  const taking = [...bar.querySelectorAll('button:enabled')].filter((one) => one.dispatchEvent(pressing()))
+  expect(taking.map(nameOf).filter((name) => !leads.test(name))).toEqual([])
+  if (press) await button(press).click()
+  else await userEvent.keyboard('{Enter}')
+  if (!after) await expect.poll(() => textOf(field)).toBe('')
   await expect
-    .poll(() => (next ? document.activeElement?.textContent : document.activeElement))
-    .toBe(next ?? field)
+    .poll(() => (after ? nameOf(document.activeElement!) : document.activeElement))
+    .toBe(after ?? field)
   await unmount()
 })
 

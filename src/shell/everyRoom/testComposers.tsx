@@ -1,33 +1,32 @@
 import type { Step } from './testControls.ts'
-import { bench, nothing, type Opens, office } from './testRooms.tsx'
+import { chatTab, type Opens, office, workbench } from './testRooms.tsx'
 
 interface Composer {
   open: Opens
-  steps?: readonly Step[]
+  steps: readonly Step[]
   field: string
-  press: string
-  /** Buttons that lead away from the field. */
-  takesFocus?: RegExp
-  /** What has the focus after sending, unless the field has kept it. */
-  next?: string
+  /** Enter sends where there is no button for it. */
+  press?: string
+  /** The buttons that lead away from the field. */
+  leads?: RegExp
+  /** The button that has the focus after sending, unless the field has kept it. */
+  after?: string
 }
 
 export const composers: Record<string, Composer> = {
-  'a chat': {
-    open:
-      ({ ctl }) =>
-      () => <MobileIM ctl={ctl} wide={false} />,
-    steps: [/^徒步/],
-    field: '发消息',
-    press: '发送',
-  },
+  'a chat': { open: chatTab, steps: [/^徒步/], field: '发消息' },
   'a note to a task': {
     open: workbench,
     steps: [/^任务/, /写一封给供应商的邮件/, '回复'],
     field: '任务批注',
     press: '发送回复',
-    takesFocus: /^收起/,
-    next: '补充',
+    leads: /^收起/,
+    after: '补充',
+  },
+  'a comment on a result': {
+    open: workbench,
+    steps: [/^成果/, /^改版说明/],
+    field: '发表评论',
   },
   'a comment on a report': {
     open: office('rep'),

@@ -9,7 +9,7 @@ const isField = (element: Element) =>
   element.matches('textarea, input:not([type=radio], [type=checkbox]), [contenteditable]')
 
 /** As assistive technology tells it, nearly. */
-function nameOf(element: Element) {
+export function nameOf(element: Element) {
   const labels = element instanceof HTMLInputElement ? [...(element.labels ?? [])] : []
   const name = element.getAttribute('aria-label') || labels.map(({ textContent }) => textContent).join()
   return (name || element.textContent || element.getAttribute('placeholder') || '').trim()
@@ -30,7 +30,7 @@ export const usableFields = () => usable().filter(isField) as Field[]
 
 export const usableNames = () => usable().map((element) => `${isField(element) ? '…' : ''}${nameOf(element)}`)
 
-export const textOf = (field: Field) => ('value' in field ? field.value : (field as HTMLElement).textContent)
+export const textOf = (field: Element) => ('value' in field ? String(field.value) : field.textContent)
 
 /** A press of the button with that name, or a text for the field with it. */
 export type Step = string | RegExp | readonly [field: string | RegExp, text: string]
@@ -41,10 +41,13 @@ export const button = (name: string | RegExp) => {
   return page.getByRole('button', named).or(page.getByRole('radio', named)).last()
 }
 
+const field = (name: string | RegExp) =>
+  page.getByRole('textbox', { name }).or(page.getByRole('searchbox', { name })).last()
+
 export async function take(steps: readonly Step[]) {
   for (const step of steps)
     if (typeof step === 'string' || step instanceof RegExp) await button(step).click()
-    else await page.getByRole('textbox', { name: step[0] }).last().fill(step[1])
+    else await field(step[0]).fill(step[1])
 }
 
 /** Somebody types on at the end of a field. */
@@ -55,21 +58,24 @@ export function typeOn(field: Field, text: string) {
   document.execCommand('insertText', false, text)
 }
 
-/** All that can be told apart on the screen: its texts, what is typed, chosen, open and out of order. */
+/** Whether nothing lies over it, be it a sheet or another page. */
+function isOnTop(element: Element) {
+  const { height, left, top, width } = element.getBoundingClientRect()
+  const there = document.elementFromPoint(left + width / 2, top + height / 2)
+  return element.contains(there) || there?.contains(element) === true
+}
+
+const states = ['pressed', 'checked', 'expanded', 'current', 'selected', 'disabled'].map(
+  (name) => `aria-${name}`,
+)
+
+/** All that can be told apart on the screen: texts, what is typed, chosen, open and out of order. */
 export const looks = () =>
-  [...document.body.querySelectorAll('*')].flatMap((element) => {
-    if (!isInSight(element)) return []
-    const own = [...element.childNodes].filter((node) => node instanceof Text).map(({ data }) => data.trim())
-    const states = [
-      'aria-pressed',
-      'aria-checked',
-      'aria-expanded',
-      'aria-current',
-      'aria-selected',
-      'disabled',
-    ]
-      .filter((state) => element.hasAttribute(state))
-      .map((state) => `${state}=${element.getAttribute(state)}`)
-    const typed = element instanceof HTMLInputElement ? [element.value, element.checked ? 'checked' : ''] : []
-    return [...own, ...states, ...typed].filter(Boolean).join(' ') || []
+  [...document.body.querySelectorAll('*')].filter(isOnTop).flatMap((element) => {
+    const texts = [...element.childNodes].map((node) => (node instanceof Text ? node.data : ''))
+    const state = [...states, 'disabled'].map((name) => element.getAttribute(name))
+    const typed = element instanceof HTMLInputElement ? [element.value, element.checked] : []
+    const look = [...texts, ...state, ...typed].filter(Boolean).join(' ')
+    // Minutes go by meanwhile.
+    return look.trim() ? [look.replace(/\d\d:\d\d/, '')] : []
   })

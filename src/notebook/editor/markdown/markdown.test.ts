@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { workTime } from '#shared/testWorkTime.ts'
+import { schema } from '../document/schema.ts'
+import { WrittenNote } from '../document/WrittenNote.ts'
 import type { DocNode, Mark } from './docNode.ts'
 import { markdownToDoc } from './readMarkdown.ts'
-import { docToMarkdown } from './writeMarkdown.ts'
 
 const link = (href: string): Mark => ({ type: 'link', attrs: { href } })
 const marked = (
@@ -27,6 +29,9 @@ const task = (checked: boolean, ...content: DocNode[]) => inside('taskItem', con
 const note = (target: string, alias = ''): DocNode => ({ type: 'wikiLink', attrs: { target, alias } })
 const lineBreak: DocNode = { type: 'hardBreak' }
 const rule: DocNode = { type: 'horizontalRule' }
+
+/** A document that somebody has just written. */
+const docToMarkdown = (doc: DocNode) => new WrittenNote('').markdownOf(schema.nodeFromJSON(doc))
 
 test.each<[string, string, DocNode[]]>([
   ['nothing', '', [p()]],
@@ -319,10 +324,10 @@ test.each([
   '> - ',
   '\t- a\n',
 ])('100 kB of "%s" are read and written in time', (text) => {
-  const start = performance.now()
+  const start = workTime()
   docToMarkdown(markdownToDoc(many(text)))
   docToMarkdown(markdownToDoc(`a${many(text)} b`))
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(workTime() - start).toBeLessThan(2000)
 })
 
 test('deep nesting neither ends the reading nor loses a word', () => {

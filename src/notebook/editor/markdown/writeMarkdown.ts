@@ -1,11 +1,6 @@
 import type { DocNode } from './docNode.ts'
 import { addressToMarkdown, inlineToMarkdown, longestRun } from './writeInline.ts'
 
-export function docToMarkdown({ content = [] }: DocNode): string {
-  const blocks = content.map(blockToMarkdown)
-  return blocks.some((block) => block.trim()) ? blocks.join('\n\n') : ''
-}
-
 export function blockToMarkdown(node: DocNode): string {
   const { type, attrs = {}, content } = node
   switch (type) {

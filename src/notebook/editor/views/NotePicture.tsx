@@ -3,6 +3,7 @@ import { ReplyPicture } from '#markdown/ReplyPicture.tsx'
 import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
 import { network } from '#platform/network.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { useNotebookTr } from '../../notebookTr.ts'
 import { parseAttachmentRef } from '../../notes/links.ts'
 import styles from './NotePicture.module.css'
@@ -80,7 +81,7 @@ function StoredPicture({ id, alt, load, onOpen }: StoredPictureProps) {
           setIsOpen(true)
         }}
       >
-        <img src={address} alt={alt} loading="lazy" />
+        <GivenPicture src={address} alt={alt} loading="lazy" onError={() => setAddress('')} />
       </button>
       {isOpen && <ImageViewerPortal src={address} mediaType="" onClose={() => setIsOpen(false)} />}
     </>
