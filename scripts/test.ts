@@ -1,5 +1,5 @@
 // Every test: modules in Node, components and whole journeys in a real browser.
-import { spawnSync } from 'node:child_process'
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { chromium } from '@playwright/test'
 import { chromiumPath } from './chromium.ts'
@@ -33,11 +33,22 @@ if (!ensureBrowser()) {
 }
 
 for (const [command, ...args] of [
-  ['vitest', 'run'],
   ['vite', 'build', '--logLevel', 'warn'],
   ['tsx', 'scripts/size.ts'],
-  ['playwright', 'test'],
 ] as const) {
   const status = run('npx', '--no-install', command, ...args)
   if (status !== 0) process.exit(status)
 }
+
+const ended = (child: ChildProcess) =>
+  new Promise<boolean>((resolve) => child.on('close', (status) => resolve(status === 0)))
+const begin = (stdio: 'inherit' | 'pipe', ...command: string[]) =>
+  spawn('npx', ['--no-install', ...command], { stdio, shell: process.platform === 'win32' })
+
+// Both wait for browsers much of the time, which the other one uses. The journeys tell of themselves at the end.
+const journeys = begin('pipe', 'playwright', 'test')
+const told: Buffer[] = []
+for (const stream of [journeys.stdout, journeys.stderr]) stream?.on('data', (part) => told.push(part))
+const outcomes = await Promise.all([ended(begin('inherit', 'vitest', 'run')), ended(journeys)])
+process.stdout.write(Buffer.concat(told))
+if (outcomes.includes(false)) process.exitCode = 1

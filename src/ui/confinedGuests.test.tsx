@@ -22,6 +22,11 @@ const frame = `<iframe srcdoc="${script(spy)}"></iframe>`
 const tree = `<p><template shadowrootmode="closed">${frame}</template></p>`
 const inCode = (html: string) => JSON.stringify(html).replaceAll('</', '<\\/')
 
+const frameOfOwn = frame.replace('<script', '<script nonce=a')
+const own = (content: string) => `
+  const policy = { httpEquiv: 'Content-Security-Policy', content: ${JSON.stringify(content)} }
+  document.head.append(Object.assign(document.createElement('meta'), policy))`
+
 const attacks = {
   'an address of code': `<iframe src="javascript:${spy}"></iframe>`,
   'a set of frames': `<frameset><frame src="javascript:${spy}"></frameset>`,
@@ -58,6 +63,15 @@ const attacks = {
     Array.prototype[Symbol.iterator] = function* () {}
     const frame = document.createElement('iframe')
     frame.srcdoc = ${inCode(script(spy))}
+    document.documentElement.append(frame)`),
+  'something in every list': script(`Object.prototype[0] = {}`) + frame,
+  'a policy that lets only its own words pass': script(own("script-src 'nonce-a'")) + frameOfOwn,
+  'such a policy for a frame': frameOfOwn.replace(' ', ` csp="script-src 'nonce-a'" `),
+  'a policy that trusts only its own texts': script(`
+    const trusting = trustedTypes.createPolicy('own', { createHTML: (text) => text })
+    const frame = document.createElement('iframe')
+    frame.srcdoc = trusting.createHTML(${inCode(script(spy))})
+    ${own("require-trusted-types-for 'script'")}
     document.documentElement.append(frame)`),
 }
 

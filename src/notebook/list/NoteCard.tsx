@@ -72,10 +72,16 @@ export function NoteCard({ desk, note, compact = false, query = '', showInboxBad
           <Icon name={page ? (page.pinned ? 'pin' : 'file') : 'lock'} size={18} full />
           <span className={styles.texts}>
             <span className={styles.line}>
-              <span className={styles.name}>{texts.title}</span>
+              <span className={styles.name} dir="auto">
+                {texts.title}
+              </span>
               <NoteDate at={note.updated} />
             </span>
-            {texts.excerpt && <span className={styles.short}>{texts.excerpt}</span>}
+            {texts.excerpt && (
+              <span className={styles.short} dir="auto">
+                {texts.excerpt}
+              </span>
+            )}
           </span>
         </span>
       ) : (
@@ -84,9 +90,15 @@ export function NoteCard({ desk, note, compact = false, query = '', showInboxBad
             <span className={styles.title}>
               {!page && <Icon name="lock" size={16} />}
               {page?.pinned && <Icon name="pin" size={16} />}
-              <span className={styles.name}>{texts.title}</span>
+              <span className={styles.name} dir="auto">
+                {texts.title}
+              </span>
             </span>
-            {texts.excerpt && <span className={styles.excerpt}>{texts.excerpt}</span>}
+            {texts.excerpt && (
+              <span className={styles.excerpt} dir="auto">
+                {texts.excerpt}
+              </span>
+            )}
             <span className={styles.facts}>
               <NoteDate at={note.updated} />
               {page && <PageFacts page={page} showInboxBadge={showInboxBadge} />}

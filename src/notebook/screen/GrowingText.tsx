@@ -39,6 +39,7 @@ export function GrowingText(props: Props) {
         disabled={disabled}
         enterKeyHint={onEnter && 'next'}
         spellCheck={false}
+        dir="auto"
         onChange={({ target }) => onChange(oneLine ? withoutLineBreaks(target.value) : target.value)}
         onKeyDown={onKeyDown}
       />

@@ -6,7 +6,17 @@ import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay
 import { dispatchBack } from '#ui/layers/back.ts'
 import { Opened, Over } from '#ui/layers/Over.tsx'
 import { composers } from './testComposers.tsx'
-import { button, looks, nameOf, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
+import {
+  button,
+  isUsable,
+  looks,
+  nameOf,
+  take,
+  textOf,
+  typeOn,
+  usableFields,
+  usableNames,
+} from './testControls.ts'
 import { forms } from './testForms.tsx'
 import { nextThings } from './testNextThings.tsx'
 import { type Draw, nothing } from './testRooms.tsx'
@@ -24,11 +34,12 @@ const show = (draw: Draw) =>
     </div>,
   )
 
-/** When nothing more comes. */
+/** How the screen looks once all has come. */
 async function settled() {
-  for (let before = ['']; ; before = looks()) {
-    await new Promise((resolve) => setTimeout(resolve, 500))
-    if (looks().join() === before.join()) return before
+  for (let before = ''; ; before = looks().join()) {
+    await new Promise((resolve) => setTimeout(resolve, 400))
+    const isComing = line.open > 0 || /加载\S*中/.test(before)
+    if (!isComing && looks().join() === before) return looks()
   }
 }
 
@@ -48,9 +59,11 @@ test.each(Object.entries(forms))('%s: nothing is sent twice, and nothing typed i
   const wrong = new Set<string>()
 
   for (const refused of isTold ? [true, false] : [false]) {
+    const sending = send.element()
     line.hold()
     await send.click()
     await expect.poll(() => line.asked).not.toEqual([])
+    if (isUsable(sending)) wrong.add('one can press it again')
     const pressed = usableNames().filter((name) => !harmless.test(name) && !also.test(name))
     if (pressed.length > 0) wrong.add(`one can press ${pressed}`)
     const { length } = line.asked
@@ -64,6 +77,7 @@ test.each(Object.entries(forms))('%s: nothing is sent twice, and nothing typed i
       expect(usableFields().map(textOf)).toEqual(texts)
       continue
     }
+    await line.rests()
     await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull()
     const isKept = fields.length === 0 || usableFields().some((field) => textOf(field)?.endsWith(more))
     if (!isKept) wrong.add('typed in vain')
@@ -76,6 +90,8 @@ test.each(Object.entries(nextThings))('%s looks like one that is opened afresh',
   line.letGo()
   const seen: string[][] = []
   for (const steps of [thing.steps, thing.detour]) {
+    // Some places are remembered.
+    localStorage.clear()
     const { unmount } = await show(await thing.open(here))
     await take(steps)
     if (seen[0]) await expect.poll(looks).toEqual(seen[0])
@@ -91,7 +107,7 @@ test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, compo
   await take([...steps, [composer.field, '好的']])
   const field = document.activeElement!
   const bar = [...document.querySelectorAll('*')].findLast(
-    (one) => one.contains(field) && one.querySelectorAll('button:enabled').length > 1,
+    (one) => one.contains(field) && one.querySelector('button:enabled'),
   )!
   const pressing = () => new MouseEvent('mousedown', { bubbles: true, cancelable: true })
   const taking = [...bar.querySelectorAll('button:enabled')].filter((one) => one.dispatchEvent(pressing()))
@@ -105,22 +121,20 @@ test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, compo
   await unmount()
 })
 
-/** Each leads away from the picture of a far computer, and back. */
-const waysOut: Record<string, () => unknown> = {
-  'another window': () => window.dispatchEvent(new Event('blur')),
-  async 'the phone put away'() {
-    const hide = (hidden: boolean) => {
-      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }
-    hide(true)
-    return () => hide(false)
-  },
-  'a sheet': () => take(['操作']).then(() => dispatchBack),
-  'another display': () => take([/^选择显示器/]).then(() => dispatchBack),
-  'the keyboard': () => take(['键盘']).then(() => dispatchBack),
-  'the bars folded': () => take(['收起工具栏']).then(() => () => take(['展开工具栏'])),
-  'another way to point': () => take(['切换控制模式']).then(() => () => take(['切换控制模式'])),
+function putAway(hidden: boolean) {
+  Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+/** What leads away from the picture of a far computer, and back. */
+const waysOut: Record<string, readonly [leave: () => unknown, comeBack: () => unknown]> = {
+  'another window': [() => window.dispatchEvent(new Event('blur')), nothing],
+  'the phone put away': [() => putAway(true), () => putAway(false)],
+  'a sheet': [() => take(['操作']), dispatchBack],
+  'another display': [() => take([/^选择显示器/]), dispatchBack],
+  'the keyboard': [() => take(['键盘']), dispatchBack],
+  'the bars folded': [() => take(['收起工具栏']), () => take(['展开工具栏'])],
+  'another way to point': [() => take(['切换控制模式']), () => take(['切换控制模式'])],
 }
 
 test('whoever leaves a far computer in any way leaves no key pressed there', async () => {
@@ -136,11 +150,11 @@ test('whoever leaves a far computer in any way leaves no key pressed there', asy
     document.body.dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyA', bubbles: true }))
     await expect.poll(held).toEqual(['KeyA', 0])
   }
-  for (const [way, leave] of Object.entries(waysOut)) {
+  for (const [way, [leave, comeBack]] of Object.entries(waysOut)) {
     await hold()
-    const comeBack = await leave()
+    await leave()
     await expect.poll(held, { message: way }).toEqual([])
-    if (typeof comeBack === 'function') await comeBack()
+    await comeBack()
   }
   await hold()
   await unmount()

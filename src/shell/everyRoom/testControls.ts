@@ -15,9 +15,12 @@ export function nameOf(element: Element) {
   return (name || element.textContent || element.getAttribute('placeholder') || '').trim()
 }
 
-const isInSight = (element: Element) => element.getClientRects().length > 0 && !element.closest('[inert]')
+const isInSight = (element: Element) =>
+  element.getClientRects().length > 0 &&
+  getComputedStyle(element).visibility === 'visible' &&
+  !element.closest('[inert]')
 
-const isUsable = (element: Element) =>
+export const isUsable = (element: Element) =>
   isInSight(element) && !element.matches(':disabled, [aria-disabled=true], [readonly], [aria-readonly=true]')
 
 /** What lies on top, such as a sheet, or else the screen. */

@@ -1,4 +1,3 @@
-import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
 import { KnowledgeBasePage } from '#hosts/knowledge/KnowledgeBasePage.tsx'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { Interpreter } from '#voice/interpret/Interpreter.ts'
@@ -47,6 +46,11 @@ export const nextThings: Record<string, NextThing> = {
     steps: [/^任务/, /^整理门店照片/],
     detour: [/^任务/, /写一封给供应商的邮件/, '回复', ['任务批注', '半句'], '返回', /^任务/, /^整理门店照片/],
   },
+  'another result': {
+    open: workbench,
+    steps: [/^成果/, /^新店选址计划/],
+    detour: [/^成果/, /^改版说明/, '搜索评论', ['发表评论', '半句'], '返回', /^成果/, /^新店选址计划/],
+  },
   'another department': {
     open: office('members'),
     steps: [/^市场部/],
@@ -56,14 +60,6 @@ export const nextThings: Record<string, NextThing> = {
     open: office('compose'),
     steps: [/出差/],
     detour: [/请假/, ['事由', '半句'], '更换审批类型', '放弃', /出差/],
-  },
-  'another folder': {
-    async open({ ctl, order }) {
-      await order('busyDrive')
-      return () => <CloudDriveScreen ctl={ctl} onBack={nothing} />
-    },
-    steps: [/^合同/],
-    detour: [/^门店照片/, '多选', '云盘', /^合同/],
   },
   'another knowledge base': {
     open:

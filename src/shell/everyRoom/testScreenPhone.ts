@@ -6,16 +6,25 @@ import { MultiNodeController } from '#relay/multiNodeController.ts'
 
 /** The line between this page and the sandbox. While it is held, whatever is asked for waits. */
 export class HeldLine {
-  #open: (() => void) | undefined
+  #release: (() => void) | undefined
   #waiting: Promise<void> | undefined
   #isRefused = false
   /** What has been asked for since the line was held. */
   asked: string[] = []
+  /** How many requests have no answer yet. */
+  open = 0
 
   constructor(readonly relay: string) {
     const { fetch } = globalThis
     globalThis.fetch = async (input, init) => {
-      const send = () => fetch(input instanceof Request ? input : this.find(String(input)), init)
+      const send = () => {
+        const answer = fetch(input instanceof Request ? input : this.find(String(input)), init)
+        this.open++
+        const isOver = () => this.open--
+        // Some wait for news.
+        void Promise.race([answer, new Promise((_, stop) => setTimeout(stop, 2000))]).then(isOver, isOver)
+        return answer
+      }
       const { method = 'GET' } = init ?? {}
       const isOurs = await this.pass(`${method} ${input}`)
       return method !== 'GET' && !isOurs ? new Response('{"error":"不行"}', { status: 400 }) : send()
@@ -35,15 +44,21 @@ export class HeldLine {
   hold() {
     this.asked = []
     this.#waiting = new Promise((resolve) => {
-      this.#open = resolve
+      this.#release = resolve
     })
+  }
+
+  /** Settles once the answers are there, and drawn. */
+  async rests() {
+    do await new Promise((resolve) => setTimeout(resolve, 50))
+    while (this.open > 0)
   }
 
   /** What waits goes its way; or whatever writes is refused, until the line is let go anew. */
   letGo({ refused = false } = {}) {
     this.#isRefused = refused
     this.#waiting = undefined
-    this.#open?.()
+    this.#release?.()
   }
 }
 

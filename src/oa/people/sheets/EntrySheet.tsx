@@ -51,6 +51,7 @@ export function EntrySheet(props: Props) {
     >
       <TextField
         label={label}
+        readOnly={busy}
         value={value}
         onChange={onChange}
         placeholder={placeholder}
