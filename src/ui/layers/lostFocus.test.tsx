@@ -4,6 +4,8 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { findLostFocus } from './lostFocus.ts'
 
+let answer = () => {}
+
 function Requests() {
   const [names, setNames] = useState(['leave', 'travel', 'refund'])
   const [isAsking, setIsAsking] = useState(false)
@@ -16,7 +18,7 @@ function Requests() {
         disabled={isAsking}
         onClick={() => {
           setIsAsking(true)
-          setTimeout(() => setIsAsking(false), 50)
+          answer = () => setIsAsking(false)
         }}
       >
         refresh
@@ -42,6 +44,7 @@ test('whoever works by keys stays beside what goes, and on a button that rests f
   await userEvent.tab()
   await userEvent.keyboard('{Enter}')
   await expect.element(button('refresh')).toBeDisabled()
+  answer()
   await expect.element(button('refresh')).toHaveFocus()
   for (let stops = 0; stops < 4; stops++) await userEvent.tab()
   await userEvent.keyboard('{Enter}')
