@@ -45,10 +45,11 @@ const ended = (child: ChildProcess) =>
 const begin = (stdio: 'inherit' | 'pipe', ...command: string[]) =>
   spawn('npx', ['--no-install', ...command], { stdio, shell: process.platform === 'win32' })
 
-// Both wait for browsers much of the time, which the other one uses. The journeys tell of themselves at the end.
-const journeys = begin('pipe', 'playwright', 'test')
+// Both wait for browsers much of the time, which the other one uses. Modules tell at the end, and only what went wrong:
+// so the last lines of a long run name every failure.
+const modules = begin('pipe', 'vitest', 'run', '--reporter=minimal', '--reporter=./scripts/secondTries.ts')
 const told: Buffer[] = []
-for (const stream of [journeys.stdout, journeys.stderr]) stream?.on('data', (part) => told.push(part))
-const outcomes = await Promise.all([ended(begin('inherit', 'vitest', 'run')), ended(journeys)])
+for (const stream of [modules.stdout, modules.stderr]) stream?.on('data', (part) => told.push(part))
+const outcomes = await Promise.all([ended(begin('inherit', 'playwright', 'test')), ended(modules)])
 process.stdout.write(Buffer.concat(told))
 if (outcomes.includes(false)) process.exitCode = 1
