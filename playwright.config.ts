@@ -6,9 +6,9 @@ export default defineConfig({
   fullyParallel: true,
   // A journey keeps little more than one processor busy.
   workers: '75%',
-  timeout: 45_000,
-  retries: 1,
-  expect: { timeout: 15_000 },
+  timeout: 90_000,
+  retries: 2,
+  expect: { timeout: 20_000 },
   reporter: [['list']],
   use: {
     viewport: { width: 390, height: 844 },

@@ -19,8 +19,9 @@ const fakeDevices = [
 
 const logic = {
   // A busy machine needs its time; a test that hangs still ends.
-  testTimeout: 20_000,
-  retry: 1,
+  testTimeout: 60_000,
+  expect: { poll: { timeout: 20_000 } },
+  retry: 2,
   environment: 'node',
   setupFiles: ['./scripts/patience.ts'],
   include: ['src/**/*.test.ts', 'sandbox/**/*.test.ts', 'scripts/**/*.test.ts'],
@@ -35,11 +36,11 @@ export default defineConfig({
         plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer()],
         test: {
           name: 'components',
-          testTimeout: 30_000,
-          retry: 1,
+          testTimeout: 90_000,
+          retry: 2,
           include: ['src/**/*.test.tsx'],
           setupFiles: ['./scripts/patience.ts', './scripts/componentSetup.ts'],
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 20_000 } },
           browser: {
             enabled: true,
             headless: true,

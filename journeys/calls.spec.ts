@@ -5,9 +5,6 @@ import { expect, reloadSignedIn, signIn, signInKept, test } from './fixture.ts'
 
 const main = 'workspace-main'
 
-// A call takes its time, and so does what it waits for.
-test.describe.configure({ timeout: 90_000 })
-
 /** Calls the assistant from its conversation. */
 async function dial(page: Page, { video = false, first = false } = {}) {
   const conversation = await new Conversation(page).open()
@@ -188,7 +185,7 @@ test('a request is taken back while it waits, even by a computer that takes its 
   calls.userSays('再订一张票', { ask: '订票' })
   await expect.poll(() => task(3)).toMatchObject({ delivery: 'queued' })
   calls.userSays('票也不用了', { withdraw: '不用订了', task: 3 })
-  await expect.poll(() => resultOf(4)?.text, { timeout: 15_000 }).toMatch(/^问不到那台电脑/)
+  await expect.poll(() => resultOf(4)?.text).toMatch(/^问不到那台电脑/)
   await expect.poll(() => task(3)?.status).toBe('withdrawn')
 
   await button(signedIn, '挂断').click()

@@ -146,8 +146,8 @@ test('over an outage the turn goes on, and what was sent meanwhile follows it in
   await openMac(app)
   await button(app, /^首页图片被压扁/).click()
   await expect(field(app)).toHaveText('草稿')
-  await expect(app.getByText('全部通过。')).toBeVisible({ timeout: 20_000 })
-  await expect(app.getByText('看完了')).toHaveCount(2, { timeout: 20_000 })
+  await expect(app.getByText('全部通过。')).toBeVisible()
+  await expect(app.getByText('看完了')).toHaveCount(2)
   const words = await app
     .getByRole('article')
     .filter({ hasText: /^(慢慢来|第.条)$/ })

@@ -44,7 +44,7 @@ test('an assistant in the cloud stands among the computers and answers without t
   await expect(outage).toBeVisible()
 
   await sandbox.control({ action: 'cut', account: account.username })
-  await expect(outage).toBeHidden({ timeout: 20_000 })
+  await expect(outage).toBeHidden()
   await expect(app.getByText('不客气。还有什么要一起看的吗？')).toHaveCount(1)
   await expect(app.getByText('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toHaveCount(1)
 })

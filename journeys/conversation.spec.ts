@@ -120,7 +120,7 @@ test('a message written without a connection leaves when it is back', async ({
   await sandbox.control({ action: 'cut', account: account.username, ms: 2500 })
   await chat.say('继续')
   await expect(chat.text(/^继续$/).first()).toBeVisible()
-  await expect(chat.text('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible({ timeout: 20_000 })
+  await expect(chat.text('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible()
 })
 
 test('older messages come in above and move nothing', async ({ signedIn, sandbox, account }) => {

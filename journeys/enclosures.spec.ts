@@ -45,7 +45,7 @@ test('a photo that is sent without a connection leaves by itself, once', async (
   await expect(chat.text('谢谢，路上拍的')).toBeVisible()
   await signedIn.context().setOffline(false)
   const message = chat.message('谢谢，路上拍的')
-  await expect(message).toContainText('已读', { timeout: 20_000 })
+  await expect(message).toContainText('已读')
   await expect(message.getByRole('img', { name: /icon/ })).toHaveCount(1)
   await expect(chat.text('谢谢，路上拍的')).toHaveCount(1)
 })

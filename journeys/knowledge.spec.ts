@@ -22,7 +22,7 @@ test('a document goes into a folder of a knowledge base, and what it says is fou
   })
   const row = button(/^PDF 消毒\.pdf/)
   await expect(row).toContainText('解析中')
-  await expect(row).toContainText('已入索引', { timeout: 15_000 })
+  await expect(row).toContainText('已入索引')
 
   await button('更多操作').click()
   await signedIn.getByRole('menuitem', { name: '检索测试' }).click()

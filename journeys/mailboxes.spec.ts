@@ -79,7 +79,7 @@ test('mailboxes are added with a code, in the browser and with servers of their 
     await page.getByLabel('IMAP password').fill('sandboxmailcode1')
     await page.route('**/account/mail-accounts**', (route) => route.abort())
     await button(page, 'Save').click()
-    await expect(page.getByText('邮箱设置待同步')).toBeVisible({ timeout: 20_000 })
+    await expect(page.getByText('邮箱设置待同步')).toBeVisible()
     await page.unroute('**/account/mail-accounts**')
     await page.evaluate(() => window.dispatchEvent(new Event('online')))
     await expect(page.getByText('邮箱设置待同步')).toBeHidden()

@@ -23,7 +23,7 @@ test('while the relay is away the computers stay in sight, and it comes back by 
   sandbox.control({ action: 'cut', account: account.username, ms: 5000 })
   await expect(banner).toBeVisible()
   await expect(computer(signedIn)).toBeVisible()
-  await expect(banner).toBeHidden({ timeout: 15_000 })
+  await expect(banner).toBeHidden()
 })
 
 test('a phone that must be let in waits in the app, and one that is turned away reads why', async ({

@@ -86,7 +86,7 @@ test('a page of the computer’s development server works on the phone, and can�
 
   sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online: false })
   await app.getByRole('button', { name: '刷新或打开' }).click()
-  await expect(page.getByText('该电脑已离线')).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByText('该电脑已离线')).toBeVisible()
   sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online: true })
   await app.getByRole('button', { name: '刷新或打开' }).click()
   await expect(page.getByText('milk & honey')).toBeVisible()

@@ -86,7 +86,7 @@ test('a start without the relay goes on where the user is once it is back', asyn
   await tabs(app).getByRole('button', { name: '我的' }).click()
   await button(app, '个人账号').click()
   await button(app, /AI 服务提供方/).click()
-  await expect(banner).toBeHidden({ timeout: 20_000 })
+  await expect(banner).toBeHidden()
   await expect(app.getByRole('heading', { name: 'AI 服务提供方' })).toBeVisible()
 })
 

@@ -91,7 +91,7 @@ test('without a network the app starts with what the phone has, and goes on from
   await app.getByRole('textbox').fill('接着')
 
   sandbox.control({ action: 'cut', account: account.username, ms: 0 })
-  await expect(button(app, /^Studio Mac · 在线/)).toBeVisible({ timeout: 15_000 })
+  await expect(button(app, /^Studio Mac · 在线/)).toBeVisible()
   await expect(app.getByRole('textbox')).toHaveValue('接着')
 })
 

@@ -21,7 +21,7 @@ test('a finger on the navigator finds a question from far back, and leads there'
     await expect(rail).toContainText('第 1 问', { timeout: 300 })
   }).toPass()
   await signedIn.mouse.up()
-  await expect(chat.text(/^第 1 问$/)).toBeInViewport({ timeout: 15_000 })
+  await expect(chat.text(/^第 1 问$/)).toBeInViewport()
   await expect(chat.text(/^第 2 答$/)).toBeInViewport()
 })
 

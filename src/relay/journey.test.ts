@@ -46,4 +46,4 @@ test('a phone signs in, works with its computer, loses the link and goes on', as
   await expect(ctl.run(request('run-2'), cut)).rejects.toSatisfy(isLinkDownError)
   await back
   expect(await ctl.command('system.info')).toMatchObject({ homeDir: '/Users/demo' })
-}, 20_000)
+})

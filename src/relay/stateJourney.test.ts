@@ -44,4 +44,4 @@ test('a phone reads what the account has and sets its computer up', async () => 
     phase: 'saved',
     snapshot: { workspace: { revision: 1, folders } },
   })
-}, 20_000)
+})

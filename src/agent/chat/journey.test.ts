@@ -42,8 +42,7 @@ function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | '
 
 const texts = (chat: ConversationCoordinator) => chat.transcript.snapshot().messages.map(visibleText)
 
-const idle = (chat: ConversationCoordinator) =>
-  vi.waitFor(() => expect(chat.run.running).toBe(false), { timeout: 20_000 })
+const idle = (chat: ConversationCoordinator) => vi.waitFor(() => expect(chat.run.running).toBe(false))
 
 async function say(chat: ConversationCoordinator, text: string) {
   chat.draft.write(text)
@@ -87,7 +86,7 @@ test('a person asks, answers back, stops, and the phone shows what the computer 
   expect(texts(other.chat)).toEqual(texts(chat))
   other.close()
   close()
-}, 60_000)
+})
 
 test('a run goes on while the link is away, and the phone picks it up', async () => {
   const { ctl, username } = await signIn()
@@ -100,7 +99,7 @@ test('a run goes on while the link is away, and the phone picks it up', async ()
   chat.draft.write('are you still there?')
   void chat.send()
 
-  await vi.waitFor(() => expect(chat.run.phase).toBe('followed'), { timeout: 10_000 })
+  await vi.waitFor(() => expect(chat.run.phase).toBe('followed'))
   await vi.waitFor(() => expect(chat.notices.snapshot().run).toBeUndefined())
   const seen = streamed(chat).length
   await vi.waitFor(() => expect(streamed(chat).length).toBeGreaterThan(seen))
@@ -111,7 +110,7 @@ test('a run goes on while the link is away, and the phone picks it up', async ()
   expect(all.filter((text) => text === 'long')).toHaveLength(1)
   expect(chat.run.snapshot()).toMatchObject({ live: undefined, retained: [] })
   close()
-}, 60_000)
+})
 
 test('what is sent while the link is away arrives once', async () => {
   const { ctl, username } = await signIn()
@@ -121,14 +120,14 @@ test('what is sent while the link is away arrives once', async () => {
   await vi.waitFor(() => expect(ctl.status).not.toBe('online'))
   chat.draft.write('hello from a tunnel')
   void chat.send()
-  await vi.waitFor(() => expect(ctl.status).toBe('online'), { timeout: 10_000 })
-  await vi.waitFor(() => expect(texts(chat)).toContain('hello from a tunnel'), { timeout: 10_000 })
+  await vi.waitFor(() => expect(ctl.status).toBe('online'))
+  await vi.waitFor(() => expect(texts(chat)).toContain('hello from a tunnel'))
   await idle(chat)
-  await vi.waitFor(() => expect(chat.pending.snapshot().items).toEqual([]), { timeout: 10_000 })
+  await vi.waitFor(() => expect(chat.pending.snapshot().items).toEqual([]))
   expect(texts(chat).filter((text) => text === 'hello from a tunnel')).toHaveLength(1)
   expect(texts(chat).at(-1)).toContain('Hello!')
   close()
-}, 60_000)
+})
 
 test('messages keep their order although the link goes again while they are brought', async () => {
   const { ctl, username } = await signIn()
@@ -151,12 +150,12 @@ test('messages keep their order although the link goes again while they are brou
     chat.draft.write(text)
     await chat.send()
   }
-  await vi.waitFor(() => expect(texts(chat)).toContain('four'), { timeout: 20_000 })
+  await vi.waitFor(() => expect(texts(chat)).toContain('four'))
   await idle(chat)
   expect(texts(chat).filter((text) => sent.includes(text))).toEqual(sent)
   expect(asked).toBeGreaterThan(4)
   close()
-}, 60_000)
+})
 
 test('a long session is read back to its beginning, and a message written anew', async () => {
   const { ctl, username } = await signIn()
@@ -188,7 +187,7 @@ test('a long session is read back to its beginning, and a message written anew',
   expect(chat.transcript.has(id)).toBe(false)
   expect(texts(chat).at(-1)).toContain('say hello instead')
   close()
-}, 60_000)
+})
 
 test('an old computer is talked to in its own way', async () => {
   const { ctl } = await signIn()
@@ -209,4 +208,4 @@ test('an old computer is talked to in its own way', async () => {
   expect(chat.notices.snapshot().screen).toMatch('版本旧')
   await idle(chat)
   close()
-}, 60_000)
+})

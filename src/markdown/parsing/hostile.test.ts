@@ -8,7 +8,6 @@ const textIn = (node: Nodes): string =>
 
 test.each(['- ', '>', '1. ', '* > ', '[^a]: ', '*a', 'a**b', '[a](', '![', '|a', '[a] ', '~~a', '`a ', '$a'])(
   '10,000 times "%s" on a line are words',
-  { timeout: 10_000 },
   (marks) => {
     const line = `${marks.repeat(10_000)}x`
     expect(textIn(parseReply(line))).toBe(line)
@@ -32,7 +31,7 @@ test.each([
   ['code that never ends', '~~'],
   ['markup that never ends', '<!-- a\n\n'],
   ['fences', '```\n\n'],
-])('a quarter of a million letters are read in moments: %s', { timeout: 20_000 }, (_, piece) => {
+])('a quarter of a million letters are read in moments: %s', (_, piece) => {
   const text = piece.repeat(250_000 / piece.length)
   const [first] = new BlockSplitter().split(text).flat()
   expect(parseReply(first!).children.length).toBeGreaterThan(0)

@@ -79,7 +79,10 @@ test('keys turn the pages; Escape closes and gives the focus back; the message h
   await userEvent.keyboard('{ArrowRight}')
   await expect.element(viewer.getByText('2/3')).toBeVisible()
   expect(shownAddress()).toBe(addresses[1])
-  await userEvent.click(viewer)
+  // At once, since a press that a busy machine draws out opens the actions.
+  for (const type of ['pointerdown', 'pointerup', 'click']) {
+    viewer.element().dispatchEvent(new PointerEvent(type, { bubbles: true }))
+  }
   await userEvent.keyboard('{ArrowLeft}{Escape}')
   await expect.element(viewer).not.toBeInTheDocument()
   await expect.element(button).toHaveFocus()

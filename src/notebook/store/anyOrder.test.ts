@@ -294,4 +294,4 @@ test('two phones on bad lines end with the same notes: the last words of both, a
       }),
     ),
   )
-}, 20_000)
+})

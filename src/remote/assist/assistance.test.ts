@@ -52,5 +52,5 @@ test('an end without a network is told when the link is back', async () => {
   await expect.poll(() => me.ctl.status).not.toBe('online')
   me.ctl.endFriendRemote(id)
   expect(await friend.ask.read(id)).toMatchObject({ state: 'active' })
-  await expect.poll(async () => (await friend.ask.read(id)).state, { timeout: 8000 }).toBe('ended')
+  await expect.poll(async () => (await friend.ask.read(id)).state).toBe('ended')
 })

@@ -38,7 +38,7 @@ test('a conversation whose computer is away opens once that is back', async () =
   turn(false)
   const control = new PhoneControl(ctl, { host: 'pc-studio', sessionId: 'wsphone-till' })
   const leave = control.start()
-  await expect.poll(() => control.snapshot().error, { timeout: 9000 }).toBeDefined()
+  await expect.poll(() => control.snapshot().error).toBeDefined()
   turn(true)
   await expect.poll(() => control.sessions.snapshot().open).toHaveLength(1)
   leave()

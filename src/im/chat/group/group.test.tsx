@@ -234,7 +234,7 @@ test('to-dos that could not be had are asked for until they are there', async ()
   layers.show({ kind: 'todos' })
   await expect.element(page.getByText('加载中…')).toBeVisible()
   expect(page.getByText(/项未完成/).query()).toBeNull()
-  await expect.element(page.getByText('订营地'), { timeout: 12_000 }).toBeVisible()
+  await expect.element(page.getByText('订营地')).toBeVisible()
 })
 
 test('what is typed while a to-do is on its way is the next one', async () => {
