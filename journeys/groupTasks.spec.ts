@@ -6,9 +6,8 @@ const lin = { username: 'lin', password: 'sandbox-lin' }
 
 /** A group of the account's and Lin's with an AI colleague of the account's, whom Lin asks for help. */
 function groupWithColleague(sandbox: Sandbox, account: string) {
-  const { conv } = sandbox.control({ action: 'group', account, title: '退款小组', members: ['lin'] }) as {
-    conv: string
-  }
+  const group = { title: '退款小组', members: ['lin'], text: '有一笔要退' }
+  const { conv } = sandbox.control({ action: 'group', account, ...group }) as { conv: string }
   sandbox.control({ action: 'groupAgent', account, conv, colleagueId: 'col-mia' })
   return (kind: string) => sandbox.control({ action: 'agentTask', account, conv, kind, from: 'lin' })
 }

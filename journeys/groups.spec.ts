@@ -16,7 +16,8 @@ test('a group changes hands, loses somebody and ends, and both people see it hap
   account: { username },
 }) => {
   test.slow()
-  sandbox.control({ action: 'group', account: username, title: '露营', members: ['lin', 'yuan'] })
+  const group = { title: '露营', members: ['lin', 'yuan'], text: '谁带帐篷？' }
+  sandbox.control({ action: 'group', account: username, ...group })
   await new Messenger(mine).open(/露营/)
   await openMembers(mine)
   const his = await onAnotherPhone({ username: 'lin', password: 'sandbox-lin' })

@@ -37,7 +37,7 @@ test('a browser whose database never answers still shows the sign-in', async ({ 
     IDBOpenDBRequest.prototype.addEventListener = () => {}
   })
   await page.goto(sandbox.url)
-  await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible({ timeout: 8000 })
+  await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible()
 })
 
 test('a screen that can not be fetched says so, and the others go on', async ({ app, account }) => {
@@ -51,9 +51,12 @@ test('a screen that can not be fetched says so, and the others go on', async ({ 
   await tab('代码').click()
   await expect(app.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
 
-  await app.unroute(screen)
   await tab('我的').click()
-  await app.getByRole('button', { name: '重试' }).click()
+  const retry = app.getByRole('button', { name: '重试' })
+  await expect(retry).toBeVisible()
+  // The app asks for its screens by itself, too: this one mustn't come before the tap.
+  await app.unroute(screen)
+  await retry.click()
   await expect(app.getByRole('heading', { name: '我的', exact: true })).toBeVisible()
 })
 
@@ -68,11 +71,23 @@ test('a first visit asks for few files', async ({ page, sandbox }) => {
 test('Back closes what is open, and leaves the page when nothing is', async ({ signedIn }) => {
   const tab = signedIn.getByRole('navigation').getByRole('button', { name: '我的' })
   const preferences = signedIn.getByRole('button', { name: /^偏好设置/ })
-  await tab.click()
-  await preferences.click()
-  await signedIn.getByRole('button', { name: /^外观/ }).click()
+  const appearance = signedIn.getByRole('button', { name: /^外观/ })
   const sheet = signedIn.getByRole('dialog', { name: '外观' })
-  await expect(sheet).toBeVisible()
+  const openSheet = async () => {
+    await preferences.click()
+    await appearance.click()
+    await expect(sheet).toBeVisible()
+  }
+  await tab.click()
+  await openSheet()
+  // The second of two quick ones comes before the app knows of the first.
+  await signedIn.evaluate(() => {
+    history.back()
+    history.back()
+  })
+  await expect(sheet).toBeHidden()
+  await expect(appearance).toBeHidden()
+  await openSheet()
   await signedIn.evaluate(() => history.back())
   await expect(sheet).toBeHidden()
   await signedIn.evaluate(() => history.back())

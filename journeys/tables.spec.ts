@@ -31,7 +31,9 @@ test('two people write one table of their group at once, and both end with the s
   account: { username },
 }) => {
   test.slow()
-  sandbox.control({ action: 'group', account: username, title: '进货', members: ['lin'] })
+  // Lin is in so many groups that one without a message is far below.
+  const group = { title: '进货', members: ['lin'], text: '缺什么？' }
+  sandbox.control({ action: 'group', account: username, ...group })
   const mine = new Table(page)
   await openCloud(page, /进货/)
   await page.getByRole('button', { name: '新建表格' }).click()
@@ -64,7 +66,7 @@ test('two people write one table of their group at once, and both end with the s
   await mine.write('茉莉 备注', '冷藏')
   await back(page)
   for (const name of ['柚子 数量 15', '柚子 备注 常温', '茉莉 备注 冷藏'])
-    await expect(hers.cell(name)).toBeVisible({ timeout: 20_000 })
+    await expect(hers.cell(name)).toBeVisible()
   await page.getByRole('button', { name: /六月备货/ }).click()
   await expect(mine.cell('茉莉 备注 冷藏')).toBeVisible()
   await expect(mine.cell('柚子 数量 15')).toBeVisible()

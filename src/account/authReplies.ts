@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 
 type Fields = Record<string, unknown>
 
@@ -41,8 +42,9 @@ const resendWaitMs = 60_000
 /** One of the texts that end in "{cause}", in the user's language. */
 export const withCause = (text: string, cause: string) => tr(text).replace('{cause}', () => tr(cause))
 
-/** No answer arrived, so the relay may have done what was asked: the next try must be recognisable. */
-export const wasUnanswered = ({ code }: Pick<AuthFailure, 'code'>) => code === 'network' || code === 'timeout'
+/** Nobody knows whether the relay has done what was asked: the next try must be recognisable. */
+export const wasUnanswered = (failure: Pick<AuthFailure, 'status'>) =>
+  isUncertain(failure) || failure.status === 200
 
 export const badResponse = (status: number, detail: string): AuthFailure => ({
   ok: false,

@@ -115,6 +115,35 @@ test('a comment is written over the posts; Enter sends it, Back only closes it',
   await expect.element(page.getByRole('button', { name: '收起' })).toBeVisible()
 })
 
+test('who may see a post can be chosen once more when the relay hasn’t taken it', async () => {
+  const visibility = 'POST /app/im/moments/visibility'
+  const { host, relay, went } = start({
+    'GET /app/im/moments': { moments: [post('早安', { author: 'demo', visibility: 'friends' })] },
+    [visibility]: 503,
+  })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  await page.getByRole('button', { name: '赞或评论' }).click()
+  await page.getByRole('menuitem', { name: '谁可以看' }).click()
+  const sheet = page.getByRole('dialog', { name: '谁可以看' })
+  const onlyMe = sheet.getByRole('button', { name: /^私密/ })
+  await onlyMe.click()
+  await vi.waitFor(() => expect(relay.count(visibility)).toBe(1))
+  await expect.element(onlyMe).toHaveAttribute('aria-pressed', 'true')
+
+  relay.replies[visibility] = (body) => ({ moment: post('早安', { author: 'demo', ...(body as object) }) })
+  // What comes back by itself takes no tap at first.
+  await vi.waitFor(async () => {
+    await onlyMe.click()
+    expect(relay.count(visibility)).toBe(1)
+  })
+  await expect.element(sheet).not.toBeInTheDocument()
+  expect(host.moments.feedOf().snapshot().posts).toMatchObject([{ visibility: 'private' }])
+})
+
 test('a post by itself can be asked for again, and leads back once it is gone', async () => {
   const one = 'GET /app/im/moments/one'
   const { host, relay } = start({ [one]: 503 })

@@ -1,25 +1,35 @@
-const isAppEntry = () => (history.state as { isAppEntry?: unknown } | null)?.isAppEntry === true
+/** As many quick Backs reach the app, even if it is still busy with the first. */
+const ownEntries = 3
+
+/** How many entries of the app's own lie between the current one and the page's, itself included. */
+function height() {
+  const { appEntry } = (history.state ?? {}) as { appEntry?: unknown }
+  return typeof appEntry === 'number' ? appEntry : 0
+}
 
 /**
- * Has a plain browser's Back button ask the app first. One history entry of the app's own lies above the page's: Back
- * takes it away, and it is put there again when the app had something to close. Otherwise the page is left.
+ * Has a plain browser's Back button ask the app first. History entries of the app's own lie above the page's: Back takes
+ * one away, and it is put there again when the app had something to close. Otherwise the page is left.
  */
 export function onBrowserBack(isTaken: () => boolean) {
-  const addEntry = () => {
-    if (!isAppEntry()) history.pushState({ isAppEntry: true }, '')
+  let last = height()
+  const addEntries = () => {
+    for (last = height(); last < ownEntries; ) history.pushState({ appEntry: ++last }, '')
   }
-  const left = () => {
-    if (isAppEntry()) return
-    if (isTaken()) addEntry()
+  const moved = () => {
+    const isForward = height() > last
+    last = height()
+    if (isForward) return
+    if (isTaken()) addEntries()
     else history.back()
   }
   // A browser passes over entries that come before the user has touched the page.
-  window.addEventListener('pointerdown', addEntry, true)
-  window.addEventListener('keydown', addEntry, true)
-  window.addEventListener('popstate', left)
+  window.addEventListener('pointerdown', addEntries, true)
+  window.addEventListener('keydown', addEntries, true)
+  window.addEventListener('popstate', moved)
   return () => {
-    window.removeEventListener('pointerdown', addEntry, true)
-    window.removeEventListener('keydown', addEntry, true)
-    window.removeEventListener('popstate', left)
+    window.removeEventListener('pointerdown', addEntries, true)
+    window.removeEventListener('keydown', addEntries, true)
+    window.removeEventListener('popstate', moved)
   }
 }

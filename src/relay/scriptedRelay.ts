@@ -48,6 +48,19 @@ export class ScriptedSocket implements RelaySocket {
   }
 }
 
+let decrypting = 0
+const { decrypt } = crypto.subtle
+crypto.subtle.decrypt = (...given: Parameters<typeof decrypt>) => {
+  decrypting++
+  return decrypt.apply(crypto.subtle, given).finally(() => decrypting--)
+}
+
+/** Until all is decrypted, which takes as long as the machine is busy. */
+async function decrypted() {
+  do await settled()
+  while (decrypting > 0)
+}
+
 interface SentCommand {
   host: string
   id: string
@@ -125,8 +138,7 @@ export class ScriptedRelay {
   async say(host: string, message: HostMessage, bytes?: Uint8Array) {
     const payload = await this.seal(message, bytes)
     this.socket.deliver({ t: 'from-host', host, payload })
-    await decryptMessage(this.key, payload)
-    await settled()
+    await decrypted()
   }
 
   /** Answers the next command of that name. */

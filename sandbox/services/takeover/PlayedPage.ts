@@ -53,9 +53,21 @@ export class PlayedPage {
 
   point(id: string, phase: string, x: number, y: number) {
     if (phase === 'start') this.#press = { id, x, y }
-    if (phase !== 'end' || this.#press?.id !== id) return
-    const isTap = Math.hypot(this.#press.x - x, this.#press.y - y) < 0.02
+    const press = this.#press
+    if (phase === 'start' || phase === 'move' || press?.id !== id) return
+    this.#press = undefined
+    const isTap = phase === 'end' && Math.hypot(press.x - x, press.y - y) < 0.02
     if (isTap && !this.isSignedIn) this.#tap(x, y + this.#shift)
+  }
+
+  /** Somebody has a finger on it. */
+  get isPressed() {
+    return this.#press !== undefined
+  }
+
+  /** Whoever held it is gone. */
+  letGo() {
+    this.#press = undefined
   }
 
   #tap(x: number, y: number) {

@@ -29,10 +29,12 @@ export const takeoverOrders: Orders = {
   takenPages: order(object(which), ({ account, device }, world) =>
     takeoversOf(computerOf(world, account, device))
       .all()
-      .map(({ page: { values, focused, isSignedIn, scrolled } }) => ({
+      .map(({ isTaken, page: { values, focused, isPressed, isSignedIn, scrolled } }) => ({
         values,
         focused,
+        isPressed,
         isSignedIn,
+        isTaken,
         scrolled,
       })),
   ),

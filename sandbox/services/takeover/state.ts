@@ -55,7 +55,12 @@ class Takeover {
     return lease
   }
 
+  get isTaken() {
+    return this.#current() !== undefined
+  }
+
   release() {
+    this.page.letGo()
     this.#lease = undefined
     this.#look = undefined
     this.video?.end()

@@ -7,6 +7,7 @@ import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { AiConsentHost } from './AiConsentHost.tsx'
+import { AiConsentSettingsPage } from './AiConsentSettingsPage.tsx'
 import { bindAiConsentController, ensureAiConsent } from './aiConsent.ts'
 import { LaunchConsentGate } from './LaunchConsentGate.tsx'
 import { PrivacyGuide } from './PrivacyGuide.tsx'
@@ -98,4 +99,20 @@ test('a question that goes with its screen counts as declined, and may be put ag
   const again = ensureAiConsent()
   await button('同意').click()
   await expect(again).resolves.toBe(true)
+})
+
+test('an agreement that can’t be taken back now still holds, and the user hears why', async () => {
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit = {}) =>
+    Response.json({ error: '稍后再试' }, { status: method === 'GET' ? 404 : 503 }),
+  )
+  const ctl = controller({ username: 'ann' })
+  bindAiConsentController(ctl)
+  await render(<AiConsentSettingsPage ctl={ctl} onBack={() => {}} />)
+  await button('同意').click()
+  await button('撤回同意').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '撤回同意' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('稍后再试')
+  await expect.element(button('撤回同意')).toBeEnabled()
+  expect(aiConsentStore.snapshot().accepted).toBe(true)
+  vi.unstubAllGlobals()
 })

@@ -5,7 +5,9 @@ import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { NoteSheet, ResetPasswordSheet } from './EditMemberSheets.tsx'
+import { MemberSheets } from './MemberSheets.tsx'
 import type { SubAccount } from './memberRecords.ts'
+import type { MemberSheet } from './sheetKinds.ts'
 
 const member: SubAccount = {
   id: '1',
@@ -57,4 +59,40 @@ test('a new password is shown only once the relay has it', async () => {
   act.mockResolvedValueOnce({ ok: {} })
   await confirm.click()
   await expect.poll(() => reset.mock.calls).toEqual([[{ username: 'main:alice', password: '12345678' }]])
+})
+
+test.each<[MemberSheet['kind'], press: string, fields?: Record<string, string>]>([
+  ['create', '创建', { 子账号名: 'alice', 初始密码: '12345678' }],
+  ['actions', '停用'],
+  ['cap', '保存'],
+  ['note', '保存'],
+  ['password', '重置', { 新密码: '12345678' }],
+  ['delete', '确认删除'],
+])('a refusal in the sheet "%s" says why, and leads nowhere', async (kind, press, fields = {}) => {
+  setLocale('zh')
+  const act = vi.fn(async () => ({ error: '不行' }) as object)
+  const goOn = vi.fn()
+  const page = await render(
+    <MemberSheets
+      sheet={{ kind, member } as MemberSheet}
+      close={closeWith(goOn)}
+      owner="main"
+      busy={false}
+      isFull={false}
+      act={act as never}
+      onCopy={goOn}
+      onTell={goOn}
+      onOpen={goOn}
+    />,
+  )
+  for (const [label, text] of Object.entries(fields))
+    await page.getByRole('textbox', { name: label, exact: true }).fill(text)
+  const button = page.getByRole('button', { name: press, exact: true })
+  await button.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('不行')
+  expect(goOn).not.toHaveBeenCalled()
+  act.mockResolvedValue({ ok: {} })
+  await button.click()
+  await expect.poll(() => goOn.mock.calls.length).toBeGreaterThan(0)
+  expect(act).toHaveBeenCalledTimes(2)
 })

@@ -7,6 +7,7 @@ import { PhoneCode, type PhoneCodeRoad } from './PhoneCode.ts'
 
 const refusal = (code: string, more: Partial<AuthFailure> = {}): AuthFailure => ({
   ok: false,
+  ...(code !== 'network' && { status: 400 }),
   code,
   error: `refused: ${code}`,
   ...more,

@@ -20,6 +20,7 @@ function setUp({ first = false } = {}) {
     username: username!,
     account: username!,
     httpAuth: () => ({ base: phone.sandbox.url, token }),
+    login: vi.fn(),
   }
   const onDone = vi.fn(async () => {})
   const form = new PasswordChange({ ctl, requireCurrent: !first, onDone })

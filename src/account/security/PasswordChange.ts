@@ -1,15 +1,14 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
-import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { withCause } from '../authReplies.ts'
+import { newPasswordFor } from './newPassword.ts'
 
 /** In UTF-16 units, as the relay counts. */
 const minPasswordLength = 8
-const timeoutMs = 30_000
 
 export interface NewCredentials {
   username: string
@@ -31,7 +30,7 @@ interface State extends Typed {
 }
 
 interface Surroundings {
-  ctl: Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
+  ctl: Pick<MultiNodeController, 'account' | 'httpAuth' | 'login' | 'username'>
   /** The account has a password already. */
   requireCurrent: boolean
   /** Goes on with the new password; fails when it can't connect with it. */
@@ -64,9 +63,9 @@ export class PasswordChange extends Store<State> {
 
     this.change({ busy: true, error: '' })
     const username = (ctl.username || ctl.account).trim()
-    const body = { intent: 'change', password, ...(requireCurrent && { currentPassword: current }) }
-    const question = { as: 'account', body, timeoutMs } as const
-    const reply = await signedInTo(ctl).ask('POST', '/account/password', question)
+    const reply = await newPasswordFor(ctl)
+      .send(password, requireCurrent ? current : undefined)
+      .catch((error: unknown) => ({ error: errorMessage(error) }))
     if (!reply) return
     this.change({ busy: false, error: await this.#outcome(reply, { username, password }) })
   }

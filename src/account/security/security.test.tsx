@@ -122,3 +122,20 @@ test('a link is removed after a question, and a refusal leaves it', async () => 
   await expect.element(page.getByRole('status')).toHaveTextContent('已解绑 Google')
   expect(page.getByRole('alert').query()).toBeNull()
 })
+
+test.each([
+  ['解绑', ['当前登录密码'], '解绑', '/account/phone/unbind', '手机号已解绑'],
+  ['修改', ['当前密码', '新密码', '再输一次新密码'], '确认', '/account/password', '密码已更新。'],
+])(
+  'what the sheet behind "%s" has done is told below, and the sheet goes',
+  async (open_, fields, press, path, told) => {
+    await open('overseas', { ...none, phoneBound: true })
+    replies[path] = () => Response.json({ ok: true })
+    await button(open_).click()
+    const sheet = page.getByRole('dialog')
+    for (const name of fields) await field(name).fill('12345678')
+    await sheet.getByRole('button', { name: press, exact: true }).click()
+    await expect.element(page.getByRole('status')).toHaveTextContent(told)
+    await expect.element(sheet).not.toBeInTheDocument()
+  },
+)

@@ -117,6 +117,7 @@ function CallChoices({ questionId, confirm, error, busy, isRead, onAnswer }: Cho
             label={tr('想怎么改？助理改好后会再给你确认')}
             placeholder={tr('例如：改成七点半到；别提预算')}
             value={typed}
+            readOnly={busy}
             onChange={(typed) => answerDrafts.keep(questionId, { selected: [], typed })}
           />
           <div className={own.choices}>

@@ -87,7 +87,12 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
       {takesText && (
         // biome-ignore lint/a11y/noStaticElementInteractions: the key comes from the field inside.
         <div className={form.free} onKeyDown={sendOnEnter}>
-          <TextField label={tr('补充回答')} value={typed} onChange={(typed) => keep({ typed })} />
+          <TextField
+            label={tr('补充回答')}
+            value={typed}
+            readOnly={busy}
+            onChange={(typed) => keep({ typed })}
+          />
         </div>
       )}
       {error && (

@@ -322,6 +322,8 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
 
   /** Something may still be held down in the page. */
   breakOff = () => {
+    // Whoever left with a finger on the page has let go of it already.
+    if (!this.snapshot().leaseId) return
     if (!this.snapshot().failure) this.change({ failure: { code: 'invalid_gesture', message: '' } })
     void this.release()
   }

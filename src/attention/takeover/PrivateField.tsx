@@ -10,6 +10,7 @@ interface Props {
   value: string
   onChange: (value: string) => void
   autoFocus?: boolean
+  readOnly?: boolean
 }
 
 /** For what only the user knows. Whoever shows it holds the value, and forgets it when it is sent. */

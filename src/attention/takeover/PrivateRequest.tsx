@@ -46,7 +46,7 @@ export function PrivateRequest({ request, busy, error, onAnswer }: Props) {
         </h3>
         <p className={styles.site}>{siteOf(request, tr)}</p>
       </div>
-      <PrivateField autoFocus request={request} value={value} onChange={setValue} />
+      <PrivateField autoFocus readOnly={busy} request={request} value={value} onChange={setValue} />
       {error && <Notice tone="danger">{error}</Notice>}
       <Button type="submit" kind="primary" size="tall" wide disabled={busy || !value.trim()}>
         {tr(busy ? '提交中…' : '提交')}

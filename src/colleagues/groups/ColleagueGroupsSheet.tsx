@@ -124,6 +124,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
                   <MenuButton
                     icon="dots"
                     label={`${tr('管理分组')}：${group.name}`}
+                    disabled={isBusy}
                     items={[
                       {
                         label: tr('重命名分组'),

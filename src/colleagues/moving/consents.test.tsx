@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { AiColleague } from '#people/roster/colleague.ts'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { MoveColleagueSheet } from './MoveColleagueSheet.tsx'
@@ -24,4 +25,37 @@ test.each([
   await expect.element(first.getByRole('checkbox', { name })).toBeChecked()
   await first.unmount()
   await expect.element((await open()).getByRole('checkbox', { name })).not.toBeChecked()
+})
+
+test('a colleague is offered to whom was chosen last, with a consent for them alone', async () => {
+  const friends = ['lin', 'chen'].map((username) => ({ username, kind: 'person' }))
+  const relay = testRelay('me', { 'GET /app/im/friends': { friends } })
+  const { ctl } = testComputers({})
+  const both = { ...relay.ctl, ...ctl, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
+  const colleague = { id: 'c', name: '小满', hostId: 'a' } as AiColleague
+  await render(
+    <OfferColleagueSheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />,
+  )
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  const choose = async (name: string) => {
+    await page.getByRole('checkbox', { name }).click()
+    await button('确定接收人').click()
+  }
+  const late = heldReply<object>()
+  relay.replies['GET /app/im/profile'] = () => late.reply
+  await button('选择接收人').click()
+  await choose('lin')
+  await page.getByRole('checkbox', { name: 'chen' }).click()
+  late.give({ id: 'lin' })
+  relay.replies['GET /app/im/profile'] = { id: 'chen' }
+  await button('确定接收人').click()
+  await expect.element(button(/^chen · chen/)).toBeVisible()
+
+  const consent = page.getByRole('checkbox', { name: /^我已确认/ })
+  await consent.click()
+  await expect.element(consent).toBeChecked()
+  await button(/^chen · chen/).click()
+  await choose('lin')
+  await expect.element(button(/^lin · lin/)).toBeVisible()
+  await expect.element(consent).not.toBeChecked()
 })

@@ -96,15 +96,27 @@ test('dropped and pasted files go along; where only pictures may, others don’t
   expect(drop(field, 'paste')).toBe(false)
 })
 
-test('while it is busy nothing changes', async () => {
-  const failed = attachment({ ready: false, error: '上传失败' })
-  const screen = await render(<Composer busy attachments={[failed]} />)
+test.each([true, false])('while it is busy nothing can be pressed (Enter sends: %s)', async (enterSends) => {
+  setEnterSends(enterSends)
+  const clearReply = vi.fn()
+  const props = {
+    attachments: [attachment(), attachment({ key: 'b', ready: false, error: '上传失败' })],
+    clearReply,
+    reply: { author: { name: '林', kind: 'human' }, text: '几点？' },
+  }
+  const screen = await render(<Composer {...props} />)
+  await screen.getByRole('button', { name: /^(更多|继续添加)$/ }).click()
+  await expect.element(screen.getByRole('menu')).toBeVisible()
+  await screen.rerender(<Composer {...props} busy />)
+  await expect.element(screen.getByRole('menu')).not.toBeInTheDocument()
   const field = screen.getByRole('textbox')
   await expect.element(field).toBeDisabled()
+  for (const one of screen.container.querySelectorAll('button')) if (one.textContent !== '提及') one.click()
+  field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
   expect(drop(field.element(), 'drop', 'a.txt')).toBe(false)
-  await screen.getByRole('button', { name: '更多' }).click()
+  await expect.element(field).toBeVisible()
   expect(screen.getByRole('menu').elements()).toEqual([])
-  expect(screen.getByRole('button', { name: /重试|移除/ }).elements()).toEqual([])
+  for (const call of [...Object.values(calls), clearReply]) expect(call).not.toHaveBeenCalled()
 })
 
 test('its owner brings the caret back from talking', async () => {

@@ -38,7 +38,8 @@ export function PastedTableSheet({ ctl, table, conv, onPicture, onText, onAnnoun
   }
   const importPastedTable = async () => {
     const made = await importTableToGroup(ctl, grid, { conv })
-    if (made.error !== undefined) return showToast(made.error)
+    if (made.error) showToast(made.error)
+    if (made.error !== undefined) return
     showToast(`${tr('已导入云表格')}「${made.title}」(${size(made.rows)})`)
     if (!conv) return
     const hint = tr('协作面板 › 群表格 可打开(可协同编辑)')

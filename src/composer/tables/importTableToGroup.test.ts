@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { importTableToGroup } from './importTableToGroup.ts'
@@ -20,4 +21,28 @@ test('a table goes to the cloud, and to the group that it was pasted into', asyn
     error: '表格已建但挂群失败:不在这个群里',
   })
   expect(await importTableToGroup(ctl, [])).toEqual({ error: '表格是空的' })
+})
+
+test('a table that its group didn’t get is there once when it is pasted again', async () => {
+  const account = phones.newAccount()
+  const ctl = await phones.signIn(account)
+  const grid = [['店'], ['云岭']]
+  const { conv } = phones.sandbox.control({
+    action: 'group',
+    account: account.username,
+    title: '徒步',
+    members: ['lin'],
+  }) as { conv: string }
+  const add = (conv?: string) => importTableToGroup(ctl, grid, { title: '到店价', conv })
+  const tables = async () => {
+    const { mine, groupTables } = (await signedInTo(ctl).ask('GET', '/app/tables', { as: 'oa' }))!.ok!
+    return [mine, groupTables].map((rows) => (rows as object[]).length)
+  }
+  await add('g:elsewhere')
+  expect(await tables()).toEqual([1, 0])
+  expect(await add(conv)).toMatchObject({ title: '到店价' })
+  expect(await tables()).toEqual([1, 1])
+  // Once it has arrived, the same paste is meant as another one.
+  await add(conv)
+  expect(await tables()).toEqual([2, 2])
 })

@@ -11,6 +11,7 @@ import {
 import { useTr } from '#i18n/locale.ts'
 import { lightImpact, selectionTick } from '#platform/plugins/haptics.ts'
 import { PaneActiveContext, useBackHandlerWhen } from '#ui/layers/back.ts'
+import { openLayers } from '#ui/layers/openLayers.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { HoldToTalk } from './HoldToTalk.ts'
 import styles from './HoldToTalkBar.module.css'
@@ -100,6 +101,18 @@ export function HoldToTalkBar({
     document.addEventListener('visibilitychange', interruptWhenHidden)
     return () => document.removeEventListener('visibilitychange', interruptWhenHidden)
   }, [hold])
+  // Whatever comes up takes the finger's place: another window, or something over this page.
+  useEffect(() => {
+    if (!isHeld) return
+    const interrupt = () => hold.end('interrupt')
+    const { length } = openLayers.snapshot().layers
+    const stop = openLayers.subscribe(() => openLayers.snapshot().layers.length > length && interrupt())
+    window.addEventListener('blur', interrupt)
+    return () => {
+      stop()
+      window.removeEventListener('blur', interrupt)
+    }
+  }, [hold, isHeld])
   useBackHandlerWhen(isHeld, () => {
     hold.end('interrupt')
     return true

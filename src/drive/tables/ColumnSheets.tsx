@@ -64,10 +64,11 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
   const [options, setOptions] = useState('')
   const [expression, setExpression] = useState('')
   const [state, setState] = useState<'adding' | 'failed' | 'idle'>('idle')
+  const isAdding = state === 'adding'
   const configs = { select: { options: writtenOptions(options) }, formula: { expression } }
   const add = async () => {
     const given = givenName(name.trim())
-    if (!given || state === 'adding') return
+    if (!given || isAdding) return
     setState('adding')
     const config = type === 'select' || type === 'formula' ? configs[type] : {}
     if (await onAdd({ t: 'col.add', name: given, type, config })) onClose()
@@ -82,16 +83,23 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
           <Button size="tall" onClick={onClose}>
             {tr('取消')}
           </Button>
-          <Button size="tall" kind="primary" busy={state === 'adding'} onClick={() => void add()}>
+          <Button size="tall" kind="primary" busy={isAdding} onClick={() => void add()}>
             {tr('加列')}
           </Button>
         </>
       }
     >
-      <TextField label={tr('列名')} labelHidden placeholder={tr('列名')} value={name} onChange={setName} />
+      <TextField
+        label={tr('列名')}
+        labelHidden
+        placeholder={tr('列名')}
+        readOnly={isAdding}
+        value={name}
+        onChange={setName}
+      />
       <div className={styles.types}>
         {newTypes.map(([id, label]) => (
-          <Chip key={id} selected={id === type} onClick={() => setType(id)}>
+          <Chip key={id} selected={id === type} disabled={isAdding} onClick={() => setType(id)}>
             {tr(label)}
           </Chip>
         ))}
@@ -101,6 +109,7 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
           label={tr('下拉')}
           labelHidden
           placeholder={tr('选项,逗号分隔,如:在售,预售,停售')}
+          readOnly={isAdding}
           value={options}
           onChange={setOptions}
         />
@@ -110,6 +119,7 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
           label={tr('公式')}
           labelHidden
           placeholder={tr('如 {单价} * {数量}')}
+          readOnly={isAdding}
           value={expression}
           onChange={setExpression}
         />

@@ -4,17 +4,25 @@ import { testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { readForwardRecents } from '../picker/recents.ts'
 import { ForwardMessagesSheet } from './ForwardMessagesSheet.tsx'
 
-test('messages go out in the order in which they were written', async () => {
-  const forwarded: unknown[] = []
+interface Forward {
+  seq: number
+  conv: string
+}
+
+/** The sheet for two messages, in a relay that takes them or not. */
+async function start(take: (forward: Forward) => object | number) {
+  localStorage.clear()
+  const chat = (peer: string) => ({ id: `d:demo+${peer}`, kind: 'direct', peer, lastSeq: 1, unread: 0 })
+  const notes: unknown[] = []
   const relay = testRelay('demo', {
-    'GET /app/im/conversations': {
-      conversations: [{ id: 'd:demo+lin', kind: 'direct', peer: 'lin', lastSeq: 1, unread: 0 }],
-    },
-    'POST /app/im/forward': (body) => {
-      forwarded.push((body as { seq: number }).seq)
-      return { ok: true, seq: 1 }
+    'GET /app/im/conversations': { conversations: [chat('lin'), chat('zhou')] },
+    'POST /app/im/forward': (body) => take(body as Forward),
+    'POST /app/im/send': (body) => {
+      notes.push((body as Forward).conv)
+      return { conv: (body as Forward).conv, seq: 2 }
     },
   })
   const ctl = Object.assign(relay.ctl, {
@@ -32,17 +40,55 @@ test('messages go out in the order in which they were written', async () => {
     at: seq,
   }))
   const onForwarded = vi.fn()
+  const close = vi.fn()
   const page = await render(
     <ForwardMessagesSheet
       ctl={ctl as unknown as MultiNodeController}
       conv="d:demo+ming"
       messages={messages}
-      onClose={closeWith(vi.fn())}
+      onClose={closeWith(close)}
       onForwarded={onForwarded}
     />,
   )
+  return { close, notes, onForwarded, page }
+}
+
+test('messages go out in the order in which they were written', async () => {
+  const forwarded: number[] = []
+  const { onForwarded, page } = await start(({ seq }) => {
+    forwarded.push(seq)
+    return { ok: true, seq: 1 }
+  })
   await page.getByRole('checkbox', { name: 'lin' }).first().click()
   await page.getByRole('button', { name: '发送(1)' }).click()
   await vi.waitFor(() => expect(onForwarded).toHaveBeenCalled())
   expect(forwarded).toEqual([9, 10])
+})
+
+test('whoever missed it gets it with the next try, for which all is still there', async () => {
+  let isFull = true
+  const got: string[] = []
+  const { close, notes, onForwarded, page } = await start(({ conv, seq }) => {
+    if (isFull && conv.endsWith('zhou')) return 403
+    got.push(`${conv} ${seq}`)
+    return { ok: true, seq: 1 }
+  })
+  for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
+  const note = page.getByPlaceholder('给这条加句话(选填)')
+  await note.fill('看看')
+  const send = page.getByRole('button', { name: '发送(2)' })
+  await send.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/1 个失败/)
+  await expect.element(note).toHaveValue('看看')
+  expect([close.mock.calls, onForwarded.mock.calls]).toEqual([[], []])
+  expect(readForwardRecents('demo')).toEqual([expect.stringContaining('lin')])
+
+  isFull = false
+  await send.click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  await vi.waitFor(() => expect(onForwarded).toHaveBeenCalledOnce())
+  expect(close).toHaveBeenCalledOnce()
+  const [lin, zhou] = ['d:demo+lin', 'd:demo+zhou']
+  expect(got).toEqual([`${lin} 9`, `${lin} 10`, `${zhou} 9`, `${zhou} 10`])
+  expect(notes).toEqual([lin, zhou])
 })

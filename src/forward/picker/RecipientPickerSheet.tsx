@@ -54,7 +54,9 @@ export function RecipientPickerSheet(props: Props) {
     if (!disabled) setKeys(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key])
   }
   const pickedKeys = new Set(keys)
-  const isFree = !isHeld || busy === ''
+  // What is chosen or written now would go to nobody.
+  const isLocked = busy !== ''
+  const isFree = !isHeld || !isLocked
 
   return (
     <Sheet
@@ -63,13 +65,14 @@ export function RecipientPickerSheet(props: Props) {
       mayClose={() => isFree}
       foot={
         <div className={styles.foot}>
-          {picked.length > 0 && <PickedTargets picked={picked} onRemove={toggle} />}
+          {picked.length > 0 && <PickedTargets picked={picked} isLocked={isLocked} onRemove={toggle} />}
           {room.isNoteShown && (
             <TextField
               label={tr('给这条加句话(选填)')}
               labelHidden
               placeholder={tr('给这条加句话(选填)')}
               value={note}
+              readOnly={isLocked}
               onFocus={room.onNoteFocus}
               onChange={(text) => setNote(text.slice(0, longestNote))}
             />
@@ -92,7 +95,7 @@ export function RecipientPickerSheet(props: Props) {
               size="tall"
               kind="primary"
               disabled={picked.length === 0}
-              busy={busy !== ''}
+              busy={isLocked}
               onClick={() => onSend(picked, note.trim())}
             >
               {picked.length > 0 ? `${tr('发送')}(${picked.length})` : tr('发送')}
@@ -101,7 +104,7 @@ export function RecipientPickerSheet(props: Props) {
         </div>
       }
     >
-      <div className={styles.list}>
+      <fieldset className={styles.list} disabled={isLocked}>
         <fieldset className={styles.search} onFocus={room.onSearchFocus}>
           <SearchField {...search.inputProps} placeholder={searchHint} />
         </fieldset>
@@ -124,17 +127,18 @@ export function RecipientPickerSheet(props: Props) {
         {found.length === 0 && !status && (
           <p className={styles.empty}>{tr(search.searching ? '没有匹配的会话' : '没有可转发的会话')}</p>
         )}
-      </div>
+      </fieldset>
     </Sheet>
   )
 }
 
 interface PickedProps {
   picked: readonly RecipientTarget[]
+  isLocked: boolean
   onRemove: (target: RecipientTarget) => void
 }
 
-function PickedTargets({ onRemove, picked }: PickedProps) {
+function PickedTargets({ isLocked, onRemove, picked }: PickedProps) {
   const tr = useTr()
   const strip = useRef<HTMLDivElement>(null)
   const { length } = picked
@@ -149,6 +153,7 @@ function PickedTargets({ onRemove, picked }: PickedProps) {
             type="button"
             className={styles.chip}
             aria-label={`${tr('取消选择')} ${target.name}`}
+            disabled={isLocked}
             onClick={() => onRemove(target)}
           >
             <span className={styles.chipName}>{target.name}</span>

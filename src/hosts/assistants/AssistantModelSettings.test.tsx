@@ -8,6 +8,33 @@ import { AssistantModelSettings } from './AssistantModelSettings.tsx'
 
 afterEach(() => setLocale('zh'))
 
+test('of two models that are chosen while the computer is slow the last one counts', async () => {
+  const offered = ['青', '橙'].map((model) => ({ providerId: 'own', model, label: model }))
+  const answers: (() => void)[] = []
+  const asked: string[] = []
+  const ctl = {
+    ...testReach().ctl,
+    command: async (method: string) =>
+      method === 'workspace.models' ? { models: offered } : { providerId: 'own', model: asked.at(-1) },
+    selectSessionModel(_: object, { model }: { model: string }) {
+      asked.push(model)
+      return new Promise<void>((resolve) => answers.push(resolve))
+    },
+    hostedModels: [],
+    balance: 0,
+  } as unknown as MultiNodeController
+  await render(<AssistantModelSettings ctl={ctl} device="pc" isOnline />)
+  await page.getByRole('button', { name: /^模型/ }).click()
+  const sheet = page.getByRole('dialog')
+  for (const { model } of offered) await sheet.getByRole('button', { name: model }).click()
+  expect(asked).toEqual(['青', '橙'])
+  answers[0]!()
+  await expect.element(sheet).toBeVisible()
+  answers[1]!()
+  await expect.element(sheet).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: /^模型/ })).toHaveTextContent('橙')
+})
+
 test('what went wrong is told in the language of the user', async () => {
   setLocale('en')
   const command = async () => {

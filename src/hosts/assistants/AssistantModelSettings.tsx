@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -35,6 +35,7 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, device, 'workspace'))
   const picking = useOver()
   const [isSaving, setIsSaving] = useState(false)
+  const saving = useRef<string>(undefined)
   useEffect(() => {
     if (isOnline) void models.refresh()
   }, [models, isOnline])
@@ -54,18 +55,17 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
 
   const pick = async (key: string, close: Close) => {
     const wanted = offered.find((one) => keyOf(one) === key)
-    if (!wanted || isSaving) return false
+    if (!wanted || key === saving.current) return false
+    saving.current = key
     setIsSaving(true)
-    try {
-      await models.choose(wanted)
-      close()
-      return true
-    } catch (failure) {
-      showToast(tr(errorMessage(failure)))
-      return false
-    } finally {
-      setIsSaving(false)
-    }
+    const failure = await models.choose(wanted).then(() => undefined, errorMessage)
+    // Only the last choice counts.
+    if (saving.current !== key) return false
+    saving.current = undefined
+    setIsSaving(false)
+    if (failure === undefined) close()
+    else showToast(tr(failure))
+    return failure === undefined
   }
   const value = card?.label ?? current?.model ?? tr('未设置')
   return (

@@ -9,12 +9,14 @@ export interface NewFolder {
   /** What is typed; none while no folder is being made. */
   name: string | undefined
   isPossible: boolean
+  /** The computer is making it. */
+  isMaking: boolean
   onChange: (name: string | undefined) => void
   onMake: (name: string) => void
 }
 
 /** Makes a folder in the one that is shown. */
-export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
+export function NewFolderRow({ name, isMaking, onChange, onMake }: NewFolder) {
   const tr = useTr()
   if (name === undefined)
     return (
@@ -25,7 +27,8 @@ export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
         onClick={() => onChange('')}
       />
     )
-  const make = () => name.trim() && onMake(name)
+  const canMake = !isMaking && name.trim() !== ''
+  const make = () => canMake && onMake(name)
   return (
     <Row
       icon="folder"
@@ -35,6 +38,7 @@ export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
           aria-label={tr('文件夹名')}
           placeholder={tr('文件夹名')}
           value={name}
+          readOnly={isMaking}
           // biome-ignore lint/a11y/noAutofocus: the tap asked for this field.
           autoFocus
           autoCapitalize="off"
@@ -55,7 +59,7 @@ export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
       }
       action={
         <>
-          <IconButton icon="check" label={tr('创建')} data-once disabled={!name.trim()} onClick={make} />
+          <IconButton icon="check" label={tr('创建')} data-once disabled={!canMake} onClick={make} />
           <IconButton icon="close" label={tr('取消')} onClick={() => onChange(undefined)} />
         </>
       }

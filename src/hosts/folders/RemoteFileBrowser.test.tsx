@@ -126,6 +126,23 @@ test('what a computer deleted without a word goes from the list once it is back'
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('whoever goes on while a folder is being made stays where they are', async () => {
+  const { answers } = await open()
+  let answer = (_: object) => {}
+  answers['fs.mkdir'] = () => new Promise((resolve) => (answer = resolve))
+  await button('新建文件夹…').click()
+  await userEvent.keyboard('发票{Enter}')
+  const name = page.getByRole('textbox', { name: '文件夹名' })
+  await expect.element(name).toHaveAttribute('readonly')
+  await button(/^site/).click()
+  const path = page.getByRole('textbox', { name: '目录路径' })
+  await expect.element(path).toHaveValue('/home/site')
+  await button('新建文件夹…').click()
+  answer({ path: '/home/发票' })
+  await expect.element(name).not.toHaveAttribute('readonly')
+  await expect.element(path).toHaveValue('/home/site')
+})
+
 test('Enter twice makes one folder', async () => {
   const { answers } = await open()
   let made = 0

@@ -65,6 +65,7 @@ function FolderPage(props: Props & { host: string }) {
   const { toast, isBusy } = useStore(transfers)
   /** The name of the new folder, while one is being made. */
   const [newName, setNewName] = useState<string>()
+  const [isMaking, setMaking] = useState(false)
   const deleting = useOver<Doomed>()
   const [isStarting, setStarting] = useState(false)
   const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
@@ -81,12 +82,18 @@ function FolderPage(props: Props & { host: string }) {
     void folder.open(wanted)
   }
   const make = async (name: string) => {
+    const { target } = folder
+    setMaking(true)
     try {
       const made = await folder.make(name)
-      setNewName(undefined)
-      return { path: made }
+      // Whoever went on meanwhile stays where they are.
+      const isHere = folder.target === target
+      if (isHere) setNewName(undefined)
+      return { path: made, isHere }
     } catch (cause) {
       transfers.tell(tr('新建失败：') + tr(errorMessage(cause)))
+    } finally {
+      setMaking(false)
     }
   }
   const start = async () => {
@@ -126,10 +133,11 @@ function FolderPage(props: Props & { host: string }) {
           newFolder={{
             name: newName,
             isPossible: !isNowhere,
+            isMaking,
             onChange: setNewName,
             onMake: async (name) => {
               const made = await make(name)
-              if (made?.path) open(made.path)
+              if (made?.path && made.isHere) open(made.path)
             },
           }}
           files={

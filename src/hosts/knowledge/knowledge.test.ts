@@ -175,6 +175,12 @@ test('a library that is deleted on the computer closes, and a failed reading lea
   expect(libraries.snapshot()).toMatchObject({ openId: undefined, error: undefined, libraries: [] })
 })
 
+test('questions that can’t be read aren’t taken for none', async () => {
+  const pairs = new KnowledgePairs(async () => Promise.reject(new Error('超时')), 'k', hostDraftId)
+  await pairs.load()
+  expect(pairs.snapshot().error).toEqual(new Error('超时'))
+})
+
 test('a hit says where it stands, by its name where the path leads elsewhere', () => {
   const hits = readHits({
     hits: [

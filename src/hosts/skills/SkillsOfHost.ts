@@ -186,9 +186,8 @@ export class SkillsOfHost extends Store<SkillsView> {
     const { note, isUndone } = await run(place)
     if (visit !== this.#visit) return false
     this.change({ busy: undefined, note })
-    if (isUndone) return false
     void this.load(true)
-    return true
+    return !isUndone
   }
 }
 

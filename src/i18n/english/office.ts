@@ -181,6 +181,8 @@ export default {
     'This form has fields that this version doesn’t know. Update the app, or edit it on desktop.',
   '条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端': 'conditional branches — saving on mobile keeps them; edit branches on desktop',
   '类型或管理权限已变化，请保留输入后返回刷新。': 'This type or your permissions have changed. Copy your input, then go back and refresh.',
+  '这个类型已被更新，如下。你改过的部分仍在表单里，保存后以你的为准。':
+    'This type was updated, as shown here. The parts you changed are still in the form; saving puts them in place.',
   '停用这个类型?在途审批不受影响': 'Disable this type? In-flight requests are unaffected',
   '类型名须为 1–24 字': 'Type names must contain 1–24 characters',
   '表单字段最多 20 个': 'Up to 20 form fields',

@@ -27,7 +27,7 @@ const runtime = (botName: string, more: object = {}) => ({
 
 async function start(
   runtimes: object[],
-  control: (asked: unknown) => object | number | Promise<object>,
+  control: (asked: unknown) => object | number | Promise<object | number>,
   peer = '',
 ) {
   const relay = testRelay('demo', {
@@ -75,6 +75,22 @@ test('another model shows at once, and then whatever the relay tells', async () 
     await messaging.botRuntimes.refreshBotRuntimes()
     await expect.element(model(shown)).toHaveAttribute('aria-pressed', 'true')
   }
+})
+
+test('while a bot changes its model nothing else can be chosen, and a refusal leaves it as it was', async () => {
+  const answer = heldReply<number>()
+  const { page } = await start([runtime('Wiki')], () => answer.reply, 'wiki')
+  await page.getByRole('button', { name: '模型' }).click()
+  const sheet = page.getByRole('dialog')
+  const choices = sheet.getByRole('button', { name: /^(Swift|Deep|默认|low|high)/ })
+  const swift = sheet.getByRole('button', { name: /^Swift/ })
+  await sheet.getByRole('button', { name: /^Deep/ }).click()
+  const usable = () => choices.elements().filter((choice) => choice.matches(':enabled')).length
+  await expect.poll(usable).toBe(0)
+  answer.give(503)
+  await expect.element(sheet.getByRole('alert')).toBeVisible()
+  await expect.element(swift).toHaveAttribute('aria-pressed', 'true')
+  expect(usable()).toBe(choices.elements().length)
 })
 
 test('a log that comes late doesn’t take the place of another one', async () => {

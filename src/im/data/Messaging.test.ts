@@ -183,6 +183,29 @@ test('news that never came is there when the user looks again', async () => {
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
 })
 
+test('what was sent from a chat that was left at once shows as sent when it is opened, whatever the list knows', async () => {
+  const { hide, messaging } = await start()
+  const { openChat, outbox, sending, threads } = messaging
+  write('1')
+  await threads.catchUp(conv)
+  await messaging.chats.refreshConversations()
+  await messaging.chats.markConversationRead(conv, 1)
+  loseAnswers(messaging, '/conversations?')
+  order('silence', { ms: 60_000 })
+  hide(true)
+  await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"2"}' })
+  await vi.waitFor(() => expect(outbox.queue.items()).toEqual([]))
+  hide(false)
+  const states = () =>
+    threads
+      .of(conv)
+      .snapshot()
+      .rows.map(({ local }) => local)
+  expect(states()).toEqual([undefined, 'sending'])
+  openChat.loadOpenedThread(conv)
+  await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]))
+})
+
 test('a broken message costs only itself, a deleted one goes from all phones', async () => {
   const [one, other] = [await start(), await start()]
   for (const text of numbers(3)) write(text)
@@ -207,7 +230,9 @@ test('the next start shows what is kept before it has asked anybody', async () =
 })
 
 test('a new chat takes its messages along when the relay names it', async () => {
-  const { messaging } = await start()
+  // Whoever follows the relay may have heard the name before the answer.
+  const { close, messaging } = await signInTo(phones, account, memoryPhone())
+  stops.push(close)
   const { openChat, threads } = messaging
   openChat.loadOpenedThread('new:lin')
   threads.of('new:lin').local.add({ id: 'message-1', sender: 'me', body: 'hi', at: 1, local: 'sending' })
@@ -217,10 +242,14 @@ test('a new chat takes its messages along when the relay names it', async () => 
   const direct = String(reply?.ok?.conv)
   messaging.rename('new:lin', direct)
   expect(openChat.snapshot().conv).toBe(direct)
-  expect(threads.of('new:lin').snapshot().rows).toMatchObject([{ id: 'message-1', seq: 0 }])
-  await vi.waitFor(() =>
-    expect(threads.of(direct).snapshot().rows).toMatchObject([{ id: 'message-1', seq: 1 }]),
-  )
+  // Lin answers soon.
+  const rows = () =>
+    threads
+      .of('new:lin')
+      .snapshot()
+      .rows.filter(({ sender }) => sender !== 'lin')
+  expect(rows()).toMatchObject([{ id: 'message-1', seq: 0 }])
+  await vi.waitFor(() => expect(rows()).toMatchObject([{ id: 'message-1', seq: 1 }]))
 })
 
 test('a new chat gets its name also when the other one writes first', async () => {

@@ -64,7 +64,9 @@ export class OpenChat extends Store<OpenChatView> {
     this.#leave(conv)
     this.#attention = { ...this.#attention, isAtEnd: true, isSelecting: false }
     const row = this.chats.find(conv)
-    const isReached = row && !row.unread && this.threads.of(conv).lastServerSeq >= row.lastSeq
+    const { lastServerSeq, local } = this.threads.of(conv)
+    // What shows as being sent may be at the relay, though the list doesn't tell yet.
+    const isReached = row && !row.unread && !local.rows.length && lastServerSeq >= row.lastSeq
     void this.threads.catchUp(conv, isReached ? row.lastSeq : 0)
     this.markNewestRead()
   }

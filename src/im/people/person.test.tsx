@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
@@ -9,26 +9,23 @@ import { ImContext } from '../Im.ts'
 import { Places } from '../places/Places.ts'
 import { ProfilePage } from './ProfilePage.tsx'
 
-test('the page of somebody who was asked follows their answer', async () => {
+const profile = (friendship: string, more: object = {}) => ({
+  username: 'zhou',
+  friendship,
+  orgs: [],
+  ...more,
+})
+const lists = { friends: [], incoming: [], outgoing: [] }
+
+async function openProfile(relay: ReturnType<typeof testRelay>) {
   clearImAux()
-  const profile = (friendship: string) => ({ username: 'zhou', friendship, orgs: [] })
-  const lists = { friends: [], incoming: [], outgoing: [] }
-  const relay = testRelay('demo', {
-    'GET /app/im/friends': lists,
-    'GET /app/im/profile': profile('none'),
-    'POST /app/im/friends/request': () => {
-      relay.replies['GET /app/im/friends'] = { ...lists, outgoing: [{ username: 'zhou' }] }
-      relay.replies['GET /app/im/profile'] = profile('pending-out')
-      return { status: 'pending' }
-    },
-  })
   const ctl = Object.assign(relay.ctl, {
     changes: new Changes(),
     hosts: [],
     colleagues: [],
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
-  const page = await render(
+  return render(
     <ImContext value={{ ctl, messaging, places: new Places(messaging) }}>
       <ProfilePage
         page={{ kind: 'person', username: 'zhou' }}
@@ -38,6 +35,19 @@ test('the page of somebody who was asked follows their answer', async () => {
       />
     </ImContext>,
   )
+}
+
+test('the page of somebody who was asked follows their answer', async () => {
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': lists,
+    'GET /app/im/profile': profile('none'),
+    'POST /app/im/friends/request': () => {
+      relay.replies['GET /app/im/friends'] = { ...lists, outgoing: [{ username: 'zhou' }] }
+      relay.replies['GET /app/im/profile'] = profile('pending-out')
+      return { status: 'pending' }
+    },
+  })
+  const page = await openProfile(relay)
   await page.getByRole('button', { name: '加好友' }).click()
   await expect.element(page.getByText('申请已发送,等对方同意')).toBeVisible()
 
@@ -46,4 +56,25 @@ test('the page of somebody who was asked follows their answer', async () => {
   relay.tellIm({ event: 'friend' })
   await expect.element(page.getByText('已是好友')).toBeVisible()
   await expect.element(page.getByText('申请已发送,等对方同意')).not.toBeInTheDocument()
+})
+
+test('whoever couldn’t be let in again can be tried once more', async () => {
+  const unblock = 'DELETE /app/im/blocks/zhou'
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': lists,
+    'GET /app/im/profile': profile('none', { blocked: true }),
+    [unblock]: 503,
+  })
+  const page = await openProfile(relay)
+  const letIn = page.getByRole('button', { name: '解除拉黑' })
+  await letIn.click()
+  await vi.waitFor(() => expect(relay.count(unblock)).toBe(1))
+  await expect.element(letIn).toBeEnabled()
+  relay.replies[unblock] = () => {
+    relay.replies['GET /app/im/profile'] = profile('none')
+    return {}
+  }
+  await letIn.click()
+  await expect.element(page.getByRole('button', { name: '拉黑', exact: true })).toBeVisible()
+  await expect.element(page.getByText('你已拉黑此人')).not.toBeInTheDocument()
 })

@@ -143,3 +143,22 @@ test('a broken place from the relay takes no other with it', () => {
   ).toEqual([{ name: '书店', address: '', lat: 31.5, lng: 121.5 }])
   expect(validPlaces('none')).toEqual([])
 })
+
+test('places that were searched for come too late once something else is', async () => {
+  const opened = open(async () => fix(31))
+  const { picker, geo, clock, names } = opened
+  await picker.locate()
+  let find = (_: GeoPlace[]) => {}
+  geo.search.mockReturnValueOnce(new Promise((resolve) => (find = resolve)))
+  await search(opened, '茶')
+  await search(opened, '书')
+  find([place('茶一')])
+  await settled()
+  expect(names()).toEqual(['书一', '书二'])
+  geo.search.mockReturnValueOnce(new Promise((resolve) => (find = resolve)))
+  await search(opened, '茶')
+  await search(opened, '')
+  find([place('茶一')])
+  await clock.advance(0)
+  expect(names()).toEqual(['书店', '公园'])
+})

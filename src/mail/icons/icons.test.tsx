@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { MailAccountIconView } from './MailAccountIconView.tsx'
 import { type PickedPicture, processMailIconImage } from './processMailIconImage.ts'
@@ -18,8 +18,11 @@ async function photo(width: number, height: number, type = 'image/png') {
 test('the square in the middle of a photo becomes the icon', async () => {
   const icon = await processMailIconImage(await photo(1200, 900, 'image/jpeg'))
   const screen = await render(<MailAccountIconView icon={icon} size={40} />)
-  const shown = screen.getByRole('img', { name: '自定义邮箱图标' }).element() as HTMLImageElement
-  await vi.waitFor(() => expect([shown.naturalWidth, shown.naturalHeight]).toEqual([96, 96]))
+  const picture = screen.getByRole('img', { name: '自定义邮箱图标' })
+  // It stays out of sight until it has arrived.
+  await expect.element(picture).toBeVisible()
+  const shown = picture.element() as HTMLImageElement
+  expect([shown.naturalWidth, shown.naturalHeight]).toEqual([96, 96])
   const canvas = Object.assign(document.createElement('canvas'), { width: 96, height: 96 })
   const pen = canvas.getContext('2d')!
   pen.drawImage(shown, 0, 0)

@@ -1,13 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { fetchImMediaCached, imMediaCacheStats, purgeImMediaCache } from '#files/mediaCaches.ts'
-import { clearImFilesIndex, putImFilesEntry } from '#files/relay/downloadedFiles.ts'
+import { clearImFilesIndex, deleteDownloadedFiles, putImFilesEntry } from '#files/relay/downloadedFiles.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { cacheKinds, kindShares, sizeParts } from './cacheKinds.ts'
 import { MediaCachePage } from './MediaCachePage.tsx'
+
+vi.mock('#files/relay/downloadedFiles.ts', { spy: true })
 
 const ctl = { username: 'ye', account: 'ye', changes: new Changes() } as unknown as MultiNodeController
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -41,6 +43,16 @@ test('one kind is cleared and the others stay; everything takes the downloaded f
   await button('确认清理').click()
   await expect.element(button('清理全部缓存')).toBeDisabled()
   await expect.element(button('清理 已下载的文件')).toBeDisabled()
+})
+
+test('files that the phone doesn’t let go of are still there, and so says the user’s phone', async () => {
+  putImFilesEntry('ye', 'c', { name: '合同.pdf', size: 2048, at: 1, path: 'im-files/x/合同.pdf' })
+  await render(<MediaCachePage ctl={ctl} onOpen={() => {}} onBack={() => {}} />)
+  vi.mocked(deleteDownloadedFiles).mockRejectedValueOnce(new Error('busy'))
+  await button('清理 已下载的文件').click()
+  await button('确认清理').click()
+  await expect.element(page.getByText('操作失败')).toBeVisible()
+  await expect.element(button('清理 已下载的文件')).toBeEnabled()
 })
 
 test('shares are parts of the whole, also of nothing', () => {

@@ -74,6 +74,7 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
           <GenderSheet
             store={store}
             current={profile?.gender ?? ''}
+            isSaving={saving !== undefined}
             error={saving ? '' : error}
             close={close}
           />
@@ -87,11 +88,12 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
 interface GenderProps {
   store: MyProfile
   current: string
+  isSaving: boolean
   error: string
   close: Close
 }
 
-function GenderSheet({ store, current, error, close }: GenderProps) {
+function GenderSheet({ store, current, isSaving, error, close }: GenderProps) {
   const tr = useTr()
   useBackHandler(() => {
     close()
@@ -111,6 +113,7 @@ function GenderSheet({ store, current, error, close }: GenderProps) {
         <Options
           options={genders.map(({ id, label }) => ({ id, label: tr(label) }))}
           current={current}
+          disabled={isSaving}
           onChoose={async (gender) => {
             if (await store.save('gender', gender)) close()
           }}

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
@@ -110,4 +110,18 @@ test('a gender is saved on the tap and may be taken back', async () => {
   await page.getByRole('button', { name: '不显示' }).click()
   await expect.element(page.getByRole('button', { name: /性别 未设置/ })).toBeVisible()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('what was read before a change was saved doesn’t bring the old name back', async () => {
+  const { ctl, replies } = signedIn()
+  const { reply, give } = heldReply<object>()
+  replies['GET /app/im/me'] = () => reply
+  const left = vi.fn()
+  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+  await field.fill('知秋')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce())
+  give(profile)
+  for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
+  await expect.element(field).toHaveValue('知秋')
 })

@@ -13,17 +13,27 @@ interface Option<Id> {
 interface OptionsProps<Id> {
   options: readonly Option<Id>[]
   current: Id
+  /** One is being saved. */
+  disabled?: boolean
   onChoose: (id: Id) => void
 }
 
 export const Options = <Id extends string | number | undefined>({
   options,
   current,
+  disabled,
   onChoose,
 }: OptionsProps<Id>) => (
   <div className={styles.options}>
     {options.map(({ id, label, note }) => (
-      <Row key={id ?? ''} title={label} note={note} selected={id === current} onClick={() => onChoose(id)} />
+      <Row
+        key={id ?? ''}
+        title={label}
+        note={note}
+        selected={id === current}
+        disabled={disabled}
+        onClick={() => onChoose(id)}
+      />
     ))}
   </div>
 )

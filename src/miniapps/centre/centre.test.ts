@@ -206,6 +206,19 @@ test.each([
   expect(appSecret.snapshot()).toEqual({ secret: undefined, hasFailed: true, isBusy: false })
 })
 
+test('each app has a secret of its own', async () => {
+  const { centre, client, clock } = open()
+  client.credentials = async (id) => ({ appSecret: `secret of ${id}` })
+  const secrets = ['app-Tea', 'app-Chess', 'app-Tea'].map(centre.secretOf, centre)
+  for (const secret of secrets) void secret.read()
+  await clock.advance(0)
+  expect(secrets.map((secret) => secret.snapshot().secret)).toEqual([
+    'secret of app-Tea',
+    'secret of app-Chess',
+    'secret of app-Tea',
+  ])
+})
+
 test('a secret is not shown again while it is being changed, whoever looks', async () => {
   const { asked, centre, clock, relay } = open()
   let arrive = () => {}

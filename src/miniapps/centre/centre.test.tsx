@@ -111,6 +111,9 @@ test('an author sees, copies and changes the secret of an app, and never one tha
 
   const old = relay.secret
   await button('更换密钥').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
+  expect(relay.asked).not.toContain('rotate')
+  await button('更换密钥').click()
   relay.refusal = new Error('no answer')
   await button('确认更换').click()
   await expect.element(page.getByText('操作失败，请重试。')).toBeVisible()

@@ -30,7 +30,7 @@ interface PayrollView {
   rows: readonly OaPayslipRow[]
   /** Members who can't be matched for want of a real name. */
   nameless: readonly OaPerson[]
-  /** Something is being pushed, revoked or bound. */
+  /** Something is being pushed, revoked, bound or granted. */
   isBusy: boolean
 }
 
@@ -83,11 +83,15 @@ export class Payroll extends Store<PayrollView> {
 
   /** Whether somebody may handle the salaries. */
   grant = async (username: string, on: boolean) => {
+    if (this.snapshot().isBusy) return
     const { ask, path, reloadRole } = this.organisation
+    this.change({ isBusy: true })
     const answer = await ask('POST', `${path}/payroll-admin`, { body: { username, on } })
-    if (!answer) return
-    this.say(answer.error || tr(on ? '已授予' : '已收回'))
-    void reloadRole()
+    if (answer) {
+      this.say(answer.error || tr(on ? '已授予' : '已收回'))
+      await reloadRole()
+    }
+    this.change({ isBusy: false })
   }
 
   /** One at a time, and the next only once the list shows what has become of it. */

@@ -21,6 +21,7 @@ interface Props {
 export function PayrollAdmins({ organisation, payroll }: Props) {
   const tr = useTr()
   const { detail, members } = useStore(organisation)
+  const isBusy = useStore(payroll, (view) => view.isBusy)
   const [isOpen, setIsOpen] = useState(false)
   const people = activePeople(members).filter(({ role }) => !isOaOwner(role))
   const granted = people.filter(({ payroll }) => payroll).map(nameOf)
@@ -40,7 +41,12 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
             value={[true, false]
               .filter((on) => member.payroll !== on)
               .map((on) => (
-                <Button key={`${on}`} size="small" onClick={() => void payroll.grant(member.username, on)}>
+                <Button
+                  key={`${on}`}
+                  size="small"
+                  disabled={isBusy}
+                  onClick={() => void payroll.grant(member.username, on)}
+                >
                   {tr(on ? '授予' : '收回')}
                 </Button>
               ))}

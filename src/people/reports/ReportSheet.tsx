@@ -9,11 +9,12 @@ import { TextArea } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { keptReportsOf, reportId } from './keptReports.ts'
 import styles from './ReportSheet.module.css'
 import {
   aiReportHint,
   aiReportUnsupportedText,
-  type ReportReason,
   type ReportTarget,
   reportNoteMax,
   reportPayload,
@@ -31,8 +32,9 @@ interface Props {
 /** Reports something to the service's moderators. */
 export function ReportSheet({ ctl, target, subject, onClose }: Props) {
   const tr = useTr()
-  const [reason, setReason] = useState<ReportReason>()
-  const [note, setNote] = useState('')
+  const kept = keptReportsOf(ctl)
+  const id = reportId(target)
+  const { note, reason } = useStore(kept, ({ drafts }) => drafts.get(id)) ?? { note: '' }
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const isSubmitting = useRef(false)
@@ -48,6 +50,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
     if (!reply) return
     setBusy(false)
     if (reply.ok) {
+      kept.drop(id)
       onClose()
       showToast(tr('已收到举报，我们会尽快处理'))
       return
@@ -70,20 +73,20 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
       {subject && <p className={styles.subject}>{subject}</p>}
       {target.kind === 'ai' && <p className={styles.hint}>{tr(aiReportHint)}</p>}
       <div role="radiogroup" aria-label={tr('举报')} className={styles.reasons}>
-        {reportReasons.map(({ id, label }) => (
-          <label key={id} className={styles.reason}>
+        {reportReasons.map(({ id: option, label }) => (
+          <label key={option} className={styles.reason}>
             <input
               type="radio"
               name="reason"
-              checked={reason === id}
+              checked={reason === option}
               disabled={busy}
               onChange={() => {
-                setReason(id)
+                kept.keep(id, { note, reason: option })
                 setError('')
               }}
             />
             <span>{tr(label)}</span>
-            {reason === id && <Icon name="check" size={18} />}
+            {reason === option && <Icon name="check" size={18} />}
           </label>
         ))}
       </div>
@@ -95,7 +98,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
         maxLength={reportNoteMax}
         disabled={busy}
         value={note}
-        onChange={setNote}
+        onChange={(text) => kept.keep(id, { reason, note: text })}
       />
       {error && <Notice tone="danger">{error}</Notice>}
     </Sheet>

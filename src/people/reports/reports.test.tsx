@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { heldReply, testRelay } from '../testRelay.ts'
 import { ReportSheet } from './ReportSheet.tsx'
 import { isReportableMessage, reportPayload } from './reports.ts'
+
+beforeEach(() => localStorage.clear())
 
 test('a note is trimmed and cut without halving an emoji', () => {
   const noteOf = (note: string) => reportPayload({ kind: 'group', conv: 'g:1' }, 'spam', note)
@@ -25,29 +27,34 @@ test.each([
   expect(isReportableMessage({ seq: 3, sender: 'lin', ...fields }, 'me', conv)).toBe(expected)
 })
 
-test('a report needs a reason, stays open while it is sent, and survives a refusal', async () => {
+test('a report needs a reason, stays open while it is sent, and outlives a refusal and the page', async () => {
   const { reply, give } = heldReply<number>()
-  const sent = vi.fn()
-  const { ctl, replies } = testRelay('me', { 'POST /app/im/reports': () => reply })
+  const sent = vi.fn((_: unknown) => ({}))
   const closed = vi.fn()
-  const page = await render(
-    <ReportSheet ctl={ctl} target={{ kind: 'user', username: 'ming' }} onClose={closeWith(closed)} />,
-  )
-  await expect.element(page.getByRole('button', { name: '提交' })).toBeDisabled()
+  const open = (answer: Parameters<typeof testRelay>[1][string], username = 'ming') => {
+    const { ctl } = testRelay('me', { 'POST /app/im/reports': answer })
+    const target = { kind: 'user', username } as const
+    return render(<ReportSheet ctl={ctl} target={target} onClose={closeWith(closed)} />)
+  }
+  const page = await open(() => reply)
+  const send = page.getByRole('button', { name: '提交' })
+  await expect.element(send).toBeDisabled()
   await page.getByRole('radio', { name: '诈骗' }).click()
   await page.getByRole('textbox').fill('见截图')
-  await page.getByRole('button', { name: '提交' }).click()
+  await send.click()
   await page.getByRole('button', { name: '关闭' }).click()
   expect(closed).not.toHaveBeenCalled()
   give(500)
   await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 500')
-  replies['POST /app/im/reports'] = (body) => {
-    sent(body)
-    return {}
-  }
-  await page.getByRole('button', { name: '提交' }).click()
+  await page.unmount()
+
+  const about = await open(sent, 'lin')
+  await expect.element(about.getByRole('textbox')).toHaveValue('')
+  await about.unmount()
+  await (await open(sent)).getByRole('button', { name: '提交' }).click()
   await expect.poll(() => closed.mock.calls.length).toBe(1)
-  expect(sent).toHaveBeenCalledWith({ kind: 'user', username: 'ming', reason: 'fraud', note: '见截图' })
+  expect(sent.mock.calls).toEqual([[{ kind: 'user', username: 'ming', reason: 'fraud', note: '见截图' }]])
+  expect(localStorage.length).toBe(0)
 })
 
 test('a relay that is too old for reports of an AI says so', async () => {

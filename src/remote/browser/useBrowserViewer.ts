@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useContext, useEffect, useEffectEvent, useState } from 'react'
 import { onAppActiveChange, onPageSeen } from '#platform/appLifecycle.ts'
 import { monotonicClock } from '#platform/clock.ts'
 import type { Computer } from '#relay/hosts/computerOf.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { BrowserViewer } from './BrowserViewer.ts'
 import { keepLooking } from './keepLooking.ts'
 import type { BrowserViewerScope } from './viewerRecords.ts'
@@ -14,6 +15,8 @@ export function useBrowserViewer(
 ) {
   const [viewer, setViewer] = useState<BrowserViewer>()
   const close = useEffectEvent(onClose)
+  const isShown = useContext(PaneActiveContext)
+  const resume = useEffectEvent((viewer: BrowserViewer) => isShown && viewer.resume())
 
   useEffect(() => {
     const viewer = new BrowserViewer({ world, sessionId }, (method, params) =>
@@ -25,7 +28,7 @@ export function useBrowserViewer(
     const ends = [
       () => window.removeEventListener('blur', viewer.suspend),
       onAppActiveChange((isActive) => !isActive && viewer.suspend()),
-      onPageSeen(viewer.resume),
+      onPageSeen(() => resume(viewer)),
       keepLooking(viewer, monotonicClock),
       viewer.subscribe(() => viewer.snapshot().completed && close()),
       computer.onBack(viewer.computerIsBack),
@@ -35,5 +38,9 @@ export function useBrowserViewer(
       for (const end of ends) end()
     }
   }, [world, sessionId, computer])
+  useEffect(() => {
+    if (isShown) viewer?.resume()
+    else viewer?.suspend()
+  }, [viewer, isShown])
   return viewer
 }

@@ -1,37 +1,43 @@
 import { expect, test } from 'vitest'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { accountSights } from './testAccountSights.ts'
+import { accountWrites } from './testAccountWrites.ts'
 import { chatWrites } from './testChatWrites.ts'
 import { testLine } from './testLine.ts'
 import { officeWrites } from './testOfficeWrites.ts'
 import { sights } from './testSights.ts'
+import { workSights } from './testWorkSights.ts'
 import { ownWrites } from './testWrites.ts'
 
 const line = testLine(startSandbox)
 
-test.each(Object.entries(sights))('%s that comes late changes nothing any more', async (_, open) => {
-  const { first, second, seen } = await open(await line.somebody('demo'))
-  await line.calm()
-  await first()
-  await line.calm()
-  const whatFirstShows = structuredClone(seen())
-  await second()
-  await line.calm()
-  const whatSecondShows = structuredClone(seen())
-  expect(whatSecondShows).not.toEqual(whatFirstShows)
+test.each(Object.entries({ ...accountSights, ...sights, ...workSights }))(
+  '%s that comes late changes nothing any more',
+  async (_, open) => {
+    const { first, second, seen } = await open(await line.somebody('demo'))
+    await line.calm()
+    await first()
+    await line.calm()
+    const whatFirstShows = structuredClone(seen())
+    await second()
+    await line.calm()
+    const whatSecondShows = structuredClone(seen())
+    expect(whatSecondShows).not.toEqual(whatFirstShows)
 
-  const held = line.hold()
-  void first()
-  await line.calm()
-  held.end()
-  await second()
-  await line.calm()
-  expect(seen()).toEqual(whatSecondShows)
-  held.answer()
-  await line.calm()
-  expect(seen()).toEqual(whatSecondShows)
-})
+    const held = line.hold()
+    void first()
+    await line.calm()
+    held.end()
+    await second()
+    await line.calm()
+    expect(seen()).toEqual(whatSecondShows)
+    held.answer()
+    await line.calm()
+    expect(seen()).toEqual(whatSecondShows)
+  },
+)
 
-test.each(Object.entries({ ...ownWrites, ...chatWrites, ...officeWrites }))(
+test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...officeWrites }))(
   '%s that is answered after a sign-out asks and keeps nothing in the next one’s name',
   async (_, open) => {
     // After a lost answer many look before they write again.

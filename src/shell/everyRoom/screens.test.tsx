@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { Opened, Over } from '#ui/layers/Over.tsx'
+import { accountForms } from './testAccountForms.tsx'
 import { composers } from './testComposers.tsx'
 import {
   button,
@@ -21,6 +22,7 @@ import { forms } from './testForms.tsx'
 import { nextThings } from './testNextThings.tsx'
 import { type Draw, nothing } from './testRooms.tsx'
 import { signInHere } from './testScreenPhone.ts'
+import { workForms } from './testWorkForms.tsx'
 
 setLocale('zh')
 const here = await signInHere()
@@ -47,47 +49,53 @@ async function settled() {
 const harmless = /^(取消|关闭|返回|显示|隐藏|…)/
 const more = '然后'
 
-test.each(Object.entries(forms))('%s: nothing is sent twice, and nothing typed in vain', async (_, form) => {
-  const { also = /^$/, isTold = true, open, press, steps = [] } = form
-  line.letGo()
-  const { unmount } = await show(await open(here))
-  await take(steps)
-  const send = button(press)
-  await expect.element(send).toBeEnabled()
-  const before = usableNames()
-  const texts = usableFields().map(textOf)
-  const wrong = new Set<string>()
+test.each(Object.entries({ ...accountForms, ...forms, ...workForms }))(
+  '%s: nothing is sent twice, and nothing typed in vain',
+  async (_, form) => {
+    const { also = /^$/, isTold = true, open, press, stays = false, steps = [] } = form
+    line.letGo()
+    const { unmount } = await show(await open(here))
+    await take(steps)
+    const send = button(press)
+    await expect.element(send).toBeEnabled()
+    const before = usableNames()
+    const texts = usableFields().map(textOf)
+    const wrong = new Set<string>()
 
-  for (const refused of isTold ? [true, false] : [false]) {
-    const sending = send.element()
-    line.hold()
-    await send.click()
-    await expect.poll(() => line.asked).not.toEqual([])
-    if (isUsable(sending)) wrong.add('one can press it again')
-    const pressed = usableNames().filter((name) => !harmless.test(name) && !also.test(name))
-    if (pressed.length > 0) wrong.add(`one can press ${pressed}`)
-    const { length } = line.asked
-    for (const form of document.querySelectorAll('form')) form.requestSubmit()
-    if (line.asked.length > length) wrong.add(`sent again: ${line.asked}`)
-    const fields = usableFields()
-    if (!refused) for (const field of fields) typeOn(field, more)
-    line.letGo({ refused })
-    if (refused) {
-      await expect.poll(usableNames).toEqual(expect.arrayContaining(before))
-      expect(usableFields().map(textOf)).toEqual(texts)
-      continue
+    for (const refused of isTold ? [true, false] : [false]) {
+      const sending = send.element()
+      line.hold()
+      await send.click()
+      await expect.poll(() => line.asked).not.toEqual([])
+      if (isUsable(sending)) wrong.add('one can press it again')
+      const pressed = usableNames().filter((name) => !harmless.test(name) && !also.test(name))
+      if (pressed.length > 0) wrong.add(`one can press ${pressed}`)
+      const { length } = line.asked
+      for (const form of document.querySelectorAll('form')) form.requestSubmit()
+      if (line.asked.length > length) wrong.add(`sent again: ${line.asked}`)
+      const fields = usableFields().filter((field) => field.getAttribute('type') !== 'search')
+      if (!refused) for (const field of fields) typeOn(field, more)
+      if (refused && stays) dispatchBack()
+      line.letGo({ refused })
+      if (refused) {
+        await expect.poll(usableNames).toEqual(expect.arrayContaining(before))
+        expect(usableFields().map(textOf)).toEqual(texts)
+        continue
+      }
+      await line.rests()
+      await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull()
+      const isKept = fields.length === 0 || usableFields().some((field) => textOf(field)?.endsWith(more))
+      if (!isKept) wrong.add('typed in vain')
     }
-    await line.rests()
-    await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull()
-    const isKept = fields.length === 0 || usableFields().some((field) => textOf(field)?.endsWith(more))
-    if (!isKept) wrong.add('typed in vain')
-  }
-  await unmount()
-  expect([...wrong]).toEqual([])
-})
+    await unmount()
+    expect([...wrong]).toEqual([])
+  },
+)
 
 test.each(Object.entries(nextThings))('%s looks like one that is opened afresh', async (_, thing) => {
   line.letGo()
+  if (thing.isWide) await page.viewport(1024, 844)
+  onTestFinished(() => page.viewport(390, 844))
   const seen: string[][] = []
   for (const steps of [thing.steps, thing.detour]) {
     // Some places are remembered.

@@ -1,11 +1,4 @@
-import { OwnBots } from '#im/bots/OwnBots.ts'
-import { Messaging } from '#im/data/Messaging.ts'
-import { testSurroundings } from '#im/data/testSurroundings.ts'
-import { Moments } from '#moments/Moments.ts'
-import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
-import { askRelay } from '#relay/http/askRelay.ts'
-import { signedInTo } from '#relay/http/SignedIn.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import type { WorkbenchResult } from '#workbench/records/result.ts'
 import { CommentWriting } from '#workbench/results/detail/CommentWriting.ts'
@@ -16,90 +9,11 @@ import { spacesOf } from '#workbench/spaces/Spaces.ts'
 import { TaskNote } from '#workbench/tasks/detail/TaskNote.ts'
 import { newTaskOf } from '#workbench/tasks/NewTask.ts'
 import { tasksOf } from '#workbench/tasks/Tasks.ts'
-import { workbenchFor } from '#workbench/Workbench.ts'
-import type { Somebody } from './testLine.ts'
+import { group, imWrites } from './testImWrites.ts'
 import type { Writes } from './testWrites.ts'
 
-/** The owner of a group with Lin, and what their phone knows of it. */
-async function group({ ctl, told }: Somebody) {
-  const made = { title: '徒步', members: ['lin'], agents: [], groupKind: 'personal' }
-  const conv = String((await askRelay(ctl, 'POST', '/app/im/groups', { body: made })).ok?.conv)
-  const messaging = new Messaging(signedInTo(ctl), testSurroundings(systemClock, { keyValue }))
-  await messaging.chats.refreshConversations()
-  const path = `/app/im/groups/${encodeURIComponent(conv)}`
-  return { conv, messaging, path, told, group: messaging.groups.of(conv), bench: workbenchFor(ctl, conv) }
-}
-
 export const chatWrites: Writes = {
-  async 'the name of a group'(who) {
-    const { group: it, path, told } = await group(who)
-    return {
-      write: async (text) => (await it.renameGroupChat(text)) === undefined,
-      there: () => told(path, 'title'),
-    }
-  },
-  async 'what a group announces'(who) {
-    const { group: it, path, told } = await group(who)
-    return {
-      write: async (text) => (await it.publishAnnouncement(text)) === undefined,
-      there: () => told(path, 'announcement'),
-    }
-  },
-  async 'a group'(who) {
-    const { messaging, told } = await group(who)
-    const { creation } = messaging.groups
-    return {
-      async write(text) {
-        if (!creation.sheet.snapshot().now) creation.openGroupTypeSheet()
-        creation.next()
-        creation.edit({ title: text })
-        if (!creation.snapshot().members.has('lin')) creation.toggleMember('lin')
-        return (await creation.createGroupChat()) !== undefined
-      },
-      typed: () => creation.snapshot().title,
-      there: () => told('/app/im/conversations?private=1&activityVersion=3', 'conversations.title'),
-    }
-  },
-  async 'a to-do of a group'(who) {
-    const { conv, messaging, told } = await group(who)
-    const todos = messaging.todos.of(conv)
-    return {
-      write: async (text) => (await todos.add({ text, dueAt: 0, repeat: '', remind: [] })) === undefined,
-      there: () => told(`/app/im/todos?conv=${encodeURIComponent(conv)}`, 'todos.text'),
-    }
-  },
-  async 'a bot'({ ctl, told }) {
-    const bots = new OwnBots(signedInTo(ctl))
-    await bots.load()
-    return {
-      /** The token of one that is there can't be seen any more, so it gets another. */
-      async write(name) {
-        await bots.load()
-        const known = bots.snapshot().bots?.find((bot) => bot.name === name)
-        return known ? bots.rotateToken(known) : bots.create(name)
-      },
-      there: () => told('/app/im/bots', 'bots.name'),
-    }
-  },
-  async 'a comment on a post'(who) {
-    const { messaging, told } = await group(who)
-    const { id } = who.control({ action: 'moment', from: who.ctl.username, text: '早安' })
-    const moments = new Moments(messaging, undefined, () => {})
-    const post = moments.postOf(id!)
-    await post.load()
-    const comment = moments.commentOn('post')
-    return {
-      async write(text) {
-        const [known] = post.snapshot().posts
-        comment.open(known!)
-        comment.write(text)
-        await comment.send()
-        return comment.bar.snapshot().now === undefined
-      },
-      typed: () => comment.snapshot().text,
-      there: () => told(`/app/im/moments/one?id=${id}`, 'moment.comments.text'),
-    }
-  },
+  ...imWrites,
   async 'a task of a group'(who) {
     const { bench, conv, told } = await group(who)
     const task = newTaskOf(bench, '')

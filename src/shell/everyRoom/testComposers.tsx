@@ -1,7 +1,8 @@
+import { assistantComposers } from './testAssistants.tsx'
 import type { Step } from './testControls.ts'
 import { chatTab, type Opens, office, workbench } from './testRooms.tsx'
 
-interface Composer {
+export interface Composer {
   open: Opens
   steps: readonly Step[]
   field: string
@@ -14,6 +15,7 @@ interface Composer {
 }
 
 export const composers: Record<string, Composer> = {
+  ...assistantComposers,
   'a chat': { open: chatTab, steps: [/^徒步/], field: '发消息' },
   'a note to a task': {
     open: workbench,

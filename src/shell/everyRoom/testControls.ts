@@ -38,10 +38,13 @@ export const textOf = (field: Element) => ('value' in field ? String(field.value
 /** A press of the button with that name, or a text for the field with it. */
 export type Step = string | RegExp | readonly [field: string | RegExp, text: string]
 
+const pressed = ['button', 'radio', 'checkbox', 'option', 'menuitem', 'tab'] as const
+
 /** The button that lies on top, for what lies beneath may have one of the same name. */
 export const button = (name: string | RegExp) => {
   const named = { name, exact: true }
-  return page.getByRole('button', named).or(page.getByRole('radio', named)).last()
+  const [first, ...others] = pressed.map((role) => page.getByRole(role, named))
+  return others.reduce((found, other) => found.or(other), first!).last()
 }
 
 const field = (name: string | RegExp) =>
@@ -74,11 +77,11 @@ const states = ['pressed', 'checked', 'expanded', 'current', 'selected', 'disabl
 
 /** All that can be told apart on the screen: texts, what is typed, chosen, open and out of order. */
 export const looks = () =>
-  [...document.body.querySelectorAll('*')].filter(isOnTop).flatMap((element) => {
+  [...document.body.querySelectorAll('*')].flatMap((element) => {
     const texts = [...element.childNodes].map((node) => (node instanceof Text ? node.data : ''))
     const state = [...states, 'disabled'].map((name) => element.getAttribute(name))
     const typed = element instanceof HTMLInputElement ? [element.value, element.checked] : []
     const look = [...texts, ...state, ...typed].filter(Boolean).join(' ')
     // Minutes go by meanwhile.
-    return look.trim() ? [look.replace(/\d\d:\d\d/, '')] : []
+    return look.trim() && isOnTop(element) ? [look.replace(/\d\d:\d\d/, '')] : []
   })

@@ -3,25 +3,24 @@ import { SubAccountsPage } from '#account/members/SubAccountsPage.tsx'
 import { AccountSecurityPage } from '#account/security/AccountSecurityPage.tsx'
 import { RealNameSheet } from '#account/security/RealNameSheet.tsx'
 import { SessionRenameSheet } from '#agent/sessions/SessionRenameSheet.tsx'
-import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
 import { KnowledgeBasePage } from '#hosts/knowledge/KnowledgeBasePage.tsx'
-import { BotManager } from '#im/bots/BotManager.tsx'
-import { RemarkSheet } from '#im/home/contacts/RemarkSheet.tsx'
-import { AddFriendSheet } from '#im/home/plus/AddFriendSheet.tsx'
 import { MailBeingWritten } from '#mail/compose/MailBeingWritten.ts'
 import { MailCompose } from '#mail/compose/MailCompose.tsx'
 import { AccountForm, type FormParts } from '#mail/setup/AccountForm.ts'
 import { AccountSheet } from '#mail/setup/AccountSheet.tsx'
-import { NewOrganisationSheet } from '#oa/hub/NewOrganisationSheet.tsx'
 import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { SpaceSwitcher } from '#workbench/spaces/SpaceSwitcher.tsx'
 import { NewTaskBox } from '#workbench/tasks/list/NewTaskBox.tsx'
+import { assistantForms } from './testAssistants.tsx'
 import type { Step } from './testControls.ts'
-import { bench, chats, nothing, type Opens, office } from './testRooms.tsx'
+import { driveForms } from './testDriveScreens.tsx'
+import { imForms } from './testImForms.tsx'
+import { officeForms } from './testOfficeForms.tsx'
+import { bench, nothing, type Opens } from './testRooms.tsx'
 import type { HeldLine, Here } from './testScreenPhone.ts'
 
-interface Form {
+export interface Form {
   open: Opens
   /** What somebody does there, and the button that sends. */
   steps?: readonly Step[]
@@ -30,6 +29,8 @@ interface Form {
   also?: RegExp
   /** What was typed is still there after a refusal. */
   isTold?: boolean
+  /** Back doesn’t leave it before there is an answer. */
+  stays?: boolean
 }
 
 /** What plug-ins of the phone do, and callers, waits on the same line here. */
@@ -39,33 +40,10 @@ const done = async (line: HeldLine, answer: object = {}) => {
 }
 
 export const forms: Record<string, Form> = {
-  'an organisation': {
-    open:
-      ({ ctl }) =>
-      (close) => <NewOrganisationSheet ctl={ctl} close={close} />,
-    steps: [['企业名称', '青桐']],
-    press: '创建',
-  },
-  'an announcement': {
-    open: office('ann'),
-    steps: ['发布公告', ['标题', '停电'], ['正文', '请保存']],
-    press: '发布',
-  },
-  'a report': { open: office('rep'), steps: ['写汇报', ['正文', '都做完了']], press: '提交' },
-  'an invitation': { open: office('members'), steps: ['邀请', ['对方用户名', 'lin']], press: '邀请' },
-  'the name of an organisation': {
-    open: office('settings'),
-    steps: [['企业名称', '青桐']],
-    press: '保存',
-    also: /./,
-  },
-  'a punch': { open: office('att'), press: '上班打卡', also: /./ },
-  'a month of payslips': {
-    open: office('pay'),
-    steps: ['发放管理'],
-    press: /^一键推送全部/,
-    also: /^(?!推送|撤回)/,
-  },
+  ...assistantForms,
+  ...driveForms,
+  ...imForms,
+  ...officeForms,
   'a member account': {
     open:
       ({ ctl }) =>
@@ -110,29 +88,6 @@ export const forms: Record<string, Form> = {
     press: '建',
     also: /./,
     isTold: false,
-  },
-  'a folder of the drive': {
-    open:
-      ({ ctl }) =>
-      () => <CloudDriveScreen ctl={ctl} onBack={nothing} />,
-    steps: ['新建', '新建文件夹', ['文件夹名', '秋季']],
-    press: '确定',
-  },
-  'a friend': {
-    open: chats((close) => <AddFriendSheet close={close} />),
-    steps: [['用户名', 'lin']],
-    press: '添加好友',
-    also: /^复制/,
-  },
-  'a name for a friend': {
-    open: chats((close) => <RemarkSheet username="lin" close={close} />),
-    steps: [['备注名', '林']],
-    press: '保存',
-  },
-  'a bot': {
-    open: chats((close) => <BotManager onClose={close} />),
-    steps: ['创建机器人', ['给机器人起个名字', '订单']],
-    press: '创建',
   },
   'help with a computer': {
     open:

@@ -3,6 +3,7 @@ import { settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { isRecord } from '#shared/records.ts'
 
@@ -102,6 +103,7 @@ export function testLine(startSandbox: Parameters<typeof testPhone>[0]) {
     vi.stubGlobal('document', page)
     vi.stubGlobal('window', page)
     vi.stubGlobal('localStorage', storage)
+    vi.stubGlobal('navigator', { onLine: true })
     const { fetch } = globalThis
     vi.stubGlobal('fetch', (input: string | URL, init: RequestInit = {}) => {
       const { method = 'GET', signal } = init
@@ -122,6 +124,15 @@ export function testLine(startSandbox: Parameters<typeof testPhone>[0]) {
       const { command } = ctl
       ctl.command = (method, ...rest) =>
         pass(method, !isReading(method), () => command.call(ctl, method, ...rest), commandReplies)
+      // The choice of a model goes by its relay alone.
+      for (const relay of ctl.all()) {
+        const { command } = relay
+        const value: typeof command = (method, ...rest) => {
+          const send = () => command.call(relay, method, ...rest)
+          return /\.setModel$/.test(method) ? pass(method, true, send, commandReplies) : send()
+        }
+        Object.defineProperty(relay, 'command', { value })
+      }
       const control = (order: object) => phones.sandbox.control(order) as Record<string, string>
       const order = (action: string, more: object = {}) => control({ action, account: ctl.username, ...more })
       const { ask } = signedInTo(ctl)
@@ -133,7 +144,7 @@ export function testLine(startSandbox: Parameters<typeof testPhone>[0]) {
           found.flatMap((one) => (isRecord(one) ? (one[name] ?? []) : []))
         return place.split('.').reduce(inside, [answer.ok]).map(String)
       }
-      return { ctl, control, order, told }
+      return { ctl, control, order, told, password: account.password ?? '' }
     },
 
     /** Until nothing is asked for any more. Some requests are hashed first, which is done elsewhere and in turn. */
@@ -151,7 +162,7 @@ export function testLine(startSandbox: Parameters<typeof testPhone>[0]) {
     },
 
     /** Somebody else signs in on the same phone. */
-    async signInAnother(ctl: Somebody['ctl']) {
+    async signInAnother(ctl: MultiNodeController) {
       endGeneration()
       ctl.close()
       await phones.enter(ctl, phones.newAccount())

@@ -2,18 +2,24 @@ import { KnowledgeBasePage } from '#hosts/knowledge/KnowledgeBasePage.tsx'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { Interpreter } from '#voice/interpret/Interpreter.ts'
 import { LanguagePicker } from '#voice/interpret/screen/LanguagePicker.tsx'
+import { assistantNextThings } from './testAssistants.tsx'
 import type { Step } from './testControls.ts'
+import { driveNextThings } from './testDriveScreens.tsx'
 import { chatTab, nothing, type Opens, office, workbench } from './testRooms.tsx'
 
-interface NextThing {
+export interface NextThing {
   open: Opens
   /** The straight way to it. */
   steps: readonly Step[]
   /** The way by something else, in which somebody has searched, chosen or written. */
   detour: readonly Step[]
+  /** On a wide screen one leads to the other, with no way back between them. */
+  isWide?: true
 }
 
 export const nextThings: Record<string, NextThing> = {
+  ...assistantNextThings,
+  ...driveNextThings,
   'another month of payslips': {
     open: office('pay'),
     steps: ['发放管理', '2026-04'],
@@ -44,12 +50,32 @@ export const nextThings: Record<string, NextThing> = {
   'another task': {
     open: workbench,
     steps: [/^任务/, /^整理门店照片/],
-    detour: [/^任务/, /写一封给供应商的邮件/, '回复', ['任务批注', '半句'], '返回', /^任务/, /^整理门店照片/],
+    isWide: true,
+    detour: [/^任务/, /写一封给供应商的邮件/, '回复', ['任务批注', '半句'], /^任务/, /^整理门店照片/],
   },
   'another result': {
     open: workbench,
     steps: [/^成果/, /^新店选址计划/],
-    detour: [/^成果/, /^改版说明/, '搜索评论', ['发表评论', '半句'], '返回', /^成果/, /^新店选址计划/],
+    isWide: true,
+    detour: [/^成果/, /^改版说明/, '搜索评论', ['发表评论', '半句'], /^成果/, /^新店选址计划/],
+  },
+  'another space': {
+    open: workbench,
+    steps: [/^切换工作台/, /^开新店/, /^任务/, '已完成'],
+    detour: [
+      /^成果/,
+      '搜索成果',
+      ['', '晨会'],
+      '关闭',
+      /^任务/,
+      ['新任务', '半句'],
+      '已完成',
+      ['搜索已完成任务', '月报'],
+      '关闭',
+      /^切换工作台/,
+      /^开新店/,
+      /^任务/,
+    ],
   },
   'another department': {
     open: office('members'),

@@ -70,7 +70,7 @@ function attendance(kind: EditorKind, fill: (text: string) => Partial<Attendance
 }
 
 /** Where one of two is chosen, the texts take turns. */
-function inTurn(...options: readonly [string, string]) {
+export function inTurn(...options: readonly [string, string]) {
   const texts = new Map<string, string>()
   return {
     choose(text: string) {

@@ -5,7 +5,7 @@ import { MobileIM } from '#im/MobileIM.tsx'
 import { Places } from '#im/places/Places.ts'
 import { officeViews } from '#oa/hub/officeViews.ts'
 import type { OfficePageName } from '#oa/OfficeView.ts'
-import { organisationFor } from '#oa/Organisation.ts'
+import { type Organisation, organisationFor } from '#oa/Organisation.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { GroupWorkbench } from '#workbench/screen/GroupWorkbench.tsx'
 import { type Workbench, workbenchFor } from '#workbench/Workbench.ts'
@@ -16,15 +16,15 @@ export type Opens = (here: Here) => Draw | Promise<Draw>
 
 export const nothing = () => {}
 
-/** The owner of an organisation looks at one of its pages. */
+/** The owner of an organisation looks at one of its pages, once there is something to see. */
 export const office =
-  (page: OfficePageName): Opens =>
+  (page: OfficePageName, prepare?: (organisation: Organisation) => Promise<unknown>): Opens =>
   async ({ control, ctl, order }) => {
     const { org = '' } = await order('organisation', { people: 5 })
     await order('shift', { org, workdays: [0, 1, 2, 3, 4, 5, 6] })
     for (const month of ['2026-04', '2026-05']) await control('payroll', { org, month })
     const organisation = organisationFor(ctl, org)
-    await Promise.all([organisation.reloadRole(), organisation.reloadTypes()])
+    await Promise.all([organisation.reloadRole(), organisation.reloadTypes(), prepare?.(organisation)])
     const { View } = officeViews[page]
     return () => <View organisation={organisation} say={nothing} onBack={nothing} onView={nothing} />
   }
@@ -48,7 +48,8 @@ export const chats =
 
 /** The tab of chats, with two groups. */
 export const chatTab: Opens = async ({ ctl, order }) => {
-  for (const title of ['徒步', '露营']) await order('group', { title, members: ['lin'] })
+  // The newest chats are on top, those without a message far below.
+  for (const title of ['徒步', '露营']) await order('group', { title, members: ['lin'], text: '一起去？' })
   await messagingFor(ctl).chats.refreshConversations()
   return () => <MobileIM ctl={ctl} wide={false} />
 }

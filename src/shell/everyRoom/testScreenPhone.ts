@@ -73,6 +73,8 @@ export async function signInHere() {
     override send = (data: Parameters<WebSocket['send']>[0]) =>
       void line.pass('command').then(() => super.send(data))
   }
+  // Calls and the interpreter open lines of their own.
+  globalThis.WebSocket = HeldSocket
   const control = async (action: string, fields: object = {}): Promise<Record<string, string>> => {
     const body = JSON.stringify({ action, ...fields })
     const headers = { 'content-type': 'application/json' }

@@ -30,8 +30,9 @@ import { writeResult } from '#workbench/results/writeResult.ts'
 import { spacesOf } from '#workbench/spaces/Spaces.ts'
 import { tasksOf } from '#workbench/tasks/Tasks.ts'
 import { workbenchFor } from '#workbench/Workbench.ts'
+import { assistantSights } from './testAssistantWrites.ts'
+import { ownDrive } from './testDriveWrites.ts'
 import type { Somebody } from './testLine.ts'
-import { ownDrive } from './testWrites.ts'
 
 export interface Sight {
   /** Asks for one thing. */
@@ -43,7 +44,7 @@ export interface Sight {
 }
 
 /** Whoever types has stopped already. */
-const noPause = {
+export const noPause = {
   ...systemClock,
   after(_: number, run: () => void) {
     run()
@@ -55,6 +56,7 @@ const juniper = ({ ctl }: Somebody) => organisationFor(ctl, 'org-juniper')
 
 /** What is looked at one after the other, as Demo of the cast sees it. */
 export const sights: Record<string, (who: Somebody) => Promise<Sight> | Sight> = {
+  ...assistantSights,
   async 'a folder of the drive'({ ctl }) {
     const listing = ownDrive(ctl)
     await listing.loadDriveListing()

@@ -1,14 +1,6 @@
-import { expect, vi } from 'vitest'
 import { SubAccounts } from '#account/members/SubAccounts.ts'
 import { ProfileDraft } from '#colleagues/editor/ProfileDraft.ts'
 import { GroupBook } from '#colleagues/groups/GroupBook.ts'
-import { DriveActions } from '#drive/files/DriveActions.ts'
-import { DriveDesk } from '#drive/files/DriveDesk.ts'
-import { DriveDownloads } from '#drive/files/DriveDownloads.ts'
-import { DriveListing } from '#drive/files/DriveListing.ts'
-import { DriveSelection } from '#drive/files/DriveSelection.ts'
-import { cloudListsFor } from '#drive/lists/CloudLists.ts'
-import { Additions } from '#drive/shared/Additions.ts'
 import { readDirectoryListing } from '#hosts/folders/listing.ts'
 import { RemoteFolder } from '#hosts/folders/RemoteFolder.ts'
 import { hostDraftId } from '#hosts/hostDrafts.ts'
@@ -22,49 +14,37 @@ import { mailDirectoryOf } from '#mail/accounts/mailDirectoryOf.ts'
 import { myProfileFor } from '#me/profile/MyProfile.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
-import { systemClock } from '#platform/clock.ts'
-import { keyValue } from '#platform/keyValue.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
-import { signedInTo } from '#relay/http/SignedIn.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { assistanceRequests } from '#remote/assist/assistanceRequests.ts'
 import { beginAssistance } from '#remote/assist/beginAssistance.ts'
 import { dialClientFor } from '#voice/dial/DialClient.ts'
+import { assistantWrites } from './testAssistantWrites.ts'
+import { driveWrites } from './testDriveWrites.ts'
 import type { Somebody } from './testLine.ts'
+import { workWrites } from './testWorkWrites.ts'
 
 export interface Writing {
   /** As the screen does it, with the answer that it gives its user: whether it was done. */
   write: (text: string) => Promise<boolean>
   /** What still stands in the form, where that is kept by more than its screen. */
   typed?: () => string
+  /** What the phone shows as done. */
+  shown?: () => readonly string[]
   /** All of this kind that the relay has. */
   there: () => Promise<readonly string[]>
 }
 
 export type Writes = Record<string, (who: Somebody) => Promise<Writing> | Writing>
 
-export const ownDrive = (ctl: MultiNodeController) =>
-  new DriveListing(signedInTo(ctl), { conv: undefined, store: keyValue, clock: systemClock })
-
-function driveActions(ctl: MultiNodeController, desk = new DriveDesk(systemClock, () => {})) {
-  const signIn = signedInTo(ctl)
-  return new DriveActions({
-    signIn,
-    listing: ownDrive(ctl),
-    selection: new DriveSelection(),
-    desk,
-    downloads: new DriveDownloads(signIn),
-    confirm: async () => true,
-    loadGroups: async () => [],
-    additions: new Additions(),
-  })
-}
-
 export const ownWrites: Writes = {
+  ...assistantWrites,
+  ...driveWrites,
+  ...workWrites,
   async 'a name for a friend'({ ctl, told }) {
     const contacts = contactsFor(ctl)
     return {
       write: async (text) => (await contacts.saveRemark('lin', text))?.ok !== undefined,
+      shown: () => [...contacts.snapshot().remarks.values()],
       there: () => told('/app/im/remarks', 'remarks.remark'),
     }
   },
@@ -156,61 +136,6 @@ export const ownWrites: Writes = {
         ),
       there: async () =>
         readDirectoryListing(await ask('fs.list', { path: '' }))!.entries.map(({ name }) => name),
-    }
-  },
-  async 'a folder of the drive'({ ctl, order, told }) {
-    order('busyDrive')
-    const actions = driveActions(ctl)
-    return {
-      write: async (text) => (await actions.submitDriveNameDialog(text)) === undefined,
-      there: () => told('/app/drive', 'folders.name'),
-    }
-  },
-  async 'the name of a file'({ ctl, order, told }) {
-    order('busyDrive')
-    const listing = ownDrive(ctl)
-    await listing.loadDriveListing()
-    const [file] = listing.files.snapshot().rows
-    const actions = driveActions(ctl)
-    return {
-      write: async (text) => (await actions.submitDriveNameDialog(text, file)) === undefined,
-      there: () => told('/app/drive', 'files.name'),
-    }
-  },
-  async 'a file for a group'({ ctl, order, told }) {
-    const conv = order('busyDrive').conv!
-    const listing = ownDrive(ctl)
-    await listing.loadDriveListing()
-    listing.openFolder(listing.snapshot().folders.find(({ name }) => name === '会议记录')!)
-    await vi.waitFor(() => expect(listing.files.snapshot().rows.length).toBeGreaterThan(35))
-    const files = new Map(listing.files.snapshot().rows.map((file, at) => [String(at), file]))
-    const desk = new DriveDesk(systemClock, () => {})
-    const actions = driveActions(ctl, desk)
-    return {
-      async write(text) {
-        await actions.shareDriveItemToGroup(files.get(text)!, conv)
-        return /已分享|已有/.test(desk.snapshot().notice)
-      },
-      there: async () => {
-        const names = await told(`/app/drive/group/${encodeURIComponent(conv)}`, 'files.name')
-        return [...files].flatMap(([text, { name }]) => names.filter((one) => one === name).map(() => text))
-      },
-    }
-  },
-  async 'a table'({ ctl, told }) {
-    const tables = cloudListsFor.tables(ctl)
-    await tables.reload()
-    const names = new Map<string, string>()
-    let wanted = ''
-    return {
-      async write(text) {
-        wanted = text
-        const id = await tables.create()
-        if (id) names.set(id, text)
-        return id !== undefined
-      },
-      /** They begin without a title. */
-      there: async () => (await told('/app/tables', 'mine.id')).map((id) => names.get(id) ?? wanted),
     }
   },
   async 'a word to the phone AI in a call'({ ctl, order }) {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { accountWrites } from './testAccountWrites.ts'
 import { chatWrites } from './testChatWrites.ts'
 import { type Trouble, testLine } from './testLine.ts'
 import { officeWrites } from './testOfficeWrites.ts'
@@ -17,10 +18,10 @@ const troubles: Record<string, Trouble & { isFull?: boolean }> = {
   'a lost answer on a full phone': { answer: 'none', isDone: true, isFull: true },
 }
 
-test.each(Object.entries({ ...ownWrites, ...chatWrites, ...officeWrites }))(
+test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...officeWrites }))(
   '%s that failed is there once when it is tried again, as last chosen',
   async (_, open) => {
-    const { there, typed, write } = await open(await line.somebody())
+    const { shown, there, typed, write } = await open(await line.somebody())
     const count = async (text: string) => (await there()).filter((found) => found === text).length
     /** Whoever reads that something wasn't done tries again. */
     const persist = async (text: string, tries = 3): Promise<boolean> => {
@@ -42,10 +43,12 @@ test.each(Object.entries({ ...ownWrites, ...chatWrites, ...officeWrites }))(
         if (!wasMet()) note('nothing was sent')
         if (typed && typed() !== (isClaimed ? '' : first)) note(`"${typed()}" stands in the form`)
         if (isClaimed && (await count(first)) !== 1) note('told as done')
+        if (shown?.().includes(first) && !(await count(first))) note('shown, though it isn’t there')
         const last = isChanged ? String(++number) : first
         if ((isChanged || !isClaimed) && !(await persist(last))) note('can’t be done any more')
         const times = await count(last)
         if (times !== 1) note(`there ${times} times`)
+        if (shown && !shown().includes(last)) note('not shown')
         if (isChanged && (await count(first)) > Number(isClaimed || trouble.isDone === true))
           note('the first is there as well')
         line.storage.isFull = false

@@ -11,16 +11,23 @@ vi.mock('#platform/plugins/backgroundService.ts', async (original) => ({
 
 beforeEach(() => localStorage.clear())
 
-test('a first start asks for one permission after the other', async () => {
-  const page = await render(
-    <>
-      <BackgroundPermissionPrompt />
-      <NotificationPermissionPrompt />
-    </>,
-  )
+const prompts = (
+  <>
+    <BackgroundPermissionPrompt />
+    <NotificationPermissionPrompt />
+  </>
+)
+
+test('a first start asks for one permission after the other, and the next one for none', async () => {
+  const page = await render(prompts)
   const sheet = page.getByRole('dialog')
   await expect.element(sheet).toHaveAccessibleName('保持后台连接')
   expect(sheet.elements()).toHaveLength(1)
   await page.getByRole('button', { name: '知道了' }).click()
   await expect.element(sheet).toHaveAccessibleName('打开通知')
+  await page.getByRole('button', { name: '以后再说' }).click()
+  await page.unmount()
+  await render(prompts)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(sheet.query()).toBeNull()
 })

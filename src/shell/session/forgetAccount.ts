@@ -40,6 +40,7 @@ const rooms: Rooms = {
     async () => (await import('#notebook/store/forgetNotebook.ts')).forgetNotebook,
     async () => (await import('#oa/attendance/field/pendingFieldPunch.ts')).forgetFieldPunches,
     async () => (await import('#oa/officeDrafts.ts')).forgetOfficeDrafts,
+    async () => (await import('#people/reports/keptReports.ts')).forgetReports,
     async () => (await import('#pet/forgetPet.ts')).forgetPet,
     async () => (await import('#workbench/discussion/KeptNotes.ts')).forgetNotes,
     async () => (await import('./forgetTraces.ts')).forgetTraces,

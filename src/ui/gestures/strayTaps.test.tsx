@@ -7,9 +7,43 @@ import { ignoreEarlyTaps } from './earlyTaps.ts'
 
 let uninstall: () => void
 beforeEach(() => {
+  // Only `pass` lets time go by, however busy the machine is.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   uninstall = installDoubleTapGuard()
 })
-afterEach(() => uninstall())
+afterEach(() => {
+  uninstall()
+  vi.useRealTimers()
+})
+
+const pass = (ms: number) => vi.advanceTimersByTime(ms)
+
+function send(at: Element, event: Event) {
+  Object.defineProperty(event, 'timeStamp', { value: performance.now() })
+  at.dispatchEvent(event)
+}
+
+const pointer = (type: string, at: Element) =>
+  send(at, new PointerEvent(type, { bubbles: true, pointerId: 7 }))
+const click = (at: Element) => send(at, new MouseEvent('click', { bubbles: true, detail: 1 }))
+
+function press(at: Element) {
+  pointer('pointerdown', at)
+  pointer('pointerup', at)
+  click(at)
+}
+
+/** Whether what holds the button says that it takes no taps yet. */
+const isWaiting = (button: Element) => button.closest('[aria-disabled]') !== null
+
+/** Until it takes taps. */
+const settled = (button: Element) =>
+  expect
+    .poll(() => {
+      pass(100)
+      return isWaiting(button)
+    })
+    .toBe(false)
 
 /** Each tap brings the next button to the same place. */
 function Successive({ onTap }: { onTap: (step: number) => void }) {
@@ -26,30 +60,30 @@ function Successive({ onTap }: { onTap: (step: number) => void }) {
 }
 
 const tapAt = (x: number, y: number) =>
-  document
-    .elementFromPoint(x, y)!
-    .dispatchEvent(
-      new PointerEvent('click', { bubbles: true, detail: 1, clientX: x, clientY: y, pointerType: 'touch' }),
-    )
-
-const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+  send(
+    document.elementFromPoint(x, y)!,
+    new PointerEvent('click', { bubbles: true, detail: 1, clientX: x, clientY: y, pointerType: 'touch' }),
+  )
 
 test('the second half of a double tap does nothing to what the first has brought', async () => {
   const onTap = vi.fn()
   const screen = await render(<Successive onTap={onTap} />)
   await userEvent.dblClick(screen.getByRole('button'))
   expect(onTap.mock.calls).toEqual([[0]])
+})
 
-  await pass(450)
+test('nor do further taps right after it', async () => {
+  const onTap = vi.fn()
+  const screen = await render(<Successive onTap={onTap} />)
   const { left, top } = screen.getByRole('button').element().getBoundingClientRect()
   tapAt(left + 5, top + 5)
-  await expect.element(screen.getByText('2')).toBeVisible()
+  await expect.element(screen.getByText('1')).toBeVisible()
   tapAt(left + 9, top + 5)
   tapAt(left + 5, top + 9)
-  expect(onTap.mock.calls).toEqual([[0], [1]])
-  await pass(450)
+  expect(onTap.mock.calls).toEqual([[0]])
+  pass(450)
   tapAt(left + 5, top + 5)
-  expect(onTap.mock.calls).toEqual([[0], [1], [2]])
+  expect(onTap.mock.calls).toEqual([[0], [1]])
 })
 
 test('a control that stays counts every tap, unless it says that once is enough', async () => {
@@ -80,19 +114,15 @@ test('what appears by itself takes no press of its first half second, nor one be
       </button>
     </div>
   )
-  const pointer = (type: string) =>
-    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 7 }))
   const screen = await render(request)
-  const button = screen.getByRole('button')
-  const click = () => button.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
-  click()
-  pointer('pointerdown')
-  await expect.element(button).toBeEnabled()
-  await pass(550)
-  pointer('pointerup')
-  click()
+  const button = screen.getByRole('button').element()
+  click(button)
+  pointer('pointerdown', document.body)
+  await settled(button)
+  pointer('pointerup', document.body)
+  click(button)
   expect(allow).not.toHaveBeenCalled()
-  await button.click()
+  press(button)
   expect(allow).toHaveBeenCalledTimes(1)
 })
 
@@ -110,24 +140,20 @@ test('what slides to where something else lay takes neither the press that was m
     </div>
   )
   const screen = await render(requests([1, 2]))
-  await pass(600)
-  const second = screen.getByRole('button', { name: '2' })
-  const pointer = (type: string, at: Element) =>
-    at.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 7 }))
-  const click = () => second.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
-  pointer('pointerdown', screen.getByRole('button', { name: '1' }).element())
+  const [first, second] = screen.getByRole('button').elements()
+  await settled(second!)
+  pointer('pointerdown', first!)
   await screen.rerender(requests([2]))
-  await pass(550)
-  pointer('pointerup', second.element())
-  click()
-  await pass(450)
+  await expect.poll(() => isWaiting(second!)).toBe(true)
+  await settled(second!)
+  pointer('pointerup', second!)
+  click(second!)
   await screen.rerender(requests([3, 2]))
-  await pass(50)
-  pointer('pointerdown', second.element())
-  pointer('pointerup', second.element())
-  click()
+  await expect.poll(() => isWaiting(second!)).toBe(true)
+  press(second!)
   expect(allow).not.toHaveBeenCalled()
-  await second.click()
+  await settled(second!)
+  press(second!)
   expect(allow.mock.calls).toEqual([[2]])
 })
 
@@ -137,7 +163,7 @@ test('a tap on the words beside a box ticks it', async () => {
       <input type="checkbox" /> <span>同意</span>
     </label>,
   )
-  await pass(450)
+  pass(450)
   const { left, top } = screen.getByText('同意').element().getBoundingClientRect()
   tapAt(left + 3, top + 3)
   await expect.element(screen.getByRole('checkbox')).toBeChecked()

@@ -1,6 +1,6 @@
-import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { PaneActiveContext } from './back.ts'
+import { useInSight } from './laterPages.ts'
 import { layerAt } from './layer.ts'
 import styles from './OverPage.module.css'
 
@@ -10,7 +10,7 @@ const fullScreenLayer = 21
 export function OverPage({ children }: { children: ReactNode }) {
   const origin = useRef<HTMLSpanElement>(null)
   const layer = useRef<HTMLDivElement>(null)
-  const shown = useContext(PaneActiveContext)
+  const shown = useInSight()
   useLayoutEffect(() => {
     if (layer.current) layer.current.style.zIndex = String(Math.max(fullScreenLayer, layerAt(origin.current)))
   }, [shown])

@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useEffectEvent } from 'react'
+import { createContext, useContext, useEffect, useEffectEvent, useRef } from 'react'
 import { refuseOpenQuestion } from './confirmDialog.tsx'
 
 /** Answers whether something may be left; a promise while the user is being asked. */
@@ -77,6 +77,39 @@ export function useBackQuestion(enabled: boolean, question: LeaveQuestion) {
 export function useLedAwayQuestion(enabled: boolean, question: LeaveQuestion) {
   const { onLedAway } = useContext(LeavingContext)
   useQuestion(enabled, onLedAway, question)
+}
+
+/**
+ * The same for what says no at once while it is busy. Whoever is led away meanwhile goes as soon as that has ended; if it
+ * has brought news, such as a failure, when the user has read that and closes the place.
+ */
+export function useBusyQuestion(enabled: boolean, question: LeaveQuestion, hasNews: () => boolean) {
+  const waiting = useRef<(isFree: boolean) => void>(undefined)
+  const answer = (isFree: boolean) => {
+    waiting.current?.(isFree)
+    waiting.current = undefined
+  }
+  useLedAwayQuestion(enabled, () => {
+    const isFree = question()
+    if (isFree !== false) return isFree
+    // Whoever is led on wants only the latest place.
+    answer(false)
+    return new Promise((resolve) => {
+      waiting.current = resolve
+    })
+  })
+  const look = useEffectEvent(() => {
+    const isFree = !hasNews() && question()
+    if (isFree === true) answer(true)
+    else if (isFree) void isFree.then(answer)
+  })
+  useEffect(() => {
+    if (!waiting.current) return
+    // That it has ended may be drawn before what came of it.
+    const timer = setTimeout(look)
+    return () => clearTimeout(timer)
+  })
+  useEffect(() => () => waiting.current?.(true), [])
 }
 
 function useQuestion(enabled: boolean, take: LeavingPlace['onBack'], question: LeaveQuestion) {

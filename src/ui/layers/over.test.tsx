@@ -4,9 +4,11 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { KeepAlivePane } from '../panes/KeepAlivePane.tsx'
+import { OpenPages } from '../panes/OpenPages.ts'
+import { PageStack } from '../panes/PageStack.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { dispatchBack } from './back.ts'
-import { type Close, Opened, useOver } from './Over.tsx'
+import { type Close, Opened, Over, useOver } from './Over.tsx'
 import { useConfirm } from './useConfirm.ts'
 
 setLocale('zh')
@@ -113,4 +115,42 @@ test('a sheet that has something to lose is asked, however the user closes it', 
   isFree = true
   await button('关闭').click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+/** What it does is under way until `end` tells how it went. */
+function Sending({ close, hear }: { close: Close; hear: (end: (error: string) => void) => void }) {
+  const [view, setView] = useState({ isBusy: true, error: '' })
+  hear((error) => setView({ isBusy: false, error }))
+  return (
+    <Sheet title="sending" close={close} mayClose={() => !view.isBusy}>
+      {view.error && <p role="alert">{view.error}</p>}
+    </Sheet>
+  )
+}
+
+test.each([
+  ['that has worked leads on at once', ''],
+  ['that has failed leads on after that was read', 'no network'],
+])('whoever is led away from a sheet at work %s, to the latest place', async (_, error) => {
+  const pages = new OpenPages<string>((page) => page)
+  const over = new Over(true)
+  let end = (_error: string) => {}
+  const hear = (how: typeof end) => {
+    end = how
+  }
+  const sending = () => <Opened over={over}>{(_, close) => <Sending close={close} hear={hear} />}</Opened>
+  pages.open('office')
+  await render(<PageStack list={<p>home</p>} pages={pages} render={sending} />)
+  const sheet = page.getByRole('dialog', { name: 'sending' })
+  await expect.element(sheet).toBeVisible()
+  for (const chat of ['chat with Lin', 'chat with Mia']) pages.arrange([chat])
+  await button('关闭').click()
+  expect(pages.snapshot().open).toEqual(['office'])
+  end(error)
+  if (error) {
+    await expect.element(page.getByRole('alert')).toBeVisible()
+    expect(pages.snapshot().open).toEqual(['office'])
+    await button('关闭').click()
+  }
+  await expect.poll(() => pages.snapshot().open).toEqual(['chat with Mia'])
 })

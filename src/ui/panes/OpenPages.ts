@@ -6,6 +6,8 @@ let visits = 0
 /** A page that stands open, from when it came until it goes. */
 export class Visit {
   readonly number = ++visits
+  /** When it was opened last, which may have been more than once. */
+  openedAt = this.number
   /** What would be lost with the page, or with anything that stands in it. */
   readonly questions = new LeaveQuestions()
   /** What Back has to ask. */
@@ -51,7 +53,12 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
     const gone = now.open.filter((page) => !stays.has(this.nameOf(page)))
     askBefore(this.#questionsOf(gone), (isFree) => {
       const isDone = isFree && this.snapshot() === now
-      if (isDone) this.change({ open })
+      if (isDone) {
+        const top = open.at(-1)
+        const known = top !== undefined && this.#visits.get(this.nameOf(top))
+        if (known) known.openedAt = ++visits
+        this.change({ open })
+      }
       hear(isDone)
     })
   }

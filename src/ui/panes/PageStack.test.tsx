@@ -299,3 +299,52 @@ test('what is under way deep inside is asked by whatever closes a page around it
   offices.arrange([])
   expect(offices.snapshot().open).toEqual([])
 })
+
+function Friends() {
+  const over = useOver()
+  return (
+    <>
+      <button type="button" onClick={() => over.open(true)}>
+        add
+      </button>
+      <Opened over={over}>
+        {(_, close) => (
+          <Sheet title="add a friend" close={close}>
+            <input aria-label="name" />
+          </Sheet>
+        )}
+      </Opened>
+    </>
+  )
+}
+
+test('a sheet over the list stands behind a chat that opens beside it, and is as it was left after that', async () => {
+  await page.viewport(1024, 768)
+  const pages = new OpenPages<{ chat: string }>(({ chat }) => chat)
+  await render(
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <PageStack
+        list={<Friends />}
+        pages={pages}
+        beside="list"
+        render={({ chat }) => <section aria-label={chat} />}
+      />
+    </div>,
+  )
+  pages.open({ chat: 'Lin' })
+  await button('add').click()
+  const sheet = page.getByRole('dialog', { name: 'add a friend' })
+  await sheet.getByRole('textbox').fill('half a na')
+  // One stands there already, and the other is new.
+  for (const chat of ['Lin', 'Mia']) {
+    pages.open({ chat })
+    await expect.element(sheet).not.toBeInTheDocument()
+    await expect.element(page.getByRole('region', { name: chat })).toBeInTheDocument()
+    await page.viewport(390, 844)
+    await page.viewport(1024, 768)
+    await expect.element(button('add')).toBeVisible()
+    expect(sheet.query()).toBeNull()
+    expect(dispatchBack()).toBe(true)
+    await expect.element(sheet.getByRole('textbox')).toHaveValue('half a na')
+  }
+})

@@ -17,6 +17,7 @@ import {
   useSubscreenOpen,
 } from '../layers/back.ts'
 import { focusPage } from '../layers/focusReturn.ts'
+import { LaterPageContext } from '../layers/laterPages.ts'
 import { LeavingContext, useLeavingPlace } from '../layers/leaving.ts'
 import { type Close, closeWith } from '../layers/Over.tsx'
 import { useStore } from '../useStore.ts'
@@ -78,6 +79,7 @@ export function PageStack<Page>(props: Props<Page>) {
   const [last, setLast] = useState<{ depth: number; motion: PaneMotion }>({ depth: 0, motion: 'none' })
   const depth = showsList ? 0 : open.length
   const top = depth > 0 ? open.at(-1) : undefined
+  const latest = top === undefined ? 0 : pages.visitOf(top).openedAt
   const wide = hasRoom && !isAside && (depth > 0 || empty !== undefined)
   /** A column doesn't slide across the window. */
   const isSliding = isIos && !hasRoom && !isInColumn
@@ -121,7 +123,7 @@ export function PageStack<Page>(props: Props<Page>) {
         data-resizing={split.dragging || undefined}
         style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
       >
-        <Layer {...common} side={sideOf(0)} isPeeked={peeking && depth === 1}>
+        <Layer {...common} side={sideOf(0)} laterPage={latest} isPeeked={peeking && depth === 1}>
           {() => list}
         </Layer>
         {open.map((page, at) => {
@@ -132,6 +134,7 @@ export function PageStack<Page>(props: Props<Page>) {
               {...common}
               visit={visit}
               side={sideOf(at + 1)}
+              laterPage={page === top ? 0 : latest}
               isPeeked={peeking && depth === at + 2}
               isOnTop={() => pages.isOnTop(visit)}
               canSwipe={() => canSwipe(page) && visit.onBack.all.length === 0}
@@ -158,6 +161,8 @@ type Side = 'left' | 'right' | 'hidden'
 
 interface LayerProps {
   side: Side
+  /** When the page on top was opened, unless that is this one. */
+  laterPage: number
   motion: PaneMotion
   /** It follows the finger, slides in and slides out, as pages of iOS do. */
   isSwiped: boolean
@@ -177,7 +182,7 @@ interface LayerProps {
 }
 
 function Layer(props: LayerProps) {
-  const { side, motion, isSwiped, slides, isPeeked, onPeek, onTop, visit, children } = props
+  const { side, laterPage, motion, isSwiped, slides, isPeeked, onPeek, onTop, visit, children } = props
   const { isOnTop, canSwipe, onLeave, onClose } = props
   const element = useRef<HTMLDivElement>(null)
   const pushed = useRef<PushedPage>(undefined)
@@ -186,6 +191,7 @@ function Layer(props: LayerProps) {
   const titleAround = useContext(PageTitleContext)
   const titleId = visit ? ownTitle : titleAround
   const visible = useContext(PaneActiveContext)
+  const latest = Math.max(useContext(LaterPageContext), laterPage)
   const page = useEdgeSwipePage(
     isSwiped && isTop,
     {
@@ -240,7 +246,9 @@ function Layer(props: LayerProps) {
     >
       <KeepAlivePane active={isInSight} motion={motion}>
         <PageTitleContext value={titleId}>
-          {visit ? <LeavingPage visit={visit}>{children(back)}</LeavingPage> : children(back)}
+          <LaterPageContext value={latest}>
+            {visit ? <LeavingPage visit={visit}>{children(back)}</LeavingPage> : children(back)}
+          </LaterPageContext>
         </PageTitleContext>
       </KeepAlivePane>
     </div>

@@ -1,8 +1,8 @@
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
-import { askBefore, type LeaveQuestion, useLedAwayQuestion } from '../layers/leaving.ts'
+import { askBefore, type LeaveQuestion, useBusyQuestion } from '../layers/leaving.ts'
 import styles from './Sheet.module.css'
 import { SheetBackdrop } from './SheetBackdrop.tsx'
 
@@ -52,7 +52,9 @@ export function Sheet(props: Props) {
   const { mayClose = always, clear, ignoresTapBeside } = props
   const close = () => askBefore([mayClose], (isFree) => isFree && props.close())
   const { back = close } = props
-  useLedAwayQuestion(mayClose !== always, mayClose)
+  const dialog = useRef<HTMLDivElement>(null)
+  const hasTrouble = () => Boolean(dialog.current?.querySelector('[role="alert"]'))
+  useBusyQuestion(mayClose !== always, mayClose, hasTrouble)
   const tr = useTr()
   const id = useId()
   return (
@@ -65,6 +67,7 @@ export function Sheet(props: Props) {
       clear={clear}
     >
       <div
+        ref={dialog}
         role="dialog"
         aria-modal="true"
         aria-label={label}

@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { ignoreEarlyTaps } from '../gestures/earlyTaps.ts'
 import { PaneActiveContext } from '../layers/back.ts'
+import { useInSight } from '../layers/laterPages.ts'
 import { layerAt } from '../layers/layer.ts'
 import { useTapBeside } from '../layers/tapBeside.ts'
 import { useDialog } from '../layers/useDialog.ts'
@@ -24,7 +25,13 @@ interface Props {
 }
 
 /** Dims the screen and holds a sheet at its bottom edge. */
-export function SheetBackdrop(props: Props) {
+export const SheetBackdrop = (props: Props) => (
+  <PaneActiveContext value={useInSight()}>
+    <Backdrop {...props} />
+  </PaneActiveContext>
+)
+
+function Backdrop(props: Props) {
   const { close, back = close, leavesBack, zIndex, unasked, clear, children } = props
   const place = useRef<HTMLSpanElement>(null)
   const backdrop = useRef<HTMLDivElement>(null)

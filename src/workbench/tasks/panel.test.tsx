@@ -51,6 +51,19 @@ test('a long text unfolds without opening its task; a result that doesn’t come
   await expect.poll(() => opened().result?.id).toBe('r1')
 })
 
+test('a result that comes late opens for nobody who has gone elsewhere', async () => {
+  const { opened, relay, screen } = await drawn()
+  let answer = (_: object) => {}
+  relay.answers.versions = () => new Promise((resolve) => (answer = resolve))
+  const result = screen.getByRole('button', { name: '文件 · 报价' })
+  await result.click()
+  await expect.element(result).toHaveAttribute('aria-busy', 'true')
+  navigationOf(relay.workbench).openTask('wb-2')
+  answer({ versions: [{ id: 'r1', title: '报价' }] })
+  await expect.element(result).not.toHaveAttribute('aria-busy')
+  expect(opened()).toMatchObject({ task: 'wb-2', result: undefined })
+})
+
 test('a task that is refused stays in its field, also when the panel is closed meanwhile', async () => {
   const { panel, relay, screen } = await drawn()
   relay.answers.create = () => refuse(500)

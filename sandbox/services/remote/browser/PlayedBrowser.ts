@@ -96,6 +96,11 @@ export class PlayedBrowser {
     return undefined
   }
 
+  /** Somebody has a finger on the page. */
+  get isPressed() {
+    return this.#press !== undefined
+  }
+
   /** Whoever held it is gone. */
   letGo() {
     this.#press = undefined

@@ -52,6 +52,7 @@ export const browserViewerOrders: Orders = {
           isSent,
           phase,
           inputs,
+          isPressed: browser.isPressed,
           tabs: browser.tabs.length,
           isLive: video?.isPlaying ?? false,
         }

@@ -81,8 +81,12 @@ describe('a computer seen from afar', () => {
     await expect.poll(() => phone.sizes).toContain('1280 x 800')
     phone.type({ type: 'text', text: '你好 hello' }, ...tap('Backspace'), ...tap('Backspace'))
     phone.type(key('ControlLeft'), key('KeyC'), key('KeyC', false))
-    phone.say({ type: 'ping', sentAt: 5 })
-    await expect.poll(() => phone.heard).toContainEqual({ type: 'pong', sentAt: 5, appliedInputSeq: 8 })
+    const heard = () => {
+      // The first answers may come before the first inputs are carried out.
+      phone.say({ type: 'ping', sentAt: 5 })
+      return phone.heard
+    }
+    await expect.poll(heard).toContainEqual({ type: 'pong', sentAt: 5, appliedInputSeq: 8 })
     expect(phone.screen()).toMatchObject({
       text: '你好 hel',
       held: ['ControlLeft'],

@@ -76,6 +76,20 @@ test('an open order is asked about five times, and again when the user comes bac
   expect([orders.recover.mock.calls.length, clock.pending]).toEqual([8, 0])
 })
 
+test('what has become of an earlier order says nothing while the next one is paid for', async () => {
+  const { topUp, orders, clock, comeBack } = begin()
+  orders.recover.mockResolvedValue(undefined)
+  await clock.advance(0)
+  let tell = (_: PayNote) => {}
+  orders.recover.mockReturnValueOnce(new Promise((resolve) => (tell = resolve)))
+  comeBack()
+  orders.pay.mockReturnValueOnce(new Promise(() => {}))
+  void topUp.buy('small')
+  tell({ text: 'the first was paid', ok: true })
+  await clock.advance(0)
+  expect(topUp.snapshot()).toMatchObject({ busy: 'small', note: undefined, isChecking: false })
+})
+
 test('packages that didn’t arrive come when the user or the network is back', async () => {
   const { topUp, replies, clock, comeBack } = begin({ 'GET /api/tiers': 503 })
   await vi.waitFor(() => expect(topUp.snapshot()).toMatchObject({ ready: false, isUnread: true }))

@@ -57,6 +57,19 @@ test('a half-chosen answer outlives folding, a permission that comes first, and 
   expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('q1', { selected: ['甲', '乙'] })
 })
 
+test('a question that takes the place of another gets none of its taps', async () => {
+  const one = { question: '哪个？', options }
+  const { run, actions } = await asked({ question: { questionId: 'q2', request: one } })
+  await vi.waitFor(async () => {
+    await button('甲').click()
+    expect(actions.answerQuestion).toHaveBeenCalledOnce()
+  })
+  run.ask({ question: { questionId: 'q3', request: { ...one, question: '删哪个？' } } })
+  await expect.element(page.getByText('删哪个？')).toBeVisible()
+  ;(button('甲').element() as HTMLElement).click()
+  expect(actions.answerQuestion).toHaveBeenCalledOnce()
+})
+
 test('Back opens a folded question before it leaves, and answers nothing', async () => {
   const { actions } = await asked()
   await button('最小化，先看聊天').click()

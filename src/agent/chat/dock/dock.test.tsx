@@ -37,7 +37,13 @@ function conversation() {
 const onFiles = vi.fn()
 const onTable = vi.fn()
 
-function Composer({ chat, talk }: { chat: ConversationCoordinator; talk?: boolean }) {
+interface ComposerProps {
+  chat: ConversationCoordinator
+  talk?: boolean
+  disabled?: boolean
+}
+
+function Composer({ chat, talk, disabled }: ComposerProps) {
   const field = useRef(null)
   const [isTrayOpen, setTray] = useState(false)
   return (
@@ -45,6 +51,7 @@ function Composer({ chat, talk }: { chat: ConversationCoordinator; talk?: boolea
       ctl={{} as MultiNodeController}
       chat={chat}
       field={field}
+      disabled={disabled}
       isTrayOpen={isTrayOpen}
       onTray={setTray}
       talk={talk && <button type="button">talk</button>}
@@ -63,6 +70,24 @@ test('Enter sends and leaves the focus in the field; Shift makes a line', async 
   expect(sent).toEqual(['一\n二'])
   await expect.element(field).toHaveValue('')
   await expect.element(field).toHaveFocus()
+})
+
+test('while the assistant is on its way back nothing leaves, and what was typed stays', async () => {
+  const { chat, sent } = conversation()
+  chat.draft.write('好的')
+  setEnterSends(false)
+  const screen = await render(<Composer chat={chat} disabled />)
+  for (const name of ['发送', '命令 / 图片 / 融合'])
+    for (const button of screen.getByRole('button', { name }).elements()) expect(button).toBeDisabled()
+  const field = screen.getByRole('textbox')
+  ;(field.element() as HTMLElement).focus()
+  await userEvent.keyboard('a{Enter}')
+  await expect.element(field).toHaveTextContent('好的')
+  expect(sent).toEqual([])
+  await screen.rerender(<Composer chat={chat} />)
+  await screen.getByRole('button', { name: '发送' }).click()
+  expect(sent).toEqual(['好的'])
+  setEnterSends(true)
 })
 
 test('a quote is named by who said it, in plain words', async () => {

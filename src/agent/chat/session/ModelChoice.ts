@@ -50,7 +50,9 @@ export class ModelChoice {
   async chooseModel(key: string): Promise<boolean> {
     const { ctl, modelScope, model, isNew, world } = this.binding
     const { currentKey } = this.describe('')
-    if (key === currentKey) return model !== undefined && !ctl.sessionModelPending(modelScope)
+    // After a lost answer nobody knows which one the computer has.
+    if (key === currentKey && !ctl.sessionModelError(modelScope))
+      return model !== undefined && !ctl.sessionModelPending(modelScope)
     const pick = this.#pickOf(key)
     if (!pick) return false
     const isFresh = isNew && world === 'code' && this.transcript.window.messages.length === 0

@@ -49,6 +49,26 @@ test('questions are answered together, and what was chosen outlives a lost answe
   await expect.element(button('回答')).not.toBeInTheDocument()
 })
 
+test.each([
+  ['questions', { tool_name: 'AskUserQuestion', input: { questions } }, ['SQLite', 'PDF'], '回答'],
+  ['a request for leave', { tool_name: 'Bash', input: { command: 'ls' } }, [], '允许'],
+])('while the answer to %s is on its way, no other one can be given', async (_, request, chosen, send) => {
+  const { answer } = await asked(request)
+  let arrive = () => {}
+  answer.mockReturnValueOnce(new Promise<void>((resolve) => (arrive = resolve)))
+  for (const name of chosen) await button(name).click()
+  await button(send).click()
+  await expect.poll(() => answer).toHaveBeenCalledOnce()
+  const usable = () =>
+    page
+      .getByRole('button')
+      .elements()
+      .filter((one) => !one.matches(':disabled'))
+  await expect.poll(() => usable().map(({ textContent }) => textContent)).toEqual([])
+  arrive()
+  await expect.element(button(send)).not.toBeInTheDocument()
+})
+
 test('a request for leave is refused by a Back that is meant for it, and goes when somebody else answers', async () => {
   const { run, answer, ask } = await asked({ tool_name: 'Bash', input: { command: 'ls' } })
   await expect.element(page.getByText('"command": "ls"')).toBeVisible()

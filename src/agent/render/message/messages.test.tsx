@@ -172,15 +172,14 @@ test('chat messages that were sent on unfold from a card', async () => {
 })
 
 test('of a reply without end, the rest is drawn when somebody wants it', async () => {
-  const container = await show({
-    role: 'assistant',
-    content: [{ type: 'text', text: 'a\n\n'.repeat(20_000) }],
-  })
+  // Few paragraphs and long ones: each costs time by itself.
+  const text = `${'没完没了 '.repeat(2000)}\n\n`.repeat(80)
+  const container = await show({ role: 'assistant', content: [{ type: 'text', text }] })
   const count = () => container.querySelectorAll('p').length
-  expect(count()).toBeLessThan(1000)
+  expect(count()).toBeLessThan(10)
   await button('展开全文').click()
-  expect(count()).toBeLessThan(10_000)
-  await expect.poll(count, { timeout: 25_000 }).toBeGreaterThan(7000)
+  expect(count()).toBeLessThan(50)
+  await expect.poll(count).toBe(80)
 })
 
 test('while models deliberate, a line says that something happens', async () => {

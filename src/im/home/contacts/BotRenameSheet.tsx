@@ -33,7 +33,7 @@ export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: Close }
     void contactsFor(ctl).loadContacts()
   }
   return (
-    <Sheet title={`${tr('机器人改名')} · ${bot.name}`} close={close}>
+    <Sheet title={`${tr('机器人改名')} · ${bot.name}`} close={close} mayClose={() => !isBusy.current}>
       <Form label={tr('机器人改名')} focus="first" onSubmit={save}>
         <TextField
           label={tr('新名字(1-24 个字,不能有空格或冒号)')}

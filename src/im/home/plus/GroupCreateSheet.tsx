@@ -48,6 +48,7 @@ export function GroupCreateSheet({ close }: { close: Close }) {
             labelHidden
             placeholder={tr('群名')}
             value={title}
+            readOnly={isBusy}
             onChange={(title) => creation.edit({ title })}
             error={isTitleMissing ? error : undefined}
             autoComplete="off"
@@ -59,13 +60,16 @@ export function GroupCreateSheet({ close }: { close: Close }) {
           )}
         </Form>
       </div>
-      <SearchField
-        placeholder={tr('搜索好友或同事（支持拼音）')}
-        value={sought}
-        onChange={setSought}
-        onApply={(search) => creation.edit({ search })}
-      />
-      <GroupCreateMemberList />
+      {/* Whoever is chosen now wouldn't be in it. */}
+      <fieldset className={styles.people} disabled={isBusy}>
+        <SearchField
+          placeholder={tr('搜索好友或同事（支持拼音）')}
+          value={sought}
+          onChange={setSought}
+          onApply={(search) => creation.edit({ search })}
+        />
+        <GroupCreateMemberList />
+      </fieldset>
     </Sheet>
   )
 }

@@ -22,8 +22,9 @@ import styles from './designer.module.css'
 import { FlowPreview } from './FlowPreview.tsx'
 import { type EditFields, FormDesigner } from './FormDesigner.tsx'
 import { keptDesignOf } from './keptDesigns.ts'
+import { NewestKind } from './NewestKind.tsx'
 import { disableApprovalType, saveApprovalType } from './saveApprovalType.ts'
-import { type ApprovalTypeDraft, mostPeople, mostSteps, toTypeDraft } from './typeDraft.ts'
+import { type ApprovalTypeDraft, mostPeople, mostSteps } from './typeDraft.ts'
 import { VisibilityEditor } from './VisibilityEditor.tsx'
 
 interface Props {
@@ -40,9 +41,12 @@ function useLimits(organisation: Organisation, initial: OaApprovalType | undefin
   const { capabilities, detail, myRole, typeList, types } = useStore(organisation)
   const current = types.find(({ id }) => id === initial?.id)
   const concerned = initial ? [current] : types
+  const isStale = initial !== undefined && !sameJson(current, initial)
   return {
     canManage: detail.isReady && !detail.error && isOaAdmin(myRole),
-    isStale: initial !== undefined && !sameJson(current, initial),
+    isStale,
+    /** The kind as others have changed it meanwhile, unless it is gone. */
+    newer: isStale ? current : undefined,
     isUnsure: typeList.error !== '' || typeList.isLoading,
     abilities: {
       formV2:
@@ -55,16 +59,16 @@ function useLimits(organisation: Organisation, initial: OaApprovalType | undefin
 /** Designs a kind of approval: its form, who may start it and who decides. */
 export function ApprovalTypeEditor({ organisation, initial, close, done }: Props) {
   const tr = useTr()
-  const [first] = useState(() => toTypeDraft(initial))
   const [kept] = useState(() => keptDesignOf(organisation, initial))
-  const [draft, setDraft] = useState(() => kept.read() ?? first)
+  const [draft, setDraft] = useState(kept.draft)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const confirm = useConfirm()
-  const { abilities, canManage, isStale, isUnsure } = useLimits(organisation, initial)
+  const { abilities, canManage, isStale, isUnsure, newer } = useLimits(organisation, initial)
   const { departments, members, types } = useStore(organisation)
-  const isDirty = !sameJson(draft, first)
-  useDiscardGuard(isDirty, () => isBusy, kept.drop)
+  const isDirty = !sameJson(draft, kept.first)
+  // Opened again, it goes on from what the others have made of it.
+  useDiscardGuard(isDirty && !newer, () => isBusy, kept.drop)
   useEffect(() => (isDirty ? kept.keep(draft) : kept.drop()), [kept, draft, isDirty])
   const finish = () => {
     kept.drop()
@@ -91,6 +95,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
     }
     if (await confirm(question)) finish()
   }
+  const changedText = tr('类型或管理权限已变化，请保留输入后返回刷新。')
   const foot = (
     <>
       {initial?.flow.rules && initial.flow.rules.length > 0 && (
@@ -104,7 +109,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
         <Notice>{tr('表单里有当前版本不认识的字段，请更新应用，或用电脑端编辑。')}</Notice>
       )}
       {isBlocked && !isBusy && (
-        <Notice tone="danger">{tr('类型或管理权限已变化，请保留输入后返回刷新。')}</Notice>
+        <Notice tone="danger">{newer ? <NewestKind text={changedText} type={newer} /> : changedText}</Notice>
       )}
       <div className={styles.tools}>
         {initial && (
@@ -132,6 +137,16 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
       back={close}
       foot={foot}
     >
+      {initial && kept.isOverNewer && (
+        <Section>
+          <Notice tone="warning">
+            <NewestKind
+              text={tr('这个类型已被更新，如下。你改过的部分仍在表单里，保存后以你的为准。')}
+              type={initial}
+            />
+          </Notice>
+        </Section>
+      )}
       <Section title={tr('基本信息')}>
         <TextField
           label={tr('类型名')}

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { testOffice } from '../../testOffice.ts'
+import { OaApprovalsView } from '../OaApprovalsView.tsx'
 import { ApprovalTypeEditor } from './ApprovalTypeEditor.tsx'
 import { ApprovalTypeList } from './ApprovalTypeList.tsx'
 
@@ -165,7 +167,7 @@ test.each([
   await expect.element(page.save).toBeDisabled()
 })
 
-test('what was designed is there again after a reload, until somebody else has changed the kind', async () => {
+test('what was designed is there again after a reload', async () => {
   const first = await edit({})
   await first.getByRole('button', { name: '添加字段' }).click()
   await first.name('金额', 'amount')
@@ -176,8 +178,33 @@ test('what was designed is there again after a reload, until somebody else has c
   await expect.element(second.getByRole('textbox', { name: '显示名' }).last()).toHaveValue('金额')
   await expect.element(second.getByRole('group', { name: '计算方式' })).toHaveTextContent('金额大写')
   await second.unmount()
-  const third = await edit({ [types]: { types: [{ ...stored, icon: '💳' }] } })
-  await expect.element(third.getByRole('textbox', { name: '显示名' })).toHaveValue('收款方')
+})
+
+test('whoever changes a kind that others change too keeps what they wrote, beside what is new', async () => {
+  const bodies = vi.fn((_: unknown) => ({}))
+  const office = await load('admin', { 'PATCH /app/oa/types/t1': bodies })
+  const nothing = () => {}
+  const props = { organisation: office.organisation, say: nothing, onBack: nothing, onView: nothing }
+  const page = await render(
+    <div style={{ height: 800 }}>
+      <OaApprovalsView view="types" {...props} />
+    </div>,
+  )
+  office.stop()
+  await page.getByRole('button', { name: /^付款/ }).click()
+  await page.getByRole('textbox', { name: '类型名' }).fill('付款申请')
+
+  const bank = { key: 'bank', label: '开户行', kind: 'text', required: true }
+  office.replies[types] = { types: [{ ...stored, name: '对外付款', fields: [bank] }] }
+  office.tellOa({ event: 'org', org: 'o1' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/返回刷新。对外付款开户行 \(文本\)/)
+  dispatchBack()
+  await page.getByRole('button', { name: /^对外付款/ }).click()
+  await expect.element(page.getByRole('status')).toHaveTextContent(/仍在表单里.*对外付款/)
+  await expect.element(page.getByRole('textbox', { name: '类型名' })).toHaveValue('付款申请')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await vi.waitFor(() => expect(bodies).toHaveBeenCalledOnce())
+  expect(bodies.mock.calls[0]).toMatchObject([{ name: '付款申请', fields: [bank] }])
 })
 
 test('who is no admin sees the kinds and can open none of them', async () => {

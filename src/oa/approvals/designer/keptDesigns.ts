@@ -1,18 +1,19 @@
 import { fieldKinds } from '#shared/office/formFields.ts'
 import { readOaRole } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { officeDrafts } from '../../officeDrafts.ts'
 import { readFormula } from '../../readApprovalTypes.ts'
 import type { FieldDraft } from '../form/fieldDrafts.ts'
-import type { ApprovalTypeDraft, StepDraft } from './typeDraft.ts'
+import { type ApprovalTypeDraft, type StepDraft, toTypeDraft } from './typeDraft.ts'
 
 /** A kind of approval that isn't saved yet. */
 interface KeptDesign {
   draft: ApprovalTypeDraft
-  /** The kind as it was before, as JSON: over another one it means nothing. */
-  over: string
+  /** What it began with. */
+  first: ApprovalTypeDraft
 }
 
 const texts = (rows: unknown) => readRows(rows, filledText)
@@ -45,40 +46,52 @@ function readStep(value: unknown): StepDraft | undefined {
   return { id, approvers: texts(value.approvers), mode: value.mode === 'any' ? 'any' : 'all' }
 }
 
-function readDesign(value: unknown): KeptDesign | undefined {
-  if (!isRecord(value) || !isRecord(value.draft) || !isRecord(value.draft.visibility)) return
-  const { cc, fields, icon, name, steps, visibility } = value.draft
+function readDraft(value: unknown): ApprovalTypeDraft | undefined {
+  if (!isRecord(value) || !isRecord(value.visibility)) return
+  const { cc, fields, icon, name, steps, visibility } = value
   return {
-    over: textOf(value.over),
-    draft: {
-      name: textOf(name),
-      icon: textOf(icon),
-      fields: readRows(fields, readField),
-      visibility: {
-        all: visibility.all === true,
-        members: texts(visibility.members),
-        departments: texts(visibility.departments),
-        roles: texts(visibility.roles).map(readOaRole),
-      },
-      steps: readRows(steps, readStep),
-      cc: texts(cc),
+    name: textOf(name),
+    icon: textOf(icon),
+    fields: readRows(fields, readField),
+    visibility: {
+      all: visibility.all === true,
+      members: texts(visibility.members),
+      departments: texts(visibility.departments),
+      roles: texts(visibility.roles).map(readOaRole),
     },
+    steps: readRows(steps, readStep),
+    cc: texts(cc),
   }
+}
+
+function readDesign(value: unknown): KeptDesign | undefined {
+  const [draft, first] = isRecord(value) ? [value.draft, value.first].map(readDraft) : []
+  return draft && first && { draft, first }
 }
 
 const designsOf = officeDrafts({ subject: 'designs', read: readDesign })
 
-/** What is being designed outlives the page. */
+/** What somebody has changed, over what others have made of the rest since. */
+function over(newest: ApprovalTypeDraft, { draft, first }: KeptDesign): ApprovalTypeDraft {
+  const parts = Object.keys(draft) as (keyof ApprovalTypeDraft)[]
+  const changed = parts.filter((part) => !sameJson(draft[part], first[part]))
+  return { ...newest, ...Object.fromEntries(changed.map((part) => [part, draft[part]])) }
+}
+
+/** What is being designed outlives the page, and changes that others have saved meanwhile. */
 export function keptDesignOf(organisation: Organisation, initial: OaApprovalType | undefined) {
   const designs = designsOf(organisation.ctl)
   const id = JSON.stringify([organisation.id, initial?.id ?? ''])
-  const over = JSON.stringify(initial ?? '')
+  const first = toTypeDraft(initial)
+  const kept = designs.get(id)
+  const draft = kept ? over(first, kept) : first
   return {
-    read() {
-      const known = designs.get(id)
-      return known?.over === over ? known.draft : undefined
-    },
-    keep: (draft: ApprovalTypeDraft) => designs.keep(id, { draft, over }),
+    first,
+    /** To go on with. */
+    draft,
+    /** Others have changed the kind since this was written. */
+    isOverNewer: kept !== undefined && !sameJson(kept.first, first) && !sameJson(draft, first),
+    keep: (draft: ApprovalTypeDraft) => designs.keep(id, { draft, first }),
     drop: () => designs.drop(id),
   }
 }

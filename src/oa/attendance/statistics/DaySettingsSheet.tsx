@@ -39,6 +39,7 @@ export function DaySettingsSheet({ close, hoursPerDay, say, store }: Props) {
     <Sheet
       title={tr('天数显示设置')}
       close={close}
+      mayClose={() => !busy}
       actions={
         <Button size="tall" kind="primary" busy={busy} onClick={() => void save()}>
           {tr(busy ? '保存中…' : '保存企业设置')}
@@ -47,7 +48,7 @@ export function DaySettingsSheet({ close, hoursPerDay, say, store }: Props) {
     >
       <div className={styles.choices}>
         {usualDays.map((hours) => (
-          <Chip key={hours} selected={text === hours} onClick={() => setText(hours)}>
+          <Chip key={hours} selected={text === hours} disabled={busy} onClick={() => setText(hours)}>
             {fillPlaceholders(tr('{hours} 小时 / 天'), { hours })}
           </Chip>
         ))}
@@ -55,6 +56,7 @@ export function DaySettingsSheet({ close, hoursPerDay, say, store }: Props) {
       <TextField
         label={tr('自定义小时 / 天')}
         inputMode="decimal"
+        readOnly={busy}
         value={text}
         error={error}
         onChange={setText}

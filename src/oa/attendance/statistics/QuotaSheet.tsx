@@ -34,6 +34,7 @@ export function QuotaSheet({ close, hoursPerDay, say, store }: Props) {
     <Sheet
       title={tr('配假期额度')}
       close={close}
+      mayClose={() => !isSaving}
       actions={
         <Button size="tall" kind="primary" busy={isSaving} onClick={() => void save()}>
           {tr(isSaving ? '保存中…' : '保存')}

@@ -43,6 +43,7 @@ export function EntrySheet(props: Props) {
     <Sheet
       title={title}
       close={close}
+      mayClose={() => !busy}
       actions={
         <Button kind="primary" size="tall" disabled={!isReady} onClick={send}>
           {busy ? tr('处理中…') : confirm}

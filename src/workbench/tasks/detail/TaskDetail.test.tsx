@@ -101,6 +101,59 @@ test('a question stays in sight while somebody answers it and the keyboard comes
   await expect.poll(gap).toBeGreaterThan(0)
 })
 
+test('another task shows nothing of what belonged to the one before', async () => {
+  const screen = await open({ assignee: mia, work: { id: 'w', state: 'running' } })
+  await screen.getByRole('button', { name: '搜索讨论' }).click()
+  await screen.getByRole('button', { name: '补充' }).click()
+  await userEvent.keyboard('要蓝色的')
+  task = { ...task, id: 'wb-2', text: '租车' }
+  navigationOf(relay.workbench).openTask('wb-2')
+  await screen.rerender(<TaskDetail workbench={relay.workbench} id="wb-2" onBack={back} />)
+  await expect.element(screen.getByRole('heading', { name: '租车' })).toBeVisible()
+  await expect.element(screen.getByRole('searchbox')).not.toBeInTheDocument()
+  await expect.element(screen.getByText('要蓝色的')).not.toBeInTheDocument()
+  await screen.getByRole('button', { name: '补充' }).click()
+  await userEvent.keyboard('七座')
+  await screen.getByRole('button', { name: '发送补充' }).click()
+  await expect.poll(() => relay.askedFor('annotate')).toMatchObject([{ id: 'wb-2', text: '七座' }])
+})
+
+test('a note answers whom it was written to, however long its files take', async () => {
+  const said = { id: 'q', createdAt: 9, author: lin, text: '几点？' }
+  relay.answers.replies = () => ({ comments: [said] })
+  let arrive = (_: string) => {}
+  const upload = () => new Promise<string>((resolve) => (arrive = resolve))
+  const file = { name: '图.png', kind: 'file' as const, release() {}, upload }
+  vi.spyOn(relay.workbench.files, 'file').mockReturnValue(file)
+  const screen = await open({ assignee: mia, work: { id: 'w', state: 'running' } })
+  await screen.getByRole('button', { name: '补充' }).click()
+  const data = new DataTransfer()
+  data.items.add(new File(['a'], file.name))
+  const dropped = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer: data })
+  screen.getByRole('textbox', { name: '任务批注' }).element().dispatchEvent(dropped)
+  await screen.getByRole('button', { name: '发送补充' }).click()
+  await expect.element(screen.getByRole('button', { name: '回复', exact: true })).toBeDisabled()
+  arrive('f1')
+  await expect.poll(() => relay.askedFor('annotate')).toMatchObject([{ fileIds: ['f1'] }])
+  await expect.element(screen.getByRole('button', { name: '回复', exact: true })).toBeEnabled()
+})
+
+test('whoever gives a task to several doesn’t undo unseen what others have changed meanwhile', async () => {
+  const participants = [
+    { ...mia, name: '小舟' },
+    { ...lin, name: '林陌' },
+  ]
+  relay.answers.participants = () => ({ participants })
+  const screen = await open()
+  await screen.getByRole('button', { name: '多人协同' }).click()
+  task = { ...task, revision: 2, assignee: lin, assignments: [{ assignee: lin, assignmentId: 'a' }] }
+  relay.workbench.news.tell()
+  await relay.clock.advance(400)
+  await expect.element(screen.getByRole('button', { name: '取消指派' })).toBeInTheDocument()
+  await browser.getByRole('button', { name: /^清空指派|^保存指派/ }).click()
+  await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ revision: 1, assignees: [] }])
+})
+
 test('the first Back closes the search in a discussion, not the task', async () => {
   const screen = await open()
   await screen.getByRole('button', { name: '搜索讨论' }).click()

@@ -38,6 +38,8 @@ export function TaskHistory({ ref, open, task, blocks }: Props) {
   const { error, isLoaded, isLoading, more, rows } = useStore(discussion.list)
   const { mark } = useStore(open)
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
+  // Its files go first, and whom it answers stays as it was.
+  const isSending = useStore(note, (view) => view.isSending)
   const members = useStore(peopleOf(workbench), (view) => view.members)
   const count = countSaid(blocks)
   const legs = taskLegs(task)
@@ -47,7 +49,7 @@ export function TaskHistory({ ref, open, task, blocks }: Props) {
     workbench,
     cardId: task.id,
     members,
-    busy: isBusy,
+    busy: isBusy || isSending,
     onReply: note.answer,
     canReply: (reply) => canReplyTo(task, reply),
     nameOf: (author) => authorName(members, author, tr),

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import type { AiColleague } from '#people/roster/colleague.ts'
+import { testRelay } from '#people/testRelay.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
+import { ColleagueGroupsSheet } from './ColleagueGroupsSheet.tsx'
+
+setLocale('zh')
+afterEach(() => void vi.unstubAllGlobals())
+
+test('a new name for a group stays in its field until the relay has taken it', async () => {
+  const design = { id: 'g', name: '设计', position: 0, updatedAt: 0 }
+  const { ctl, replies } = testRelay('ann', { 'PATCH /app/colleague-groups/g': 400 })
+  await render(
+    <ColleagueGroupsSheet
+      ctl={ctl as unknown as MultiNodeController}
+      colleague={{ id: 'c', name: '小满' } as AiColleague}
+      groups={[design]}
+      onClose={closeWith(() => {})}
+    />,
+  )
+  await page.getByRole('button', { name: '管理分组：设计' }).click()
+  await page.getByRole('menuitem', { name: '重命名分组' }).click()
+  const name = page.getByRole('textbox', { name: '分组名', exact: true })
+  await name.fill('品牌')
+  const save = page.getByRole('button', { name: '保存' }).first()
+  await save.click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(name).toHaveValue('品牌')
+  replies['PATCH /app/colleague-groups/g'] = { group: { ...design, name: '品牌' } }
+  await save.click()
+  await expect.element(page.getByRole('button', { name: '管理分组：品牌' })).toBeVisible()
+})

@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { computer } from '../scriptedRelay.ts'
+import { HostEdits } from './HostEdits.ts'
+
+const mac = computer('mac', { name: 'Mac' })
+const pc = computer('pc', { name: 'PC' })
+
+test.each([
+  ['a new name', (edits: HostEdits) => edits.rename('mac', 'Study'), [{ ...mac, name: 'Study' }, pc]],
+  ['a computer that goes', (edits: HostEdits) => edits.forget('mac'), [pc]],
+])('%s is told over each new socket until the relay’s own list shows it', (_, edit, wanted) => {
+  const send = vi.fn(() => true)
+  const clock = new ManualClock()
+  const edits = new HostEdits(send, clock)
+  edit(edits)
+  send.mockReturnValueOnce(false)
+  edits.tell()
+  edits.tell()
+  edits.tell()
+  expect(send).toHaveBeenCalledTimes(2)
+  edits.socketChanged()
+  expect(edits.settle([mac, pc])).toEqual(wanted)
+  expect(send).toHaveBeenCalledTimes(3)
+  expect(edits.settle(wanted)).toEqual(wanted)
+  edits.socketChanged()
+  edits.tell()
+  expect(send).toHaveBeenCalledTimes(3)
+  // From now on it is the relay's list again.
+  expect(edits.settle([mac, pc])).toEqual([mac, pc])
+})
+
+test('what the relay hasn’t done ten seconds after it was told is given up', async () => {
+  const clock = new ManualClock()
+  const edits = new HostEdits(() => true, clock)
+  edits.rename('mac', 'Study')
+  edits.tell()
+  await clock.advance(10_000)
+  expect(edits.settle([mac])).toEqual([{ ...mac, name: 'Study' }])
+  await clock.advance(1)
+  expect(edits.settle([mac])).toEqual([mac])
+})

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testRelay } from '../results/detail/testRelay.ts'
+import { spacesOf } from '../spaces/Spaces.ts'
+import { WorkbenchAssistant } from './WorkbenchAssistant.tsx'
+
+setLocale('zh')
+
+test('a picture for the assistant doesn’t go along into another space', async () => {
+  const { answers, workbench } = testRelay()
+  answers.undefined = () => ({ workbenches: [{ id: 's1', name: '出差' }], tasks: [], workingIds: [] })
+  const release = vi.fn()
+  const picture = { name: '图.png', kind: 'image' as const, release, upload: async () => 'f1' }
+  vi.spyOn(workbench.files, 'file').mockReturnValue(picture)
+  await render(
+    <div style={{ position: 'relative', height: 844 }}>
+      <WorkbenchAssistant workbench={workbench} />
+    </div>,
+  )
+  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  const data = new DataTransfer()
+  data.items.add(new File(['a'], picture.name, { type: 'image/png' }))
+  const field = page.getByRole('dialog').getByRole('textbox')
+  await expect.element(field).toBeVisible()
+  field
+    .element()
+    .dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer: data }))
+  const taken = page.getByRole('button', { name: /移除/ })
+  await expect.element(taken.first()).toBeVisible()
+  spacesOf(workbench).choose('s1')
+  await expect.element(taken).not.toBeInTheDocument()
+  expect(release).toHaveBeenCalledOnce()
+})
