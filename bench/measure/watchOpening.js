@@ -8,9 +8,10 @@ globalThis.opening = (selector, text = '') =>
     }
     const tapped = ({ timeStamp }) => {
       const frameDone = new MessageChannel()
-      frameDone.port1.onmessage = () => resolve(performance.now() - timeStamp)
-      const look = () => (isShown() ? frameDone.port2.postMessage('') : requestAnimationFrame(look))
-      requestAnimationFrame(look)
+      const wait = () => requestAnimationFrame(() => frameDone.port2.postMessage(''))
+      // What measures itself, as a thread that goes to its end, moves after the page's own part of the frame.
+      frameDone.port1.onmessage = () => (isShown() ? resolve(performance.now() - timeStamp) : wait())
+      wait()
     }
     addEventListener('click', tapped, { capture: true, once: true })
   })

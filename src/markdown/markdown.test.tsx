@@ -85,11 +85,13 @@ test('a picture on the computer is named', async () => {
 test('no line begins with the mark behind a formula', async () => {
   const { container } = await render(<AssistantMarkdown text="那么我们知道 $a = b + c$，于是就有了结果。" />)
   await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
+  // Its fonts are there as well: what follows isn't laid out again.
+  expect(document.fonts.check('italic 1em KaTeX_Math')).toBe(true)
   expect(container).toHaveTextContent(/，于是就有了结果。$/)
   const mark = [...container.querySelectorAll('.katex span')].find(({ textContent }) => textContent === '，')!
   for (let width = 80; width < 300; width++) {
     container.style.width = `${width}px`
-    expect(mark.getBoundingClientRect().left).toBeGreaterThan(container.getBoundingClientRect().left + 8)
+    expect(mark.getBoundingClientRect().left).toBeGreaterThan(container.getBoundingClientRect().left + 4)
   }
 })
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { messagingFor } from '#im/data/Messaging.ts'
+import { testPicture } from '#people/faces/testFaces.ts'
 import { testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -188,4 +189,29 @@ test('a cover that was seen shows at once after a restart, even if the relay won
     expect(again.container.querySelector('img')?.src).toMatch(/^data:/)
     await again.unmount()
   }
+})
+
+test('a cover that the relay hasn’t taken can be tried again', async () => {
+  const { host, went } = start()
+  const setCover = vi.spyOn(host.moments, 'setCover')
+  setCover.mockResolvedValueOnce('封面上传失败').mockResolvedValueOnce(undefined)
+  const picture = new File([await testPicture('blue', 60, 40)], 'a.png', { type: 'image/png' })
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const chosen = new DataTransfer()
+    chosen.items.add(picture)
+    this.files = chosen.files
+    this.dispatchEvent(new Event('change'))
+  })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  await page.getByRole('button', { name: '设置封面' }).click()
+  const ok = page.getByRole('button', { name: '确定' })
+  for (const times of [1, 2]) {
+    await ok.click()
+    await vi.waitFor(() => expect(setCover).toHaveBeenCalledTimes(times))
+  }
+  await expect.element(ok).not.toBeInTheDocument()
 })

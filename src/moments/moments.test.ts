@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
+import { heldReply } from '#people/testRelay.ts'
 import { systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { testPhone } from '#relay/testPhone.ts'
@@ -107,6 +108,29 @@ test('a like and a comment show at once, and are undone when the relay refuses t
   expect(post().commentCount).toBe(0)
 })
 
+test('of two quick taps on a heart the last one counts, unless the relay takes neither', async () => {
+  const { acts } = page.moments
+  const { signIn } = page.messaging
+  const { ask } = signIn
+  const late = heldReply<void>()
+  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...request) => {
+    const reply = await ask(...request)
+    await late.reply
+    return reply
+  })
+  const tapTwice = () => [acts.like(post(), true), acts.like(post(), false)] as const
+  const [first, second] = tapTwice()
+  await second
+  late.give()
+  await first
+  const { likes } = (await ask('GET', `/app/im/moments/one?id=${id}`))!.ok!.moment as Moment
+  expect([likes, post().likes]).toEqual([[], []])
+
+  refused = '/like'
+  await Promise.all(tapTwice())
+  expect([post().likeCount, said]).toEqual([0, ['不行']])
+})
+
 test('a refused comment never takes the place of one that was begun since', async () => {
   const draft = page.moments.commentOn('feed')
   refused = '/comment'
@@ -147,6 +171,16 @@ test.each([
   await vi.waitFor(() => expect(texts(post())).toEqual(['demo: 只说一次']))
   await page.feed.refresh()
   expect(texts(post())).toEqual(['demo: 只说一次'])
+})
+
+test('a comment that is deleted while it is on its way is gone for everybody', async () => {
+  const { acts } = page.moments
+  const sending = acts.comment(post(), '手滑')
+  await acts.removeComment(post(), post().comments[0]!)
+  await sending
+  expect(texts(post())).toEqual([])
+  await page.feed.refresh()
+  expect([texts(post()), said]).toEqual([[], []])
 })
 
 test('a post that could not be deleted is there again', async () => {
@@ -194,6 +228,31 @@ test('likes and comments are counted until they were read', async () => {
   })
   await vi.waitFor(() => expect(news.snapshot().notices).toBe(0))
   stop()
+})
+
+test('what nobody looks at any more asks for nothing', async () => {
+  const { feedOf, latestOf, news, notices, postOf } = page.moments
+  const looked = {
+    'author=lin': feedOf('lin'),
+    '/latest': latestOf('lin'),
+    '/one': postOf(id),
+    '/notices?': notices,
+  }
+  const { signIn } = page.messaging
+  const ask = vi.spyOn(signIn, 'ask')
+  const paths = () =>
+    Object.keys(looked).filter((path) => ask.mock.calls.some((call) => call[1].includes(path)))
+  const stops = Object.values(looked).map((store) => store.subscribe(() => {}))
+  await vi.waitFor(() => expect(paths()).toEqual(Object.keys(looked)))
+  await vi.waitFor(() =>
+    expect([feedOf('lin'), postOf(id)].every((list) => list.snapshot().isLoaded)).toBe(true),
+  )
+  for (const stop of stops) stop()
+  ask.mockClear()
+  news.changed()
+  // The posts that are in sight still follow.
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  expect(paths()).toEqual([])
 })
 
 test('new posts are unseen until the user looks at them', async () => {

@@ -52,6 +52,7 @@ export function testRelay(username: string, replies: Record<string, Reply>) {
     tellOa: (event: OaEvent) => oa.tell(event),
     tellColleagues: () => colleagues.tell(),
     restoreLink: () => links.tell(),
+    tellStatus: (status: RelayStatus) => statuses.tell(status),
     tellRegion: (region: 'cn' | 'intl') => regions.tell(region),
   }
 }

@@ -14,7 +14,9 @@ function watched(rows: Record<string, Row>) {
   let hear = (_: ImEvent) => {}
   const onIm = (listener: typeof hear) => {
     hear = listener
-    return () => {}
+    return () => {
+      hear = () => {}
+    }
   }
   const ctl = { account: 'u1', username: 'me', httpAuth: () => null, onIm }
   const chats = {
@@ -22,8 +24,10 @@ function watched(rows: Record<string, Row>) {
     find: (conv: string) => rows[conv] && { unread: 1, lastSeq: 1, ...rows[conv] },
   }
   const store = new NewMessages({ chats, signIn: { ctl, me: 'me' } } as unknown as Messaging, clock)
-  store.subscribe(() => {})
+  const leave = store.subscribe(() => {})
   return {
+    leave,
+    isFollowing: () => changed.any(),
     clock,
     isNew: () => store.snapshot().isNew,
     arrive: (event: ImEvent) => hear({ event: 'message', conv: 'a', seq: 1, from: 'lin', ...event }),
@@ -62,5 +66,14 @@ test('it is new for six seconds or until it is read, whatever else comes', async
   pet.arrive({})
   expect(pet.isNew()).toBe(true)
   pet.show('a', { unread: 0 })
+  expect(pet.isNew()).toBe(false)
+})
+
+test('nothing is new to a pet that nobody sees, and nothing is followed for it', () => {
+  const pet = watched({ a: {} })
+  pet.arrive({})
+  pet.leave()
+  expect([pet.isNew(), pet.isFollowing()]).toEqual([false, false])
+  pet.arrive({})
   expect(pet.isNew()).toBe(false)
 })

@@ -1,5 +1,5 @@
-/** As many quick Backs reach the app, even if it is still busy with the first. */
-const ownEntries = 3
+/** As many Backs reach the app before the page is touched again, even if it is still busy with the first. */
+const ownEntries = 5
 
 /** How many entries of the app's own lie between the current one and the page's, itself included. */
 function height() {
@@ -8,8 +8,8 @@ function height() {
 }
 
 /**
- * Has a plain browser's Back button ask the app first. History entries of the app's own lie above the page's: Back takes
- * one away, and it is put there again when the app had something to close. Otherwise the page is left.
+ * Has a plain browser's Back button ask the app first. History entries of the app's own lie above the page's, and each
+ * Back uses one up. With nothing left to close, the page is left by way of its own entry, for there may be none before it.
  */
 export function onBrowserBack(isTaken: () => boolean) {
   let last = height()
@@ -20,15 +20,15 @@ export function onBrowserBack(isTaken: () => boolean) {
     const isForward = height() > last
     last = height()
     if (isForward) return
-    if (isTaken()) addEntries()
-    else history.back()
+    if (!isTaken()) history.go(-Math.max(last, 1))
+    else if (last === 0) addEntries()
   }
-  // A browser passes over entries that come before the user has touched the page.
-  window.addEventListener('pointerdown', addEntries, true)
+  // Browsers pass over entries that were added without a touch, and a finger is one only once it is lifted.
+  window.addEventListener('pointerup', addEntries, true)
   window.addEventListener('keydown', addEntries, true)
   window.addEventListener('popstate', moved)
   return () => {
-    window.removeEventListener('pointerdown', addEntries, true)
+    window.removeEventListener('pointerup', addEntries, true)
     window.removeEventListener('keydown', addEntries, true)
     window.removeEventListener('popstate', moved)
   }

@@ -34,6 +34,15 @@ test('a part that is done stays done until the whole is settled', async () => {
   expect((await start().begin(part)).isDone).toBe(false)
 })
 
+test('what ends late leaves alone what has been asked for since', async () => {
+  const { start } = phone()
+  const part = ['ann', 'forward', 1] as const
+  const first = await start().begin(part, 'tea')
+  const second = await start().begin(part, 'coffee')
+  first.done()
+  expect(await start().begin(part, 'coffee')).toMatchObject({ key: second.key, isDone: false })
+})
+
 test('a full phone remembers the key as long as the app runs', async () => {
   const keys = phone({ ...memoryKeyValue(), set: () => false }).start()
   const { key, settle } = await keys.begin(['ann', 'mail'])

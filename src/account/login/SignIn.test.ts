@@ -131,6 +131,43 @@ test('an account that needs its phone number first goes on there with what was t
   expect([stored.remember, stored.password, stored.e2eKey?.length]).toEqual([true, undefined, 44])
 })
 
+test.each([
+  [
+    'no answer came',
+    () => {
+      throw new TypeError('Failed to fetch')
+    },
+  ],
+  ['the answer got lost on its way', () => new Response('{}', { status: 502 })],
+])('whoever registers again since %s is signed in; a name of somebody else stays taken', async (_, reply) => {
+  const { signIn, ctl, stored } = await setUp()
+  let isLost = true
+  const abroad = { 'x-tovra-hints': 'tz=Europe/Lisbon; pf=web' }
+  ctl.login.mockImplementation((url, username, password, register, options) =>
+    login({ url, username, password, register, ...options }, abroad, async (...request) => {
+      const answer = await fetch(...request)
+      return isLost ? reply() : answer
+    }),
+  )
+  const register = async (username: string) => {
+    signIn.edit({ username, password: 'long enough', confirmation: 'long enough' })
+    signIn.agreement.setAgreed(true)
+    await signIn.submit()
+    return signIn.snapshot().error
+  }
+  signIn.setRegistering(true)
+  const username = `nova${Date.now().toString(36)}`
+  const taken = makeAccount().username
+  expect(await register(taken)).not.toBe('')
+  isLost = false
+  expect(await register(taken)).toBe('这个账号名已经有人用了')
+  isLost = true
+  expect(await register(username)).not.toBe('')
+  isLost = false
+  expect(await register(username)).toBe('')
+  expect([ctl.connectWithKey.mock.calls.length, stored.user]).toEqual([1, username])
+})
+
 test('a number with an account signs in without its password', async () => {
   const number = newNumber()
   const { username } = makeAccount({ phone: `+86${number}` })

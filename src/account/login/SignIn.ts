@@ -69,6 +69,8 @@ export class SignIn extends Store<SignInState> {
   #reloaded: Promise<LoginConfigResult> | undefined
   readonly #interest = new Interest()
   #isResetUncertain = false
+  /** Name and password of an account that the relay may have made, though nobody knows. */
+  #openRegistration: string | undefined
 
   constructor({
     controller,
@@ -317,6 +319,14 @@ export class SignIn extends Store<SignInState> {
     if (!outcome || !wanted()) return outcome?.ok === true
     this.change({ busy: false })
     if (outcome.ok) return true
+    // An account whose answer got lost is the user's own by now, and so its name is taken.
+    const account = JSON.stringify([username, password])
+    const mayExist = register && !outcome.isOpen && this.#openRegistration === account
+    if (register) this.#openRegistration = outcome.isOpen ? account : undefined
+    if (mayExist) {
+      const isSignedIn = await this.#signIn({ username, password }, { agreed, lasts })
+      if (isSignedIn || !wanted()) return isSignedIn
+    }
     if (register && outcome.code === 'phone_required_for_signup') {
       this.#provePhoneFirst(outcome.error, { username, password })
       return false

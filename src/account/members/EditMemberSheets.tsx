@@ -27,7 +27,7 @@ function useChange({ member, act }: Pick<Props, 'member' | 'act'>) {
   const [error, setError] = useState('')
   const change = async (body: object | undefined) => {
     setError('')
-    const result = await act({ method: body ? 'POST' : 'DELETE', id: member.id, body })
+    const result = await act({ method: body ? 'POST' : 'DELETE', id: member.id, ...(body && { body }) })
     if (result && !result.ok) setError(result.error)
     return result?.ok !== undefined
   }

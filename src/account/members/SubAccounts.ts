@@ -1,4 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { type Asker, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
@@ -12,6 +14,7 @@ import {
   type SubAccount,
   type SubAccountCapacity,
 } from './memberRecords.ts'
+import { memberMaker, type NewMember } from './newMember.ts'
 
 export interface SubAccountsView {
   /** Nothing until some are known. */
@@ -28,12 +31,9 @@ export interface SubAccountsView {
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
-interface Change {
-  method: 'POST' | 'DELETE'
-  /** None for a new member. */
-  id?: string
-  body?: object
-}
+type Change =
+  | { method: 'POST'; id?: undefined; body: NewMember }
+  | { method: 'POST' | 'DELETE'; id: string; body?: object }
 
 const pageSize = 50
 const searchAfterMs = 300
@@ -48,6 +48,7 @@ function keptFirstPage(account: string): Partial<SubAccountsView> {
 /** The member accounts of the signed-in main account, as long as their page is open. */
 export class SubAccounts extends Store<SubAccountsView> {
   readonly #signIn: Asker
+  readonly #make
   /** Counts the loads: only the newest one's answer is taken. */
   #loads = 0
   #isLoading = false
@@ -67,6 +68,7 @@ export class SubAccounts extends Store<SubAccountsView> {
     const signIn = signedInTo(ctl)
     super({ total: 0, query: '', isLoadingMore: false, isBusy: false, ...keptFirstPage(signIn.me) })
     this.#signIn = signIn
+    this.#make = memberMaker(signIn)
   }
 
   /** Drops whatever is under way. */
@@ -125,18 +127,25 @@ export class SubAccounts extends Store<SubAccountsView> {
   }
 
   /** Changes one thing, and reads the list anew. One change runs at a time: the answer of another one is none. */
-  act = async ({ method, id, body }: Change) => {
+  act = async (change: Change) => {
     if (this.snapshot().isBusy) return
     this.change({ isBusy: true })
-    const path = id === undefined ? '/account/subs' : `/account/subs/${encodeURIComponent(id)}`
-    const result = await this.#signIn.ask(method, path, { body })
+    const result = await this.#send(change).catch(
+      (error: unknown): Answer => ({ error: errorMessage(error) }),
+    )
     this.change({ isBusy: false })
-    if (!result) return
+    if (!result || !this.#signIn.isCurrent()) return
     // Where nobody knows whether the relay has done it, the list tells. The trouble itself is told already.
     const isUnsure = !result.ok && isUncertain(result)
     this.#isTroubled ||= isUnsure
     if (result.ok || isUnsure) void this.load()
     return result
+  }
+
+  async #send({ method, id, body }: Change): Promise<Answer | undefined> {
+    if (id === undefined) return this.#make(body)
+    const answer = await this.#signIn.ask(method, `/account/subs/${encodeURIComponent(id)}`, { body })
+    return method === 'DELETE' && answer?.status === 404 ? { ok: {} } : answer
   }
 
   #begin() {

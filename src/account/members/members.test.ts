@@ -139,15 +139,18 @@ test('the list is read again only when the number of members has changed', async
   expect(count(list)).toBe(1)
 })
 
-test('one change is made at a time, and one without an answer is looked for in the list', async () => {
+test('one change is made at a time, and a member whose answer got lost is there all the same', async () => {
   const { members, replies, count, shown, told } = begin({ [list]: { subs: rows('a') } })
   replies['POST /account/subs'] = () => {
     replies[list] = { subs: rows('new', 'a') }
     return Promise.reject(new TypeError('Failed to fetch'))
   }
-  const create = () => members.act({ method: 'POST', body: form })
-  const results = await Promise.all([create(), create()])
-  expect(results).toEqual([{ error: '网络错误: Failed to fetch' }, undefined])
+  const body = { name: 'new', password: '12345678', quotaMonthly: 0, note: '' }
+  const create = () => members.act({ method: 'POST', body })
+  expect(await Promise.all([create(), create()])).toEqual([{ ok: {} }, undefined])
   await vi.waitFor(() => expect(shown()).toEqual(['new', 'a']))
   expect([count('POST /account/subs'), told]).toEqual([1, []])
+
+  replies['DELETE /account/subs/a'] = 404
+  expect(await members.act({ method: 'DELETE', id: 'a' })).toEqual({ ok: {} })
 })

@@ -505,3 +505,17 @@ test('a memory goes with the second tap', async () => {
   await memories.tapDelete(id)
   expect(memories.snapshot()).toMatchObject({ error: '', memories: [] })
 })
+
+test('of two looks at the memories the later one counts, whichever is answered first', async () => {
+  const answers: ((memories: { id: string; content: string }[]) => void)[] = []
+  const api = {
+    memories: () => new Promise<{ id: string; content: string }[]>((resolve) => answers.push(resolve)),
+    deleteMemory: async () => {},
+  }
+  const store = new ChatMemories(api, quick)
+  const looks = [store.load(), store.load()]
+  answers[1]!([{ id: 'new', content: '喝茶' }])
+  answers[0]!([{ id: 'old', content: '喝咖啡' }])
+  await Promise.all(looks)
+  expect(store.snapshot()).toMatchObject({ isLoading: false, memories: [{ id: 'new' }] })
+})

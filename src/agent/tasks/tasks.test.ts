@@ -91,14 +91,16 @@ function computer() {
   let reach: HostReach = 'there'
   let services: () => unknown = () => [{ id: 'a', alive: true }]
   let notify = () => {}
+  const it = { isSignedIn: true, line: undefined as Promise<void> | undefined }
   const ctl = {
     account: 'lin',
     username: 'lin',
     changes,
-    httpAuth: () => ({ base: '', token: 't' }),
+    httpAuth: () => (it.isSignedIn ? { base: '', token: 't' } : null),
     reachOf: () => reach,
     async tasksList() {
       asked.push('tasks.list')
+      await it.line
       return [{ id: 't', status: 'running' }]
     },
     taskError: async () => ({}),
@@ -109,10 +111,12 @@ function computer() {
     async command(method: string, params: object, _: undefined, host: string) {
       asked.push(method)
       commands.push([host, method, params])
+      await it.line
       return services()
     },
   } as unknown as WorkController
   return {
+    it,
     work: new AssistantWork(ctl, place, () => () => {}),
     asked,
     commands,
@@ -156,6 +160,17 @@ test('what a computer can’t say stays as it last said it; one that is away is 
   reach('there')
   await settled()
   expect(work.snapshot()).toMatchObject({ services: [], isUnreadable: false, isAway: false })
+})
+
+test('what a computer tells after the sign-out is nobody’s', async () => {
+  const { it, work } = computer()
+  let answer = () => {}
+  it.line = new Promise((resolve) => (answer = resolve))
+  const asking = Promise.all([work.refresh(), work.loadDetails('t')])
+  it.isSignedIn = false
+  answer()
+  await asking
+  expect(work.snapshot()).toMatchObject({ tasks: [], services: [], details: new Map() })
 })
 
 test('a stop that wasn’t confirmed says why', async () => {

@@ -16,7 +16,8 @@ const usable = () =>
     .elements()
     .filter((one) => !one.matches(':disabled'))
 
-const ask = (more: Partial<AgentAsk>) => ({ kind: 'question', multi: false, options: [], ...more }) as AgentAsk
+const ask = (more: Partial<AgentAsk>) =>
+  ({ kind: 'question', multi: false, options: [], ...more }) as AgentAsk
 
 test.each<[string, AgentAsk, choose: readonly string[], send: string, answer: object]>([
   ['words', ask({}), [], '回复', { answer: '周六' }],

@@ -4,6 +4,8 @@ import { wavHeader } from '#media/audio/wav.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { TestLocks } from '#platform/testLocks.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { spoolSegmentBytes } from '../audio/spoolWriter.ts'
@@ -119,6 +121,41 @@ test.each(['pc-studio', 'pc-older'])(
     expect(records.map(({ recording }) => recording?.sha256)).toEqual([digest, digest])
     expect(order('callLeases', { device })).toEqual([])
     expect(await app.spools.list()).toEqual([])
+  },
+)
+
+/** A line on which an order can go astray, or its answer. */
+function testLine(ctl: MultiNodeController) {
+  const next = { name: '', isDone: false }
+  for (const way of ['command', 'commandBinary'] as const) {
+    const send = ctl[way].bind(ctl) as (...order: unknown[]) => Promise<unknown>
+    vi.spyOn(ctl, way).mockImplementation(async (...order: unknown[]) => {
+      if (order[0] !== next.name) return send(...order)
+      next.name = ''
+      if (next.isDone) await send(...order)
+      throw new UnconfirmedError('电脑端无响应')
+    })
+  }
+  return next
+}
+
+test.each(['pc-studio', 'pc-older'])(
+  'whichever order is lost, or its answer, the call is on %s once, with its recording',
+  async (device) => {
+    const app = await openApp(newPhone())
+    const next = testLine(app.ctl)
+    for (const name of ['call.saveRecord', 'call.recordDir', 'fs.stat', 'fs.writeChunk'])
+      for (const isDone of [false, true]) {
+        const callId = `${name}-${isDone}`
+        const call = await app.call(callId, { device })
+        Object.assign(next, { name, isDone })
+        call.hangUp()
+        await app.saved()
+        expect(next.name, callId).toBe('')
+        const records = recordsOn(device).filter(({ text }) => text.includes(`这是 ${callId}`))
+        expect(records, callId).toMatchObject([{ recording: { sha256: digest } }])
+      }
+    expect(order('callLeases', { device })).toEqual([])
   },
 )
 

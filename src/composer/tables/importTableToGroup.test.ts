@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
@@ -45,4 +45,21 @@ test('a table that its group didn’t get is there once when it is pasted again'
   // Once it has arrived, the same paste is meant as another one.
   await add(conv)
   expect(await tables()).toEqual([2, 2])
+})
+
+test('one that got its title meanwhile isn’t taken for the pasted one, which never arrived', async () => {
+  const ctl = await phones.signIn()
+  const { ask } = signedInTo(ctl)
+  const other = (await ask('POST', '/app/tables', { as: 'oa', body: { title: '' } }))!.ok!
+  const add = () => importTableToGroup(ctl, [['店'], ['云岭']], { title: '到店价' })
+  const { fetch } = globalThis
+  const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    if (String(input).endsWith('import-grid')) throw new TypeError('Failed to fetch')
+    return fetch(input, init)
+  })
+  expect((await add()).error).toBeTruthy()
+  line.mockRestore()
+  const body = { ops: [{ t: 'table.rename', title: '排班' }] }
+  await ask('POST', `/app/tables/${other.id}/ops`, { as: 'oa', body })
+  expect(await add()).toMatchObject({ title: '到店价' })
 })

@@ -27,8 +27,13 @@ type ImportedTable = { title: string; rows: number; error?: undefined } | { erro
 class TableImports {
   readonly #inTurn = oneAfterAnother()
   readonly #sending = new LostAnswer<{ paste: string; earlier: readonly string[] }>({
-    find: async () => (await this.#named()).map(({ id }) => id),
+    find: async ({ earlier }) => {
+      await this.#look()
+      return this.#importedSince(earlier).map(({ id }) => id)
+    },
   })
+  /** The user's own ones, as last read. */
+  #tables: readonly Table[] = []
   /** Made of this paste, but its group hasn't got it yet. */
   #unattached: { paste: string; table: Table } | undefined
 
@@ -46,39 +51,39 @@ class TableImports {
     const paste = JSON.stringify([title, grid])
     const known = this.#unattached?.paste === paste ? this.#unattached.table : undefined
     const table = known ?? (await this.#make(paste, { title, rows: grid }))
+    this.#unattached = undefined
     if (!conv) return table
-    this.#unattached = { paste, table }
     const path = `/app/tables/${encodeURIComponent(table.id)}/groups`
     const attached = await this.signIn.ask('POST', path, { as: 'oa', body: { conv, attach: true } })
+    if (attached?.ok) return table
     // One that was deleted meanwhile is made anew the next time.
-    if (attached?.ok || attached?.status === 404) this.#unattached = undefined
-    if (!attached?.ok) throw new Error(tr('表格已建但挂群失败:') + (attached?.error ?? ''))
-    return table
+    if (attached?.status !== 404) this.#unattached = { paste, table }
+    throw new Error(attached && tr('表格已建但挂群失败:') + attached.error)
   }
 
   async #make(paste: string, body: object): Promise<Table> {
     const arrived = await this.#sending.arrived()
-    if (arrived?.paste === paste) return this.#newSince(arrived.earlier)
-    const earlier = (await this.#named()).map(({ id }) => id)
+    if (arrived?.paste === paste) return this.#importedSince(arrived.earlier)[0]!
+    await this.#look()
+    const earlier = this.#tables.map(({ id }) => id)
     const answer = await this.#sending.send({ what: { paste, earlier }, earlier }, () =>
       this.signIn.ask('POST', '/app/tables/import-grid', { as: 'oa', body }),
     )
     if (!answer?.ok) throw new Error(answer?.error)
-    return readTable(answer.ok) ?? this.#newSince(earlier)
-  }
-
-  async #newSince(earlier: readonly string[]) {
-    const table = (await this.#named()).find(({ id }) => !earlier.includes(id))
+    const table = readTable(answer.ok) ?? this.#importedSince(earlier)[0]
     if (!table) throw new Error(tr('加载失败'))
     return table
   }
 
-  /** The user's own tables with a name, which those that are begun by hand don't have. */
-  async #named() {
+  async #look() {
     const answer = await this.signIn.ask('GET', '/app/tables', { as: 'oa' })
     if (!answer?.ok) throw new Error(answer?.error)
-    return readRows(answer.ok.mine, readTable).filter(({ title }) => title)
+    this.#tables = readRows(answer.ok.mine, readTable)
   }
+
+  /** Those that are begun by hand have no title. */
+  #importedSince = (earlier: readonly string[]) =>
+    this.#tables.filter(({ id, title }) => title && !earlier.includes(id))
 }
 
 function readTable(value: unknown): Table | undefined {

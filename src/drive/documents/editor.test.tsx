@@ -196,6 +196,7 @@ test('half a word of an input method is kept but not sent, and the Enter that en
   // As from keyboards that tell of no Enter key.
   element.dispatchEvent(new InputEvent('beforeinput', { ...enter, isComposing: false }))
   await expect.poll(texts).toHaveLength(2)
+  await settled()
 })
 
 test('tasks are ticked, and lists are written line by line; turned down, they are as before', async () => {
@@ -215,6 +216,22 @@ test('tasks are ticked, and lists are written line by line; turned down, they ar
   await userEvent.click(screen.getByRole('button', { name: '确定' }))
   await settled()
   expect(sent[1]).toMatchObject([{ content: { content: [item('剪彩'), {}, item('补货')] } }])
+})
+
+test('whoever goes on to another list writes in that one at once', async () => {
+  const { screen } = await openDoc([
+    { type: 'bulletList', content: [item('剪彩')] },
+    { type: 'orderedList', content: [item('补货')] },
+  ])
+  const lines = screen.getByRole('textbox', { name: '列表' })
+  for (const words of ['剪彩', '补货']) {
+    await userEvent.click(screen.getByRole('button', { name: words }))
+    await expect.element(lines).toHaveValue(words)
+    await expect.element(lines).toHaveFocus()
+  }
+  await userEvent.keyboard('！')
+  await expect.element(screen.getByRole('button', { name: '补货！' })).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '剪彩' })).toBeVisible()
 })
 
 test('who may only read can change nothing, and sees what this app can not write too', async () => {

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { ManualClock } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { DriveDownloads } from './DriveDownloads.ts'
+import { DriveThumbnails } from './DriveThumbnails.ts'
 import type { DriveFile } from './records.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -72,4 +73,18 @@ test('a download ends with the sign-in, and says nothing to the next one', async
   await download()
   expect(sink.finish).not.toHaveBeenCalled()
   expect(said).toEqual(['开始下载 film.mp4'])
+})
+
+test('a small picture that didn’t come is asked for with the next look, and one that came isn’t', async () => {
+  const answers: Answer[] = [{ error: '网络错误' }, { ok: { url: 'https://files.example.org/a' } }]
+  const ask = vi.fn(async () => answers.shift())
+  const thumbnails = new DriveThumbnails({ ask, ctl: { httpAuth: () => null } as never }, undefined)
+  const seen: unknown[] = []
+  for (let looks = 0; looks < 3; looks++) {
+    thumbnails.want([{ ...film, image: true }])
+    await settled()
+    seen.push(thumbnails.snapshot().urls)
+  }
+  expect(seen).toEqual([{}, ...Array(2).fill({ f1: 'https://files.example.org/a' })])
+  expect(ask).toHaveBeenCalledTimes(2)
 })

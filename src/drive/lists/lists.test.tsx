@@ -188,9 +188,12 @@ test('in a group a new one is attached and opened; where that fails, it is not o
   actions!.toggleAttach()
   await userEvent.click(screen.getByRole('button', { name: '进货 挂进本群' }))
   await expect.poll(() => relay.asked).toContain('POST /app/tables/a/groups')
-  actions!.create()
+  relay.asked.length = 0
+  // The button around the list is tapped twice.
+  for (const tap of [actions!.create, actions!.create]) tap()
   await expect.element(screen.getByText('新的一张')).toBeVisible()
   expect(relay.asked).toContain('POST /app/tables/new2/groups')
+  expect(relay.asked.filter((request) => request === 'POST /app/tables')).toHaveLength(1)
 })
 
 test('the one that was made though its answer got lost is opened, and no second is made', async () => {

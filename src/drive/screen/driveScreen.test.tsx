@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -21,13 +21,15 @@ async function open(replies: Parameters<typeof testRelay>[1], conv?: string) {
   const more = { changes: new Changes(), onDrive: pushes.add }
   const ctl = Object.assign(relay.ctl, more) as unknown as MultiNodeController
   const bound = vi.fn<(actions: CloudScreenActions | null) => void>()
-  const page = await render(
+  const screen = (conv: string | undefined) => (
     <div style={{ height: '100vh' }}>
       <CloudDriveScreen ctl={ctl} {...(conv !== undefined && { conv })} bindActions={bound} />
-    </div>,
+    </div>
   )
+  const page = await render(screen(conv))
+  const show = (conv: string) => page.rerender(screen(conv))
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  return { ...relay, bound, button, page, push: pushes.tell.bind(pushes) }
+  return { ...relay, bound, button, page, show, push: pushes.tell.bind(pushes) }
 }
 
 test('a plain member deletes only what they have added, whichever way', async () => {
@@ -86,4 +88,37 @@ test('a name that the relay refuses stays as it was typed', async () => {
   await button('确定').click()
   await expect.element(button(/^better.md/)).toBeVisible()
   await expect.element(field).not.toBeInTheDocument()
+})
+
+test('while what was selected is being deleted, nothing else can be done with it', async () => {
+  const { give, reply } = heldReply<object>()
+  const { button, page, replies } = await open({ 'GET /app/drive': { files: [row('plan'), row('list')] } })
+  replies['DELETE /app/drive/file/plan'] = () => reply
+  await button('多选').click()
+  const chosen = page.getByRole('checkbox', { name: 'plan.md' })
+  await chosen.click()
+  await button('删除').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  const bar = [button('分享到群'), button('删除'), chosen, page.getByRole('checkbox', { name: 'list.md' })]
+  for (const control of bar) await expect.element(control).toBeDisabled()
+  replies['GET /app/drive'] = { files: [row('list')] }
+  give({})
+  await expect.element(button(/^list.md/)).toBeVisible()
+  await expect.element(page.getByText('plan.md')).not.toBeInTheDocument()
+})
+
+test('another group has its own files, and none of what was chosen in the first', async () => {
+  const { button, page, show } = await open(
+    {
+      'GET /app/drive/group/g1': { files: [row('first', { addedBy: 'Ann' })] },
+      'GET /app/drive/group/g2': { files: [row('second', { addedBy: 'Ann' })] },
+    },
+    'g1',
+  )
+  await button('多选').click()
+  await page.getByRole('checkbox', { name: 'first.md' }).click()
+  await show('g2')
+  await expect.element(button(/^second.md/)).toBeVisible()
+  await expect.element(page.getByText('first.md')).not.toBeInTheDocument()
+  await expect.element(button('删除')).not.toBeInTheDocument()
 })

@@ -9,7 +9,7 @@ import { ForwardMessagesSheet } from './ForwardMessagesSheet.tsx'
 
 interface Forward {
   seq: number
-  conv: string
+  to: string
 }
 
 /** The sheet for two messages, in a relay that takes them or not. */
@@ -21,8 +21,8 @@ async function start(take: (forward: Forward) => object | number) {
     'GET /app/im/conversations': { conversations: [chat('lin'), chat('zhou')] },
     'POST /app/im/forward': (body) => take(body as Forward),
     'POST /app/im/send': (body) => {
-      notes.push((body as Forward).conv)
-      return { conv: (body as Forward).conv, seq: 2 }
+      notes.push((body as Forward).to)
+      return { ok: true, seq: 2 }
     },
   })
   const ctl = Object.assign(relay.ctl, {
@@ -68,9 +68,9 @@ test('messages go out in the order in which they were written', async () => {
 test('whoever missed it gets it with the next try, for which all is still there', async () => {
   let isFull = true
   const got: string[] = []
-  const { close, notes, onForwarded, page } = await start(({ conv, seq }) => {
-    if (isFull && conv.endsWith('zhou')) return 403
-    got.push(`${conv} ${seq}`)
+  const { close, notes, onForwarded, page } = await start(({ seq, to }) => {
+    if (isFull && to === 'zhou') return 403
+    got.push(`${to} ${seq}`)
     return { ok: true, seq: 1 }
   })
   for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
@@ -78,17 +78,17 @@ test('whoever missed it gets it with the next try, for which all is still there'
   await note.fill('看看')
   const send = page.getByRole('button', { name: '发送(2)' })
   await send.click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent(/1 个失败/)
+  const trouble = page.getByText(/1 个失败/)
+  await expect.element(trouble).toBeVisible()
   await expect.element(note).toHaveValue('看看')
   expect([close.mock.calls, onForwarded.mock.calls]).toEqual([[], []])
   expect(readForwardRecents('demo')).toEqual([expect.stringContaining('lin')])
 
   isFull = false
   await send.click()
-  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  await expect.element(trouble).not.toBeInTheDocument()
   await vi.waitFor(() => expect(onForwarded).toHaveBeenCalledOnce())
   expect(close).toHaveBeenCalledOnce()
-  const [lin, zhou] = ['d:demo+lin', 'd:demo+zhou']
-  expect(got).toEqual([`${lin} 9`, `${lin} 10`, `${zhou} 9`, `${zhou} 10`])
-  expect(notes).toEqual([lin, zhou])
+  expect(got).toEqual(['lin 9', 'lin 10', 'zhou 9', 'zhou 10'])
+  expect(notes).toEqual(['lin', 'zhou'])
 })

@@ -8,14 +8,18 @@ import { AssistantModelSettings } from './AssistantModelSettings.tsx'
 
 afterEach(() => setLocale('zh'))
 
-test('of two models that are chosen while the computer is slow the last one counts', async () => {
+test('of all models that are chosen while the computer is slow the last one counts', async () => {
   const offered = ['青', '橙'].map((model) => ({ providerId: 'own', model, label: model }))
   const answers: (() => void)[] = []
   const asked: string[] = []
+  let reads = 0
   const ctl = {
     ...testReach().ctl,
-    command: async (method: string) =>
-      method === 'workspace.models' ? { models: offered } : { providerId: 'own', model: asked.at(-1) },
+    async command(method: string) {
+      if (method !== 'workspace.models') return { providerId: 'own', model: asked.at(-1) }
+      reads++
+      return { models: offered }
+    },
     selectSessionModel(_: object, { model }: { model: string }) {
       asked.push(model)
       return new Promise<void>((resolve) => answers.push(resolve))
@@ -26,13 +30,16 @@ test('of two models that are chosen while the computer is slow the last one coun
   await render(<AssistantModelSettings ctl={ctl} device="pc" isOnline />)
   await page.getByRole('button', { name: /^模型/ }).click()
   const sheet = page.getByRole('dialog')
-  for (const { model } of offered) await sheet.getByRole('button', { name: model }).click()
-  expect(asked).toEqual(['青', '橙'])
+  const chosen = ['青', '橙', '青']
+  for (const name of chosen) await sheet.getByRole('button', { name }).click()
+  expect(asked).toEqual(chosen)
   answers[0]!()
+  await expect.poll(() => reads).toBe(2)
+  for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
   await expect.element(sheet).toBeVisible()
-  answers[1]!()
+  for (const answer of answers) answer()
   await expect.element(sheet).not.toBeInTheDocument()
-  await expect.element(page.getByRole('button', { name: /^模型/ })).toHaveTextContent('橙')
+  await expect.element(page.getByRole('button', { name: /^模型/ })).toHaveTextContent('青')
 })
 
 test('what went wrong is told in the language of the user', async () => {

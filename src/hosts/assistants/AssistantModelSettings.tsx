@@ -35,7 +35,7 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, device, 'workspace'))
   const picking = useOver()
   const [isSaving, setIsSaving] = useState(false)
-  const saving = useRef<string>(undefined)
+  const saving = useRef<{ key: string }>(undefined)
   useEffect(() => {
     if (isOnline) void models.refresh()
   }, [models, isOnline])
@@ -55,12 +55,13 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
 
   const pick = async (key: string, close: Close) => {
     const wanted = offered.find((one) => keyOf(one) === key)
-    if (!wanted || key === saving.current) return false
-    saving.current = key
+    if (!wanted || saving.current?.key === key) return false
+    const choice = { key }
+    saving.current = choice
     setIsSaving(true)
     const failure = await models.choose(wanted).then(() => undefined, errorMessage)
     // Only the last choice counts.
-    if (saving.current !== key) return false
+    if (saving.current !== choice) return false
     saving.current = undefined
     setIsSaving(false)
     if (failure === undefined) close()

@@ -12,16 +12,19 @@ function relay() {
   const replies: ((reply: Response) => void)[] = []
   vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => replies.push(resolve)))
   const ctl = { account: 'ann', username: 'ann', httpAuth: () => ({ base: 'https://r', token: 't' }) }
-  const answer = (body: object, status = 200) =>
+  const asked = (count: number) => vi.waitFor(() => expect(replies).toHaveLength(count))
+  const answer = async (body: object, status = 200) => {
+    await vi.waitFor(() => expect(replies).not.toHaveLength(0))
     replies.shift()!(new Response(JSON.stringify(body), { status }))
-  return { ctl, replies, answer }
+  }
+  return { ctl, replies, answer, asked }
 }
 
 test('each living workspace is a row; a failure leaves the rows as they are', async () => {
   const { ctl, answer } = relay()
   const list = new CloudWorkspaceHosts(ctl, () => false)
   const first = list.load()
-  answer({
+  await answer({
     workspaces: [
       workspace('a', { name: ' 书房 ' }),
       workspace('b', { state: 'provisioning' }),
@@ -41,14 +44,14 @@ test('each living workspace is a row; a failure leaves the rows as they are', as
     [{ workspaces: 3 }, 200],
   ] as const) {
     const next = list.load()
-    answer(body, status)
+    await answer(body, status)
     await next
   }
   expect(list.snapshot().rows).toHaveLength(2)
 })
 
 test('what was asked for one account never belongs to the next, which asks at once; hidden nobody asks', async () => {
-  const { ctl, replies, answer } = relay()
+  const { ctl, replies, answer, asked } = relay()
   let isHidden = true
   const list = new CloudWorkspaceHosts(ctl, () => isHidden)
   await list.load()
@@ -56,14 +59,14 @@ test('what was asked for one account never belongs to the next, which asks at on
   isHidden = false
   const annas = list.load()
   await list.load()
-  expect(replies).toHaveLength(1)
+  await asked(1)
   ctl.username = 'bob'
   const bobs = list.load()
-  expect(replies).toHaveLength(2)
-  answer({ workspaces: [workspace('a')] })
+  await asked(2)
+  await answer({ workspaces: [workspace('a')] })
   await annas
   expect(list.snapshot().rows).toEqual([])
-  answer({ workspaces: [workspace('b')] })
+  await answer({ workspaces: [workspace('b')] })
   await bobs
   expect(list.snapshot().rows).toHaveLength(1)
 })

@@ -81,13 +81,16 @@ test('nothing is chosen any more by somebody who left while the folder was being
 
 test('deleting asks first, names the path, and tells what the computer says', async () => {
   const { answers, command } = await open({ browseOnly: true })
-  answers['fs.delete'] = () => {
-    throw new Error('文件正在使用')
-  }
+  let refuse = (_: Error) => {}
+  answers['fs.delete'] = () => new Promise((_, reject) => (refuse = reject))
   await button(/^a\.txt/).click({ button: 'right' })
-  await expect.element(page.getByRole('dialog', { name: '删除「a.txt」?' })).toHaveTextContent('/home/a.txt')
+  const question = page.getByRole('dialog', { name: '删除「a.txt」?' })
+  await expect.element(question).toHaveTextContent('/home/a.txt')
   expect(command).not.toHaveBeenCalledWith('fs.delete', expect.anything(), undefined, 'pc')
   await button('删除到回收站').click()
+  await expect.element(button('直接删除')).toBeDisabled()
+  refuse(new Error('文件正在使用'))
+  await expect.element(question).not.toBeInTheDocument()
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^文件正在使用$/)
   expect(command).toHaveBeenCalledWith('fs.delete', { path: '/home/a.txt', mode: 'trash' }, undefined, 'pc')
 })

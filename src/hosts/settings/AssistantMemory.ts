@@ -10,14 +10,16 @@ const mostListed = 200
 interface MemoryView {
   /** Nothing until it has come, null when the computer can't give it. */
   listing?: MemoryListing | null
-  /** What the newest search has found. */
-  found?: readonly MemoryEntry[]
+  /** What the newest search has found, null when the computer couldn't say. */
+  found?: readonly MemoryEntry[] | null
+  isSearching: boolean
   isDeleting: boolean
 }
 
 /** What an assistant remembers for good. */
 export class AssistantMemory extends Store<MemoryView> {
   #loads = 0
+  #searches = 0
   #query = ''
   #cancelSearch = () => {}
 
@@ -25,10 +27,11 @@ export class AssistantMemory extends Store<MemoryView> {
     private readonly ask: AskAssistant,
     private readonly clock: Clock = systemClock,
   ) {
-    super({ isDeleting: false })
+    super({ isSearching: false, isDeleting: false })
   }
 
   load = async () => {
+    if (this.snapshot().found === null) void this.searchAgain()
     const load = ++this.#loads
     const listing = await this.ask('memory.list', { limit: mostListed }).then(readMemoryListing, () => null)
     if (load === this.#loads) this.change({ listing: listing ?? this.snapshot().listing ?? null })
@@ -39,12 +42,17 @@ export class AssistantMemory extends Store<MemoryView> {
     const query = text.trim()
     if (query === this.#query) return
     this.#query = query
+    this.#searches++
     this.#cancelSearch()
-    if (!query) return this.change({ found: undefined })
-    this.#cancelSearch = this.clock.after(searchDelayMs, async () => {
-      const found = await this.ask('memory.search', { query }).then(readMemories, () => [])
-      if (query === this.#query) this.change({ found })
-    })
+    if (query) this.#cancelSearch = this.clock.after(searchDelayMs, this.searchAgain)
+    else this.change({ found: undefined, isSearching: false })
+  }
+
+  searchAgain = async () => {
+    const search = ++this.#searches
+    this.change({ isSearching: true })
+    const found = await this.ask('memory.search', { query: this.#query }).then(readMemories, () => null)
+    if (search === this.#searches) this.change({ found, isSearching: false })
   }
 
   leave = () => this.#cancelSearch()

@@ -53,3 +53,16 @@ test('a computer that is away is not called old, and is asked again on its retur
   await expect.element(page.getByText('tea, not coffee')).toBeVisible()
   await expect.element(page.getByText('显示最近 1 / 共 350 条')).toBeVisible()
 })
+
+test('a search that fails says so, and not that nothing was remembered', async () => {
+  const answers: Record<string, unknown> = {
+    'memory.list': { entries: [{ id: '1', text: 'tea, not coffee' }] },
+  }
+  await open(answers)
+  await page.getByRole('searchbox').fill('茶')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('读取失败')
+  await expect.element(page.getByText('没有匹配的记忆。')).not.toBeInTheDocument()
+  answers['memory.search'] = { entries: [{ id: '2', text: '喝茶' }] }
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByText('喝茶')).toBeVisible()
+})

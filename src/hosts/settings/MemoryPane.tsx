@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
+import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -19,7 +20,7 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
   const confirm = useConfirm()
   const [memory] = useState(() => new AssistantMemory(ask))
   const [query, setQuery] = useState('')
-  const { listing, found, isDeleting } = useStore(memory)
+  const { listing, found, isDeleting, isSearching } = useStore(memory)
   useEffect(() => memory.leave, [memory])
   useEffect(() => {
     if (reach === 'there') void memory.load()
@@ -51,7 +52,7 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
         tooOld="这台电脑的 Pemberlo 版本还不支持远程管理记忆，升级后可用。"
       />
     )
-  const entries = found ?? listing.entries
+  const entries = found === null ? [] : (found ?? listing.entries)
   return (
     <>
       <MemoryHead {...listing} />
@@ -82,6 +83,13 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
             />
           ))}
         </Card>
+      ) : found === null ? (
+        <p role="alert" className={styles.waiting}>
+          {tr('读取失败')}
+          <Button kind="text" size="small" busy={isSearching} onClick={() => void memory.searchAgain()}>
+            {tr('重试')}
+          </Button>
+        </p>
       ) : (
         <p className={styles.waiting}>{query ? tr('没有匹配的记忆。') : tr('它还什么都没记住。')}</p>
       )}

@@ -112,3 +112,22 @@ test('a search waits for the last letter, and an answer to an older one is dropp
   memory.search('  ')
   expect(memory.snapshot().found).toBeUndefined()
 })
+
+test('a search that failed is made again with the next reading, and a late failure hides nothing', async () => {
+  const clock = new ManualClock()
+  const searches: { find: (reply: object) => void; fail: (cause: Error) => void }[] = []
+  const ask = async (method: string) =>
+    method === 'memory.search' ? new Promise((find, fail) => searches.push({ find, fail })) : { entries: [] }
+  const memory = new AssistantMemory(ask, clock)
+  memory.search('茶')
+  await clock.advance(250)
+  searches[0]!.fail(new Error('超时'))
+  await vi.waitFor(() => expect(memory.snapshot().found).toBeNull())
+  const again = memory.searchAgain()
+  await memory.load()
+  searches[2]!.find({ entries: [{ id: '1', text: '喝茶' }] })
+  await vi.waitFor(() => expect(memory.snapshot().found).toHaveLength(1))
+  searches[1]!.fail(new Error('超时'))
+  await again
+  expect(memory.snapshot().found).toHaveLength(1)
+})

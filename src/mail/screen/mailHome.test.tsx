@@ -5,7 +5,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { account, summary, testBackend } from '../engine/testBackend.ts'
 import { MailDesk } from './MailDesk.ts'
-import { MailHome } from './MailHome.tsx'
+import { MailPages } from './MailPages.tsx'
 
 async function openList(fields: Parameters<typeof summary>[1] = {}) {
   const mail = testBackend({
@@ -19,27 +19,20 @@ async function openList(fields: Parameters<typeof summary>[1] = {}) {
   const ctl = { changes: new Changes(), hosts: [] } as unknown as MultiNodeController
   const screen = await render(
     <div style={{ height: 400 }}>
-      <MailHome
-        ctl={ctl}
-        desk={desk}
-        isSheetOpen={false}
-        onBack={vi.fn()}
-        onChooseAccount={vi.fn()}
-        onEditAccount={vi.fn()}
-      />
+      <MailPages ctl={ctl} desk={desk} onBack={vi.fn()} />
     </div>,
   )
   await desk.accounts.reload()
   const row = screen.getByRole('button', { name: /mail 20/ })
   await expect.element(row).toBeVisible()
   await vi.waitFor(() => expect(desk.snapshot().folder?.snapshot().isSyncing).toBe(false))
-  const page = screen.container.firstElementChild!.firstElementChild!
+  const page = row.element().closest('[class*=_page_]')!
   const touch = (type: string, y: number) => {
     const finger = new Touch({ identifier: 1, target: row.element(), clientX: 100, clientY: y })
     const touches = type === 'touchend' ? [] : [finger]
     row.element().dispatchEvent(new TouchEvent(type, { bubbles: true, touches, changedTouches: [finger] }))
   }
-  return { ...mail, page, row, touch }
+  return { ...mail, desk, page, row, screen, touch }
 }
 
 test('a long sender leaves room for the time', async () => {
@@ -60,4 +53,21 @@ test.each([
   touch('touchend', 100 + length)
   expect(count('mail.mailboxes')).toBeGreaterThan(0)
   await vi.waitFor(() => expect(count('mail.sync')).toBe(syncs))
+})
+
+test('an answer leaves from the account of its mail, though the list shows another one by then', async () => {
+  const { answers, asked, desk, row, screen } = await openList()
+  const message = { ...summary(20), messageId: '20', text: '七点见。', attachments: [] }
+  const people = { from: [{ name: '', address: 'lin@163.com' }], to: [], cc: [], replyTo: [] }
+  answers['mail.message'] = () => ({ message: { ...message, ...people } })
+  answers['mail.accounts'] = () => ({ accounts: [account('bob')] })
+  await row.click()
+  await expect.element(screen.getByText('七点见。')).toBeVisible()
+  await desk.accounts.reload()
+  expect(desk.accounts.snapshot().selected?.id).toBe('bob')
+  await screen.getByRole('button', { name: '回复', exact: true }).click()
+  await expect.element(screen.getByRole('textbox', { name: '收件人' })).toHaveValue('lin@163.com')
+  await screen.getByRole('button', { name: '保存草稿' }).click()
+  await vi.waitFor(() => expect(asked.at(-1)).toMatchObject({ method: 'mail.draftSave' }))
+  expect(asked.at(-1)!.params).toMatchObject({ accountId: 'ann' })
 })

@@ -177,6 +177,26 @@ test('a mail keeps the account that it was begun with, whatever happens to the l
   await vi.waitFor(() => expect(count('mail.sync')).toBe(synced + 1))
 })
 
+test('an account that was just saved is shown, unless the user has chosen another one meanwhile', async () => {
+  const { answers, backend } = testBackend({
+    'mail.accounts': () => ({ accounts: [home, gone] }),
+    'mail.mailboxes': () => ({ mailboxes: [] }),
+    'mail.messages': () => ({ messages: [] }),
+    'mail.drafts': () => ({ drafts: [] }),
+    'mail.outbox': () => ({ outbox: [] }),
+  })
+  const desk = new MailDesk(backend, memoryKeyValue(), 'ann')
+  await desk.accounts.reload()
+  for (const chosen of ['gone', undefined]) {
+    answers['mail.accounts'] = () => {
+      if (chosen) desk.accounts.select(chosen)
+      return { accounts: [home, gone, account('saved')] }
+    }
+    await desk.showSaved('saved')
+    expect(desk.accounts.snapshot().selected?.id).toBe(chosen ?? 'saved')
+  }
+})
+
 test('a mail that is being written is there again after a reload, until somebody goes back from it', () => {
   const storage = memoryKeyValue()
   const { backend } = testBackend({})

@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { finiteNumber } from '#shared/records.ts'
@@ -19,6 +20,13 @@ interface Parts {
   unanswered: ReturnType<typeof unansweredComments>
 }
 
+/** Why a comment isn't there, or how the relay has it and how many there are. */
+interface CommentAnswer {
+  error?: string
+  stored?: MomentComment | undefined
+  count?: number | undefined
+}
+
 const withComments = (post: Moment, comments: readonly MomentComment[]): Moment => ({
   ...post,
   comments,
@@ -27,18 +35,33 @@ const withComments = (post: Moment, comments: readonly MomentComment[]): Moment 
 
 /** What can be done with a post that is out. Each shows at once, and is undone when the relay refuses it. */
 export class PostActs {
+  /** Whether the user likes the posts of which the relay is being told. It is told the last wish last. */
+  readonly #likes = new Map<string, boolean>()
   /** Comments that are being sent. */
   readonly #underWay = new Set<string>()
+  /** What becomes of comments that show already, by the ids that they have until the relay gives them others. */
+  readonly #answers = new Map<string, Promise<CommentAnswer>>()
 
   constructor(private readonly parts: Parts) {}
 
   like = async ({ id }: Moment, on: boolean) => {
     const { edit, say, signIn } = this.parts
     edit(id, (post) => applyLike(post, signIn.me, on))
-    const reply = await signIn.ask('POST', '/app/im/moments/like', { body: { id, on } })
+    const isUnderWay = this.#likes.has(id)
+    this.#likes.set(id, on)
+    if (isUnderWay) return
+    let isLiked = !on
+    let told: boolean
+    let reply: Answer | undefined
+    do {
+      told = this.#likes.get(id)!
+      reply = await signIn.ask('POST', '/app/im/moments/like', { body: { id, on: told } })
+      if (reply?.ok) isLiked = told
+    } while (reply && told !== this.#likes.get(id))
+    this.#likes.delete(id)
     if (!reply) return
     if (!reply.ok) {
-      edit(id, (post) => applyLike(post, signIn.me, !on))
+      edit(id, (post) => applyLike(post, signIn.me, isLiked))
       return say(reply.error)
     }
     const { likeCount, likes } = reply.ok
@@ -55,7 +78,9 @@ export class PostActs {
     const createdAt = clock.now()
     const local = { id: `local:${createdAt}`, author: signIn.me, replyTo, text, createdAt }
     edit(post.id, (it) => withComments(it, [...it.comments, local]))
-    const { count, error, stored } = await this.#send(post, local)
+    const answer = this.#send(post, local)
+    this.#answers.set(local.id, answer)
+    const { count, error, stored } = await answer
     edit(post.id, (it) => {
       const others = it.comments.filter(({ id }) => id !== local.id && id !== stored?.id)
       if (error !== undefined) return withComments(it, others)
@@ -65,7 +90,7 @@ export class PostActs {
     return error
   }
 
-  async #send({ comments, id }: Moment, { replyTo, text }: MomentComment) {
+  async #send({ comments, id }: Moment, { replyTo, text }: MomentComment): Promise<CommentAnswer> {
     const { signIn, unanswered } = this.parts
     const key = JSON.stringify([id, replyTo, text])
     const before = this.#underWay.has(key) ? undefined : unanswered.get(key)
@@ -91,8 +116,11 @@ export class PostActs {
     return { error: reply?.error ?? '' }
   }
 
-  removeComment = async ({ id }: Moment, comment: MomentComment) => {
+  removeComment = async ({ id }: Moment, shown: MomentComment) => {
     const { edit, say, signIn } = this.parts
+    const answer = await this.#answers.get(shown.id)
+    if (answer?.error !== undefined) return
+    const comment = answer?.stored ?? shown
     const others = (post: Moment) => post.comments.filter((other) => other.id !== comment.id)
     edit(id, (post) => withComments(post, others(post)))
     const body = { id, commentId: comment.id }

@@ -314,3 +314,14 @@ test('headings are found by their number in the outline', async () => {
   note.handle().scrollToHeading(1)
   await expect.element(page.getByRole('heading', { name: 'b' })).toBeInViewport()
 })
+
+test('whoever presses the bar, or takes an offer, keeps the keyboard', async () => {
+  const { text, write } = await openNote()
+  await write('a')
+  const left = vi.fn()
+  text.element().addEventListener('blur', left)
+  for (const name of ['加粗', '无序列表', '插入双链笔记']) await page.getByRole('button', { name }).click()
+  await page.getByRole('option').first().click()
+  await expect.element(text).toHaveFocus()
+  expect(left).not.toHaveBeenCalled()
+})

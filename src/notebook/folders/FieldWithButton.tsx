@@ -11,8 +11,8 @@ interface Props {
   text?: string
   autoFocus?: boolean
   onChange?: (text: string) => void
-  /** Hears what was typed, unless it is blank; the field is empty then. */
-  onSubmit: (text: string) => void
+  /** Hears what was typed, unless it is blank. That stays there if the answer is no. */
+  onSubmit: (text: string) => unknown
 }
 
 /** A line to write, and what is done with it. */
@@ -23,12 +23,15 @@ export function FieldWithButton(props: Props) {
     setTyped(next)
     onChange?.(next)
   }
+  const [isBusy, setBusy] = useState(false)
   const isBlank = typed.trim() === ''
-  const send = (event: FormEvent) => {
+  const send = async (event: FormEvent) => {
     event.preventDefault()
-    if (isBlank) return
-    onSubmit(typed)
-    change('')
+    if (isBlank || isBusy) return
+    setBusy(true)
+    const isDone = (await onSubmit(typed)) !== false
+    setBusy(false)
+    if (isDone) change('')
   }
   return (
     <form className={styles.line} onSubmit={send}>
@@ -39,10 +42,11 @@ export function FieldWithButton(props: Props) {
         value={typed}
         onChange={change}
         autoFocus={autoFocus}
+        readOnly={isBusy}
         autoComplete="off"
         enterKeyHint="done"
       />
-      <Button type="submit" size="tall" disabled={isBlank}>
+      <Button type="submit" size="tall" busy={isBusy} disabled={isBlank}>
         {submit}
       </Button>
     </form>

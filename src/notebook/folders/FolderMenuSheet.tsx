@@ -23,16 +23,11 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
   const name = folderName(path)
   const titles = { menu: name, subfolder: tr('新建子文件夹'), rename: tr('重命名文件夹') }
 
-  function createIn(typed: string) {
+  async function submit(typed: string, store: (folder: string) => Promise<boolean>) {
     const folder = normalizeFolderPath(typed)
-    if (folder) void desk.createFolder(`${path}/${folder}`)
-    close()
-  }
-
-  function rename(typed: string) {
-    const to = normalizeFolderPath(typed)
-    if (to) void desk.renameFolder(path, to)
-    close()
+    const isStored = !folder || (await store(folder))
+    if (isStored) close()
+    return isStored
   }
 
   return (
@@ -77,7 +72,7 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
           label={titles.subfolder}
           placeholder={fillPlaceholders(tr('在「{name}」下新建…'), { name })}
           submit={tr('创建', 'Create')}
-          onSubmit={createIn}
+          onSubmit={(typed) => submit(typed, (folder) => desk.createFolder(`${path}/${folder}`))}
         />
       )}
       {mode === 'rename' && (
@@ -87,7 +82,7 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
           placeholder={tr('文件夹路径，如 产品/设计')}
           text={path}
           submit={tr('保存', 'Save')}
-          onSubmit={rename}
+          onSubmit={(typed) => submit(typed, (folder) => desk.renameFolder(path, folder))}
         />
       )}
     </Sheet>

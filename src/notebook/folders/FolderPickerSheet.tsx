@@ -38,9 +38,12 @@ export function FolderPickerSheet({ desk, note, close }: Props) {
     close()
     void desk.move(note, path)
   }
-  function moveToNew(typed: string) {
+  async function moveToNew(typed: string) {
     const path = normalizeFolderPath(typed)
-    if (path) moveTo(path)
+    if (!path) return true
+    const isMoved = await desk.move(note, path)
+    if (isMoved) close()
+    return isMoved
   }
   return (
     <Sheet

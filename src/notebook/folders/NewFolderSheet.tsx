@@ -6,9 +6,10 @@ import { FieldWithButton } from './FieldWithButton.tsx'
 
 export function NewFolderSheet({ desk, close }: { desk: NotebookDesk; close: Close }) {
   const tr = useNotebookTr()
-  function create(path: string) {
-    void desk.createFolder(path)
-    close()
+  async function create(path: string) {
+    const isStored = await desk.createFolder(path)
+    if (isStored) close()
+    return isStored
   }
   return (
     <Sheet title={tr('新建文件夹')} close={close}>

@@ -1,13 +1,16 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
 import { randomId } from '#platform/randomId.ts'
-import { newNotebookPage } from '../notes/note.ts'
+import { newNotebookPage, pageOf } from '../notes/note.ts'
 import { NotebookDesk, type NotebookSheet } from '../open/NotebookDesk.ts'
 import { Notebook } from '../store/Notebook.ts'
 import { NotebookSheets } from './NotebookSheets.tsx'
 
-test('a sheet closes with its note, and a note that is gone is never said to have been moved', async () => {
+setLocale('zh')
+
+async function openSheets() {
   const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
     request: async () => ({ changes: [], sync_version: 0, hasMore: false }),
     onChanged: () => () => {},
@@ -16,13 +19,21 @@ test('a sheet closes with its note, and a note that is gone is never said to hav
   const said: string[] = []
   const desk = new NotebookDesk(notebook, { say: (text) => said.push(text) })
   await render(<NotebookSheets desk={desk} />)
+  const write = async (title: string) => {
+    const content = { document: { page: newNotebookPage(title), history: [] } }
+    return (await notebook.save({ id: randomId(), base: undefined, content })).note
+  }
+  return { desk, notebook, said, write }
+}
+
+test('a sheet closes with its note, and a note that is gone is never said to have been moved', async () => {
+  const { desk, notebook, said, write } = await openSheets()
   const sheets: readonly [NotebookSheet['kind'] & ('move' | 'delete'), string][] = [
     ['move', '移动笔记位置'],
     ['delete', '删除这篇笔记？'],
   ]
   for (const [kind, title] of sheets) {
-    const content = { document: { page: newNotebookPage('Plan'), history: [] } }
-    const { note } = await notebook.save({ id: randomId(), base: undefined, content })
+    const note = await write('Plan')
     desk.sheet.open({ kind, note })
     await expect.element(page.getByRole('heading', { name: title })).toBeVisible()
     await notebook.remove(note)
@@ -32,4 +43,62 @@ test('a sheet closes with its note, and a note that is gone is never said to hav
     await desk.togglePin(note)
   }
   expect(said).toEqual([])
+})
+
+test('what is done with a note of the list leaves the open one alone', async () => {
+  const { desk, notebook, write } = await openSheets()
+  const [open, moved, removed] = [await write('Open'), await write('Moved'), await write('Removed')]
+  const leave = desk.attend()
+  await notebook.syncNow()
+  desk.openNote(open)
+
+  desk.sheet.open({ kind: 'move', note: moved })
+  await page.getByRole('textbox', { name: '新建文件夹路径' }).fill('工作')
+  await page.getByRole('button', { name: '使用' }).click()
+  await expect.poll(() => pageOf(notebook.stored(moved.id)!)?.folder).toBe('工作')
+
+  desk.sheet.open({ kind: 'delete', note: removed })
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('「Removed」')
+  await page.getByRole('button', { name: '删除笔记' }).click()
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+
+  const shown = notebook.snapshot().notes.map((note) => [pageOf(note)!.title, pageOf(note)!.folder])
+  expect(shown.sort()).toEqual([
+    ['Moved', '工作'],
+    ['Open', ''],
+  ])
+  expect(desk.pages.snapshot().open.map(({ id }) => id)).toEqual([open.id])
+  leave()
+})
+
+test('the name of a folder that the phone can’t store stays in its field', async () => {
+  const { desk, notebook, said, write } = await openSheets()
+  const field = page.getByRole('textbox')
+  const press = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+  const note = await write('Plan')
+  const forms = [
+    { sheet: { kind: 'newFolder' }, stores: 'createFolder', typed: '工作', submit: '创建' },
+    { sheet: { kind: 'move', note }, stores: 'changePage', typed: '工作/例会', submit: '使用' },
+    {
+      sheet: { kind: 'folder', path: '工作' },
+      first: '重命名 / 调整路径',
+      stores: 'renameFolder',
+      typed: '门店',
+      submit: '保存',
+    },
+  ] as const
+  for (const { sheet, stores, typed, submit, ...form } of forms) {
+    said.length = 0
+    vi.spyOn(notebook, stores).mockRejectedValueOnce(new Error('No room'))
+    desk.sheet.open(sheet)
+    if ('first' in form) await press(form.first)
+    await field.fill(typed)
+    await press(submit)
+    await expect.poll(() => said).toEqual(['No room'])
+    await expect.element(field).toHaveValue(typed)
+    await press(submit)
+    await expect.element(field).not.toBeInTheDocument()
+  }
+  expect(notebook.snapshot().folders).toEqual(['门店'])
+  expect(pageOf(notebook.stored(note.id)!)?.folder).toBe('门店/例会')
 })

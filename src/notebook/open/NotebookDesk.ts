@@ -113,17 +113,20 @@ export class NotebookDesk extends Store<NotebookDeskView> {
       this.#say(isPinned ? '已置顶' : '已取消置顶')
   }
 
+  /** Answers whether the choice stands: an open note holds on to it, though it can't be stored yet. */
   move = async (note: NotebookNote | undefined, path: string) => {
     const folder = normalizeFolderPath(path)
     const page = this.#pageOf(note)
-    if (!page) return
+    if (!page) return false
     const isInInbox = noteInboxTag(page) !== undefined
-    if (!isInInbox && normalizeFolderPath(page.folder) === folder) return
+    if (!isInInbox && normalizeFolderPath(page.folder) === folder) return true
     if (folder) this.#expand(folder)
-    if (!(await this.#changePage(note, (page) => movePageToFolder(page, folder)))) return
+    if (!(await this.#changePage(note, (page) => movePageToFolder(page, folder))))
+      return this.#openOne(note) !== undefined
     if (folder)
       this.world.say(`${notebookTr(isInInbox ? '已移入「' : '已移至「')}${folder}${notebookTr('」', '')}`)
     else this.#say(isInInbox ? '已移入主目录' : '已移至根目录')
+    return true
   }
 
   removeTag = (tag: string) =>
@@ -136,17 +139,22 @@ export class NotebookDesk extends Store<NotebookDeskView> {
       return { ...page, tags: [...userTags(tags), ...(inbox ? [inbox] : [])] }
     })
 
+  /** Answers whether it could be stored; what can't be a name needs no folder. */
   createFolder = async (path: string) => {
     const folder = normalizeFolderPath(path)
-    if (!folder || !(await this.#works(() => this.notebook.createFolder(folder)))) return
+    if (!folder) return true
+    if (!(await this.#works(() => this.notebook.createFolder(folder)))) return false
     this.#expand(folder)
     this.choose({ ...noFilters, tab: 'tree' })
     this.#say('已创建文件夹')
+    return true
   }
 
   renameFolder = async (from: string, to: string) => {
     const rename = () => this.notebook.renameFolder(from, to)
-    if ((await this.#isStored()) && (await this.#works(rename))) this.#say('文件夹已更新')
+    const isDone = (await this.#isStored()) && (await this.#works(rename))
+    if (isDone) this.#say('文件夹已更新')
+    return isDone
   }
 
   removeFolder = async (path: string) => {

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
-import { newNotebookPage, pageOf } from '../notes/note.ts'
+import { type NotebookNote, newNotebookPage, pageOf } from '../notes/note.ts'
 import { resumeNotes } from '../resumeNotes.ts'
 import { keptDraftKey } from '../store/keptDraft.ts'
 import { notebookOf } from '../store/notebooks.ts'
@@ -386,24 +386,22 @@ test('a note that is tapped before all of it has been read opens whole', async (
 
 test.each([
   ['begins another one', (desk: NotebookDesk) => desk.newNote(), 1],
+  ['taps another one', (desk: NotebookDesk, other: NotebookNote) => desk.openNote(other), 1],
   ['leaves the notebook', () => ends.pop()!(), 0],
 ])('whoever has tapped a note that isn’t read yet and then %s stays there', async (_, goElsewhere, open) => {
   const { account, write } = await openDesk()
   const { id } = await write('Plan', 'one')
+  const other = await write('Other', 'two')
   const notebook = notebookOf(await phone.signIn(account))!
   const desk = new NotebookDesk(notebook, { say: () => {} })
   ends.push(
     notebook.subscribe(() => {}),
     desk.attend(),
   )
-  desk.openNote({
-    id,
-    version: 1,
-    updated: 1,
-    mutation: null,
-    content: { document: { page: newNotebookPage(), history: [] } },
-  })
-  goElsewhere(desk)
+  const content = { document: { page: newNotebookPage(), history: [] } }
+  const card = (id: string): NotebookNote => ({ id, version: 1, updated: 1, mutation: null, content })
+  desk.openNote(card(id))
+  goElsewhere(desk, card(other.id))
   await vi.waitFor(() => expect(notebook.snapshot().loaded).toBe(true))
   await settled()
   expect(desk.pages.snapshot().open).toHaveLength(open)

@@ -1,10 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
 import { randomId } from '#platform/randomId.ts'
 import { newNotebookPage, pageOf } from '../notes/note.ts'
+import { copyToLeave } from '../open/noteFile.ts'
+import { OpenNote } from '../open/OpenNote.ts'
 import { Notebook } from '../store/Notebook.ts'
 import { NotebookScreen } from './NotebookScreen.tsx'
+
+setLocale('zh')
 
 const pixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -87,6 +92,50 @@ test('whoever has no room for a text can take it along', async () => {
   expect(copy).toHaveBeenCalledWith('# First\n\nFirst more')
   save.mockRestore()
   await vi.waitFor(() => expect(stored('First')).toBe('First more'), 7000)
+})
+
+test('whoever is asked about a text that finds room after all may go', async () => {
+  const { notebook } = await openNotebook()
+  const note = new OpenNote(notebook, newNotebookPage('First'))
+  const save = vi.spyOn(notebook, 'save').mockRejectedValueOnce(new Error('No room'))
+  await note.store()
+  const leaving = copyToLeave(note)
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('No room')
+  save.mockRestore()
+  await note.store()
+  expect(await leaving).toBe(true)
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+})
+
+test('a note that is being locked takes no more words, and comes back without its details', async () => {
+  const { notebook, open, text } = await openNotebook('First')
+  await open('First')
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const password = page.getByRole('textbox', { name: '笔记密码' })
+  await press('更多操作')
+  await press('加密加锁')
+  await password.fill('heron')
+  let goOn = () => {}
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  const save = notebook.save.bind(notebook) as (edit: unknown) => Promise<never>
+  vi.spyOn(notebook, 'save').mockImplementationOnce((edit: unknown) => held.then(() => save(edit)))
+  const controls = () => [
+    ...document.querySelectorAll(
+      'article :is(textarea, button):enabled, [role=toolbar] button:enabled, [contenteditable=true]',
+    ),
+  ]
+  const names = () => controls().map((element) => element.getAttribute('aria-label') ?? element.textContent)
+  expect(names()).toEqual(expect.arrayContaining(['标题', '笔记正文', '加粗']))
+  await press('加密并锁定')
+  await expect.poll(names).toEqual(['完成'])
+  goOn()
+  await expect.element(page.getByRole('heading', { name: '已加密笔记' })).toBeVisible()
+  await password.fill('heron')
+  await press('解锁')
+  await expect.element(text).toHaveTextContent('First')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
 test('storing and sending stay in sight, but only trouble is read out', async () => {

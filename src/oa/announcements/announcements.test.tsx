@@ -73,6 +73,18 @@ test('a text that is out of sight or covered isn’t read until somebody can see
   await expect.poll(() => count(read)).toBe(1)
 })
 
+test('what is deleted is the one whose menu was opened, whichever is being read', async () => {
+  const { count, replies, say } = await open([announcement('1'), announcement('2')])
+  for (const id of ['1', '2']) replies[`DELETE /app/oa/announcements/${id}`] = {}
+  await button(/第 2 条/).click()
+  await button('公告管理').first().click()
+  await button('删除公告').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect.poll(() => say.mock.calls).toEqual([['已删除']])
+  expect(count('DELETE /app/oa/announcements/1')).toBe(1)
+  await expect.element(button(/第 2 条/)).toHaveAttribute('aria-expanded', 'true')
+})
+
 test('an edit that somebody else overtook stays beside the new text, and can be saved over it once that was seen', async () => {
   const { replies, tellOa } = await open([announcement('1')])
   await button('公告管理').click()

@@ -8,7 +8,10 @@ const orgs = [
   { id: 'o2', name: '远山读书会', memberCount: 2, mineUpdated: 1 },
 ]
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
 
 async function open(place: object, office: ReturnType<typeof testOffice>) {
   const onBack = vi.fn()
@@ -80,6 +83,39 @@ test('a page that was opened for one organisation goes over to another, and is s
   await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
   await button('返回').click()
   expect(onBack).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['announcements', 'ann', '发布公告', '标题'],
+  ['reports', 'rep', '写汇报', '标题'],
+  ['types', 'compose', /^用印/, '用途'],
+] as const)('another organisation has its own %s, and nothing of what is being written', async (...row) => {
+  const [list, view, write, label] = row
+  const start = () => {
+    const replies = orgs.flatMap(({ id }) => {
+      const fields = [{ key: 'why', label: '用途', kind: 'text' }]
+      const paper = { id: 'same', name: `用印 ${id}`, title: `停电 ${id}`, body: '…', kind: 'daily', fields }
+      const about = { author: { username: 'lin' }, createdAt: 1, updatedAt: 1 }
+      return [
+        [`GET /app/oa/orgs/${id}`, { members: [], departments: [], myRole: 'owner' }],
+        [`GET /app/oa/orgs/${id}/${list}`, { [list]: [{ ...paper, ...about }] }],
+      ]
+    })
+    const all = { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o1' }, ...Object.fromEntries(replies) }
+    return open({ view, target: { org: 'o1' } }, testOffice({}, all))
+  }
+  const first = await start()
+  await first.button(write).first().click()
+  await first.page.getByRole('textbox', { name: label }).first().fill('半句')
+  await first.page.unmount()
+
+  const { button, page } = await start()
+  await expect.element(page.getByText(/ o1$/)).toBeVisible()
+  await button('青桐设计').click()
+  await button(/^远山读书会/).click()
+  await expect.element(page.getByText(/ o2$/)).toBeVisible()
+  await button(write).first().click()
+  await expect.element(page.getByRole('textbox', { name: label }).first()).toHaveValue('')
 })
 
 test.each([

@@ -87,8 +87,11 @@ test.each([
   }
   page.addEventListener('tovra:oa-route-draft', move as EventListener, { once: true })
   replies[request] = on('pc')
-  await clock.advance(10_000)
-  await vi.waitFor(() => expect(says().notice).toMatch(notice))
+  // The first look may still be under way.
+  await vi.waitFor(async () => {
+    await clock.advance(10_000)
+    expect(says().notice).toMatch(notice)
+  })
   expect(moves).toHaveBeenCalledWith({ sessionId: session, from: 'mac', to: 'pc', hadAttachments: false })
   expect([it.shown?.host, says().isBlocked]).toEqual([host, fails])
   // A later look finds nothing new, and the notice stays.

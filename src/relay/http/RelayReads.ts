@@ -1,5 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { isUsageReport, type UsageReport } from '#shared/models/usage.ts'
+import { nextTask } from '#shared/nextTask.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ControllerLink, HttpAuth } from '../link.ts'
 import { timedRequest } from './timedRequest.ts'
@@ -78,6 +79,7 @@ export class RelayReads {
   async #read(path: string, options?: (auth: HttpAuth) => RequestInit): Promise<unknown> {
     const auth = this.link.httpAuth()
     if (!auth) return undefined
+    await nextTask()
     try {
       const reply = await this.adapters.fetch(auth.base + path, options?.(auth))
       return reply.ok ? await reply.json() : undefined

@@ -1,4 +1,5 @@
 import { Listeners } from '#shared/Listeners.ts'
+import { nextTask } from '#shared/nextTask.ts'
 import { type Answer, askRelay, type Question } from './askRelay.ts'
 import { accountKeyOf } from './requests.ts'
 import { type AccountController, serviceOf, signOutGeneration } from './signIn.ts'
@@ -38,6 +39,8 @@ export class SignedIn<Ctl extends LateController = LateController> {
 
   /** Asks the relay's HTTP API with the token of this moment; nothing when the sign-in has ended meanwhile. */
   ask = async (method: string, path: string, question?: Question): Promise<Answer | undefined> => {
+    // A screen that opens, and an app that is back online, read many things at once.
+    if (method === 'GET') await nextTask()
     if (!this.isCurrent()) return undefined
     const answer = await askRelay(this.ctl, method, path, question)
     return this.isCurrent() ? answer : undefined

@@ -1,8 +1,8 @@
-import { useContext, useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { onAppActiveChange, onPageSeen } from '#platform/appLifecycle.ts'
 import { monotonicClock } from '#platform/clock.ts'
 import type { Computer } from '#relay/hosts/computerOf.ts'
-import { PaneActiveContext } from '#ui/layers/back.ts'
+import { useInSight } from '#ui/layers/laterPages.ts'
 import { BrowserViewer } from './BrowserViewer.ts'
 import { keepLooking } from './keepLooking.ts'
 import type { BrowserViewerScope } from './viewerRecords.ts'
@@ -15,7 +15,7 @@ export function useBrowserViewer(
 ) {
   const [viewer, setViewer] = useState<BrowserViewer>()
   const close = useEffectEvent(onClose)
-  const isShown = useContext(PaneActiveContext)
+  const isShown = useInSight()
   const resume = useEffectEvent((viewer: BrowserViewer) => isShown && viewer.resume())
 
   useEffect(() => {

@@ -153,6 +153,22 @@ test('only the page that was asked for last is shown, and leaving ends it', asyn
   expect(preview.snapshot().handle).toBeUndefined()
 })
 
+test('whoever leaves while the phone still opens a page leaves no tunnel behind', async () => {
+  vi.stubGlobal('document', new EventTarget())
+  const preview = new WebPreview(await phone.signIn(), host, 'preview', 3000)
+  let start = () => {}
+  native.answers.start = () =>
+    new Promise((resolve) => {
+      start = () => resolve({ port: 4000, guard: 'g' })
+    })
+  const leave = preview.begin()
+  await expect.poll(() => told('start')).toHaveLength(1)
+  leave()
+  start()
+  await expect.poll(() => told('stop')).toHaveLength(1)
+  expect(preview.snapshot().handle).toBeUndefined()
+})
+
 test('a secure page is reloaded as it is, and stays secure when its window went on', async () => {
   const ctl = await phone.signIn()
   const preview = new WebPreview(ctl, host, 'preview')

@@ -37,6 +37,7 @@ test.each([
   if (isLeaving) polling.stop()
   finish()
   await settled()
+  expect(clock.pending).toBe(isLeaving ? 0 : 1)
   polling.setInterval(10)
   await clock.advance(60_000)
   expect([run.mock.calls.length, clock.pending]).toEqual([1, 0])

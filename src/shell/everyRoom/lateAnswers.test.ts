@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { startSandbox } from '../../../sandbox/server.ts'
-import { accountSights } from './testAccountSights.ts'
 import { accountWrites } from './testAccountWrites.ts'
+import { assistantSights } from './testAssistantWrites.ts'
 import { chatWrites } from './testChatWrites.ts'
+import { imSights } from './testImSights.ts'
 import { testLine } from './testLine.ts'
 import { officeWrites } from './testOfficeWrites.ts'
 import { sights } from './testSights.ts'
@@ -11,7 +12,7 @@ import { ownWrites } from './testWrites.ts'
 
 const line = testLine(startSandbox)
 
-test.each(Object.entries({ ...accountSights, ...sights, ...workSights }))(
+test.each(Object.entries({ ...assistantSights, ...imSights, ...sights, ...workSights }))(
   '%s that comes late changes nothing any more',
   async (_, open) => {
     const { first, second, seen } = await open(await line.somebody('demo'))

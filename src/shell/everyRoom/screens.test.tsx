@@ -1,5 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay.tsx'
@@ -72,6 +72,8 @@ test.each(Object.entries({ ...accountForms, ...forms, ...workForms }))(
       if (pressed.length > 0) wrong.add(`one can press ${pressed}`)
       const { length } = line.asked
       for (const form of document.querySelectorAll('form')) form.requestSubmit()
+      // Some find out something about the phone first.
+      for (let turns = 0; turns < 5; turns++) await new Promise((resolve) => setTimeout(resolve))
       if (line.asked.length > length) wrong.add(`sent again: ${line.asked}`)
       const fields = usableFields().filter((field) => field.getAttribute('type') !== 'search')
       if (!refused) for (const field of fields) typeOn(field, more)
@@ -94,8 +96,6 @@ test.each(Object.entries({ ...accountForms, ...forms, ...workForms }))(
 
 test.each(Object.entries(nextThings))('%s looks like one that is opened afresh', async (_, thing) => {
   line.letGo()
-  if (thing.isWide) await page.viewport(1024, 844)
-  onTestFinished(() => page.viewport(390, 844))
   const seen: string[][] = []
   for (const steps of [thing.steps, thing.detour]) {
     // Some places are remembered.

@@ -3,8 +3,10 @@ import { ImageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.
 import { HostedChat } from '#agent/hosted/HostedChat.ts'
 import { HostedChatApi } from '#agent/hosted/HostedChatApi.ts'
 import { textOfTopChat } from '#agent/hosted/records.ts'
+import { CodeHost } from '#agent/sessions/list/CodeHost.ts'
 import { SessionBook } from '#agent/sessions/list/SessionBook.ts'
 import { readSessionRow } from '#agent/sessions/rows/sessionListRow.ts'
+import { HistorySearch } from '#agent/sessions/search/HistorySearch.ts'
 import { AppAttentionAdapter } from '#attention/inbox/AppAttentionAdapter.ts'
 import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
@@ -16,7 +18,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord, readRows } from '#shared/records.ts'
 import type { Somebody } from './testLine.ts'
 import { inTurn } from './testOfficeWrites.ts'
-import type { Sight } from './testSights.ts'
+import { noPause, type Sight } from './testSights.ts'
 import type { Writes } from './testWrites.ts'
 
 const device = 'pc-studio'
@@ -106,8 +108,8 @@ export const assistantSights: Record<string, (who: Somebody) => Promise<Sight> |
       seen: () => store.snapshot().opened?.question?.question,
     }
   },
-  async 'a search of past conversations'({ ctl }) {
-    const { history } = await sessionsOf(ctl)
+  'a search of past conversations'({ ctl }) {
+    const history = new HistorySearch(new CodeHost(ctl, device, noPause))
     return {
       first: () => history.begin('笔记'),
       second: () => history.begin('菜谱'),

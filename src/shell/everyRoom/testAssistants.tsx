@@ -1,6 +1,6 @@
-import { useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { expect, vi } from 'vitest'
-import { bindAiConsentController } from '#account/consent/aiConsent.ts'
+import { bindAiConsentController, ensureAiConsent } from '#account/consent/aiConsent.ts'
 import { HostedChatApi } from '#agent/hosted/HostedChatApi.ts'
 import { hostedChatFor } from '#agent/hosted/hostedChatFor.ts'
 import { HostedChatScreen } from '#agent/hosted/screen/HostedChatScreen.tsx'
@@ -13,6 +13,7 @@ import { AppAttentionAdapter } from '#attention/inbox/AppAttentionAdapter.ts'
 import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
 import { InboxSheet } from '#attention/inbox/InboxSheet.tsx'
 import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
+import { setEnterSends } from '#composer/sendMode.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -25,9 +26,10 @@ import { type Draw, nothing, type Opens } from './testRooms.tsx'
 const noCalls = { start: nothing, restore: nothing, minimize: nothing, active: false }
 
 /** Nobody is on the phone, and whoever is asked agrees to the use of AI. */
-function withAssistants(ctl: MultiNodeController, draw: Draw): Draw {
+export async function withAssistants(ctl: MultiNodeController, draw: Draw): Promise<Draw> {
   bindAiConsentController(ctl)
   registerConsentPrompt(async () => true)
+  await ensureAiConsent()
   return (close) => <VoiceCallContext value={noCalls}>{draw(close)}</VoiceCallContext>
 }
 
@@ -42,6 +44,15 @@ function Assistants({ ctl }: { ctl: MultiNodeController }) {
 }
 
 const assistants: Opens = ({ ctl }) => withAssistants(ctl, () => <Assistants ctl={ctl} />)
+
+/** For whoever has Enter make lines. */
+function WithSendButton({ children }: { children: ReactNode }) {
+  useEffect(() => {
+    setEnterSends(false)
+    return () => setEnterSends(true)
+  }, [])
+  return children
+}
 
 /** What somebody works on with a computer. */
 const codeSessions: Opens = ({ ctl }) => {
@@ -122,6 +133,23 @@ export const assistantForms: Record<string, Form> = {
     open: inbox(phoning),
     steps: [/电话/],
     press: '拨打',
+  },
+  'a message to an assistant': {
+    open: async (here) => {
+      const draw = await assistants(here)
+      return (close) => <WithSendButton>{draw(close)}</WithSendButton>
+    },
+    steps: [['发消息给 Pemberlo', '好的']],
+    press: '发送',
+    also: /./,
+    isTold: false,
+  },
+  'a message to a model': {
+    open: hostedChats,
+    steps: ['新聊天', ['输入消息', '好的']],
+    press: '发送',
+    also: /./,
+    isTold: false,
   },
   'a program that is to stop': {
     open:

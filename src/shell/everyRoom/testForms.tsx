@@ -17,6 +17,7 @@ import type { Step } from './testControls.ts'
 import { driveForms } from './testDriveScreens.tsx'
 import { imForms } from './testImForms.tsx'
 import { officeForms } from './testOfficeForms.tsx'
+import { remoteForms } from './testRemoteForms.tsx'
 import { bench, nothing, type Opens } from './testRooms.tsx'
 import type { HeldLine, Here } from './testScreenPhone.ts'
 
@@ -44,6 +45,7 @@ export const forms: Record<string, Form> = {
   ...driveForms,
   ...imForms,
   ...officeForms,
+  ...remoteForms,
   'a member account': {
     open:
       ({ ctl }) =>

@@ -4,6 +4,7 @@ import { ForwardMessagesSheet } from '#forward/chat/ForwardMessagesSheet.tsx'
 import { BotManager } from '#im/bots/BotManager.tsx'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { BotRenameSheet } from '#im/home/contacts/BotRenameSheet.tsx'
+import { IncomingRequests } from '#im/home/contacts/FriendRequests.tsx'
 import { RemarkSheet } from '#im/home/contacts/RemarkSheet.tsx'
 import { AddFriendSheet } from '#im/home/plus/AddFriendSheet.tsx'
 import { GroupCreation } from '#im/home/plus/GroupCreation.tsx'
@@ -44,6 +45,13 @@ export const imForms: Record<string, Form> = {
     open: chats((close) => <RemarkSheet username="lin" close={close} />),
     steps: [['备注名', '林']],
     press: '保存',
+  },
+  'an answer to somebody who wants to be a friend': {
+    async open(here) {
+      await here.order('befriend', { from: 'zhou', text: '我是周敏' })
+      return chats(() => <IncomingRequests />)(here)
+    },
+    press: '接受',
   },
   'a bot': {
     open: chats((close) => <BotManager onClose={close} />),

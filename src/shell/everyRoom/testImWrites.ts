@@ -9,8 +9,9 @@ import { Moments } from '#moments/Moments.ts'
 import { PostQueue } from '#moments/queue/PostQueue.ts'
 import { phoneWithPosts } from '#moments/queue/testKeptPosts.ts'
 import { uploadMomentPick } from '#moments/queue/uploadMomentPick.ts'
-import { type Clock, systemClock } from '#platform/clock.ts'
+import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { askRelay } from '#relay/http/askRelay.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
@@ -28,15 +29,6 @@ export async function group({ ctl, told }: Somebody) {
   return { conv, messaging, path, told, group: messaging.groups.of(conv), bench: workbenchFor(ctl, conv) }
 }
 
-const begun = Date.now()
-
-/** On it a message has its half minute in a second and a half. */
-const fastClock: Clock = {
-  ...systemClock,
-  now: () => begun + 20 * (Date.now() - begun),
-  after: (ms, action) => systemClock.after(ms / 20, action),
-}
-
 export const imWrites: Writes = {
   async 'a message'(who) {
     const { ctl, told } = who
@@ -44,7 +36,8 @@ export const imWrites: Writes = {
     Object.defineProperty(ctl, 'imSend', { value: async () => ({ kind: 'undelivered', wsOpen: false }) })
     const { conv } = await group(who)
     const signIn = signedInTo(ctl)
-    const messaging = new Messaging(signIn, testSurroundings(fastClock, { keyValue }))
+    const clock = new ManualClock(Date.now())
+    const messaging = new Messaging(signIn, testSurroundings(clock, { keyValue }))
     await messaging.chats.refreshConversations()
     const { outbox, sending, threads } = messaging
     const composer = sending.composers.of(conv)
@@ -62,7 +55,12 @@ export const imWrites: Writes = {
           composer.write(text)
           await submitComposer(messaging, conv)
         }
-        await vi.waitUntil(() => !signIn.isCurrent() || unsent()?.local !== 'sending', { timeout: 20_000 })
+        // The half minute that it has passes no faster than requests are answered here.
+        const isSettled = async () => {
+          await clock.advance(50)
+          return !signIn.isCurrent() || unsent()?.local !== 'sending'
+        }
+        await vi.waitUntil(isSettled, { interval: 1, timeout: 20_000 })
         return unsent() === undefined && composer.isEmpty && !outbox.queue.items().length
       },
       typed: () => unsent()?.body ?? composer.snapshot().text,

@@ -5,6 +5,7 @@ import { LanguagePicker } from '#voice/interpret/screen/LanguagePicker.tsx'
 import { assistantNextThings } from './testAssistants.tsx'
 import type { Step } from './testControls.ts'
 import { driveNextThings } from './testDriveScreens.tsx'
+import { officeNextThings } from './testOfficeNextThings.tsx'
 import { chatTab, nothing, type Opens, office, workbench } from './testRooms.tsx'
 
 export interface NextThing {
@@ -13,13 +14,12 @@ export interface NextThing {
   steps: readonly Step[]
   /** The way by something else, in which somebody has searched, chosen or written. */
   detour: readonly Step[]
-  /** On a wide screen one leads to the other, with no way back between them. */
-  isWide?: true
 }
 
 export const nextThings: Record<string, NextThing> = {
   ...assistantNextThings,
   ...driveNextThings,
+  ...officeNextThings,
   'another month of payslips': {
     open: office('pay'),
     steps: ['发放管理', '2026-04'],
@@ -50,14 +50,12 @@ export const nextThings: Record<string, NextThing> = {
   'another task': {
     open: workbench,
     steps: [/^任务/, /^整理门店照片/],
-    isWide: true,
-    detour: [/^任务/, /写一封给供应商的邮件/, '回复', ['任务批注', '半句'], /^任务/, /^整理门店照片/],
+    detour: [/^任务/, /写一封给供应商的邮件/, '回复', ['任务批注', '半句'], '返回', /^任务/, /^整理门店照片/],
   },
   'another result': {
     open: workbench,
     steps: [/^成果/, /^新店选址计划/],
-    isWide: true,
-    detour: [/^成果/, /^改版说明/, '搜索评论', ['发表评论', '半句'], /^成果/, /^新店选址计划/],
+    detour: [/^成果/, /^改版说明/, '搜索评论', ['发表评论', '半句'], '返回', /^成果/, /^新店选址计划/],
   },
   'another space': {
     open: workbench,

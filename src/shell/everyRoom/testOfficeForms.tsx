@@ -1,9 +1,11 @@
 import { NewOrganisationSheet } from '#oa/hub/NewOrganisationSheet.tsx'
 import type { OfficePageName } from '#oa/OfficeView.ts'
 import type { Organisation } from '#oa/Organisation.ts'
+import { AvatarCropper } from '#people/faces/cropper/AvatarCropper.tsx'
+import { testPicture } from '#people/faces/testFaces.ts'
 import { ReportSheet } from '#people/reports/ReportSheet.tsx'
 import type { Form } from './testForms.tsx'
-import { office } from './testRooms.tsx'
+import { nothing, office } from './testRooms.tsx'
 
 /** An approval that waits for its own author. */
 const inbox = office('inbox', ({ ask, id, signIn }) => {
@@ -99,6 +101,11 @@ const rows: Record<string, Form> = {
     steps: ['设置', '新建考勤组', ['组名', '夜班']],
     press: '保存',
   },
+  'the one rule of an older relay': {
+    open: office('att', ({ id: org }, { control }) => control('outdate', { org, on: true })),
+    steps: ['设置', '考勤设置', ['半径', '300']],
+    press: '保存',
+  },
   'leave for somebody': {
     open: office('att'),
     steps: ['设置', '配额度', ['成员用户名', 'staff1'], ['小时数', '8']],
@@ -110,7 +117,11 @@ const rows: Record<string, Form> = {
     press: '保存企业设置',
   },
   'whose a payslip is': {
-    open: office('pay'),
+    // Nobody goes by the name on it.
+    open: office('pay', async ({ ask, id: org, path, signIn }, { control }) => {
+      await ask('POST', `${path}/real-name`, { body: { username: signIn.me, realName: '' } })
+      await control('payroll', { org, month: '2026-06' })
+    }),
     steps: ['发放管理', '绑定'],
     press: /staff2/,
     stays: false,
@@ -120,6 +131,15 @@ const rows: Record<string, Form> = {
     steps: ['发放管理', /^工资条权限/],
     press: '授予',
     also: others,
+  },
+  'a face': {
+    async open({ line }) {
+      const picture = await testPicture('blue', 60, 20)
+      const send = async () => void (await line.pass('a face'))
+      return () => <AvatarCropper file={picture} onDone={send} onCancel={nothing} />
+    },
+    press: '确定',
+    stays: false,
   },
   'a report about somebody': {
     open:

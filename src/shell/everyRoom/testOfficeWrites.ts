@@ -10,7 +10,6 @@ import { AttendanceGroups } from '#oa/attendance/groups/AttendanceGroups.ts'
 import type { AttendanceForm, EditorKind } from '#oa/attendance/groups/attendanceForm.ts'
 import { LeaveQuotas } from '#oa/attendance/statistics/LeaveQuotas.ts'
 import { Joining } from '#oa/hub/Joining.ts'
-import { organisationFor } from '#oa/Organisation.ts'
 import type { PaperDraft } from '#oa/papers/keptPapers.ts'
 import type { Trouble } from '#oa/papers/sendOnce.ts'
 import { Payroll } from '#oa/payslips/Payroll.ts'
@@ -19,17 +18,9 @@ import { memberOps } from '#oa/people/memberOps.ts'
 import { Recipients } from '#oa/reports/Recipients.ts'
 import { ReportDesk } from '#oa/reports/ReportDesk.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
-import type { Somebody } from './testLine.ts'
+import { officeEdits } from './testOfficeEdits.ts'
+import { office } from './testOfficeOwner.ts'
 import type { Writes } from './testWrites.ts'
-
-/** The owner of an organisation with a few people. */
-async function office({ ctl, order, told }: Somebody) {
-  const organisation = organisationFor(ctl, order('organisation', { people: 5 }).org!)
-  await Promise.all([organisation.reloadRole(), organisation.reloadTypes()])
-  const { path } = organisation
-  const list = (end: string, place: string) => told(`${path}${end}`, place)
-  return { list, organisation, path, told }
-}
 
 /** A form that remembers, as those on the phone do, what it has sent in vain. */
 function paper(
@@ -83,6 +74,7 @@ export function inTurn(...options: readonly [string, string]) {
 }
 
 export const officeWrites: Writes = {
+  ...officeEdits,
   async 'an announcement'(who) {
     const { list, organisation } = await office(who)
     const board = new AnnouncementBoard(organisation)
@@ -210,7 +202,11 @@ export const officeWrites: Writes = {
     await approval.refresh()
     const { signal } = new AbortController()
     return {
-      write: async (text) => (await approval.act({ kind: 'comment', body: text }, signal))?.ok !== undefined,
+      async write(text) {
+        approval.write({ comment: text })
+        return (await approval.act({ kind: 'comment', body: text }, signal))?.ok !== undefined
+      },
+      typed: () => approval.snapshot().comment,
       there: () => told(`/app/oa/approvals/${id}`, 'comments.body'),
     }
   },

@@ -18,13 +18,14 @@ export const nothing = () => {}
 
 /** The owner of an organisation looks at one of its pages, once there is something to see. */
 export const office =
-  (page: OfficePageName, prepare?: (organisation: Organisation) => Promise<unknown>): Opens =>
-  async ({ control, ctl, order }) => {
+  (page: OfficePageName, prepare?: (organisation: Organisation, here: Here) => Promise<unknown>): Opens =>
+  async (here) => {
+    const { control, ctl, order } = here
     const { org = '' } = await order('organisation', { people: 5 })
     await order('shift', { org, workdays: [0, 1, 2, 3, 4, 5, 6] })
     for (const month of ['2026-04', '2026-05']) await control('payroll', { org, month })
     const organisation = organisationFor(ctl, org)
-    await Promise.all([organisation.reloadRole(), organisation.reloadTypes(), prepare?.(organisation)])
+    await Promise.all([organisation.reloadRole(), organisation.reloadTypes(), prepare?.(organisation, here)])
     const { View } = officeViews[page]
     return () => <View organisation={organisation} say={nothing} onBack={nothing} onView={nothing} />
   }
@@ -49,7 +50,10 @@ export const chats =
 /** The tab of chats, with two groups. */
 export const chatTab: Opens = async ({ ctl, order }) => {
   // The newest chats are on top, those without a message far below.
-  for (const title of ['徒步', '露营']) await order('group', { title, members: ['lin'], text: '一起去？' })
+  for (const title of ['徒步', '露营']) {
+    const { conv } = await order('group', { title, members: ['lin'] })
+    await order('message', { from: ctl.username, conv, text: '一起去？' })
+  }
   await messagingFor(ctl).chats.refreshConversations()
   return () => <MobileIM ctl={ctl} wide={false} />
 }

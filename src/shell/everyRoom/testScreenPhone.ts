@@ -50,8 +50,8 @@ export class HeldLine {
 
   /** Settles once the answers are there, and drawn. */
   async rests() {
-    do await new Promise((resolve) => setTimeout(resolve, 50))
-    while (this.open > 0)
+    for (let quiet = 0; quiet < 3; quiet = this.open > 0 ? 0 : quiet + 1)
+      await new Promise((resolve) => setTimeout(resolve, 50))
   }
 
   /** What waits goes its way; or whatever writes is refused, until the line is let go anew. */

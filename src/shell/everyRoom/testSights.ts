@@ -6,7 +6,6 @@ import { textOfTopChat } from '#agent/hosted/records.ts'
 import { entryPath } from '#hosts/folders/listing.ts'
 import { RemoteFolder } from '#hosts/folders/RemoteFolder.ts'
 import { AssistantMemory } from '#hosts/settings/AssistantMemory.ts'
-import { ImSearch } from '#im/data/search/ImSearch.ts'
 import { CentreSection } from '#miniapps/centre/CentreSection.ts'
 import { MiniAppClient } from '#miniapps/server/MiniAppClient.ts'
 import { MiniAppRestProxy } from '#miniapps/server/MiniAppRestProxy.ts'
@@ -30,9 +29,9 @@ import { writeResult } from '#workbench/results/writeResult.ts'
 import { spacesOf } from '#workbench/spaces/Spaces.ts'
 import { tasksOf } from '#workbench/tasks/Tasks.ts'
 import { workbenchFor } from '#workbench/Workbench.ts'
-import { assistantSights } from './testAssistantWrites.ts'
 import { ownDrive } from './testDriveWrites.ts'
 import type { Somebody } from './testLine.ts'
+import { officeSights } from './testOfficeSights.ts'
 
 export interface Sight {
   /** Asks for one thing. */
@@ -56,7 +55,7 @@ const juniper = ({ ctl }: Somebody) => organisationFor(ctl, 'org-juniper')
 
 /** What is looked at one after the other, as Demo of the cast sees it. */
 export const sights: Record<string, (who: Somebody) => Promise<Sight> | Sight> = {
-  ...assistantSights,
+  ...officeSights,
   async 'a folder of the drive'({ ctl }) {
     const listing = ownDrive(ctl)
     await listing.loadDriveListing()
@@ -117,16 +116,6 @@ export const sights: Record<string, (who: Somebody) => Promise<Sight> | Sight> =
       first: () => members.load('member1'),
       second: () => members.load('member2'),
       seen: members.snapshot,
-    }
-  },
-  'a search of chats'({ control, ctl }) {
-    for (const text of ['帐篷在车里', '灯笼在家里'])
-      control({ action: 'message', account: 'demo', from: 'lin', text })
-    const search = new ImSearch({ signIn: signedInTo(ctl), surroundings: { clock: noPause } })
-    return {
-      first: () => search.runImSearch('帐篷'),
-      second: () => search.runImSearch('灯笼'),
-      seen: () => search.snapshot().chats,
     }
   },
   async 'a folder of a computer'({ ctl }) {

@@ -57,8 +57,9 @@ const libraries: Opens =
 
 const library: Opens = async ({ ctl }) => {
   const call = knowledgeBaseScope(ctl, home(ctl))
-  const [first] = readLibraries(await call('kb.list')).libraries
-  return () => <KnowledgeBaseSettings call={call} library={first!} onChanged={nothing} onDeleted={nothing} />
+  await call('kb.create', { name: '菜单' })
+  const made = readLibraries(await call('kb.list')).libraries.find(({ name }) => name === '菜单')!
+  return () => <KnowledgeBaseSettings call={call} library={made} onChanged={nothing} onDeleted={nothing} />
 }
 
 const assistant: Opens =

@@ -59,10 +59,7 @@ export const ownWrites: Writes = {
     order('members', { limit: 50 })
     const members = new SubAccounts(ctl, () => {})
     return {
-      /** One that is in the list needn't be made any more; the page looks again and again. */
       async write(text) {
-        await members.look()
-        if (members.snapshot().rows?.some(({ note }) => note === text)) return true
         const body = { name: `m${text}`, password: 'sandbox-password', quotaMonthly: 0, note: text }
         return (await members.act({ method: 'POST', body }))?.ok !== undefined
       },

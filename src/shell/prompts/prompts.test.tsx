@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { AddToHomeScreenPrompt } from './AddToHomeScreenPrompt.tsx'
 import { BackgroundPermissionPrompt } from './BackgroundPermissionPrompt.tsx'
 import { NotificationPermissionPrompt } from './NotificationPermissionPrompt.tsx'
 
@@ -8,6 +9,8 @@ vi.mock('#platform/plugins/backgroundService.ts', async (original) => ({
   isBatteryOptimizationExempt: async () => false,
   areNotificationsBlocked: async () => true,
 }))
+
+vi.mock('./homeScreen.ts', async (original) => ({ ...(await original<object>()), isPhone: () => true }))
 
 beforeEach(() => localStorage.clear())
 
@@ -30,4 +33,17 @@ test('a first start asks for one permission after the other, and the next one fo
   await render(prompts)
   await new Promise((resolve) => setTimeout(resolve))
   expect(sheet.query()).toBeNull()
+})
+
+test('whoever has been invited to the home screen isn’t invited again', async () => {
+  const page = await render(<AddToHomeScreenPrompt />)
+  await page.getByRole('button', { name: '知道了' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await page.unmount()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await render(<AddToHomeScreenPrompt />)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
+  expect(page.getByRole('dialog').query()).toBeNull()
 })

@@ -66,6 +66,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
       split={split}
       list={list}
       open={assistant !== undefined}
+      openedAt={nav.openedAt.workspace}
       motion={motion}
       selection={JSON.stringify([device, session])}
       depth={assistant ? (session ? 2 : 1) : 0}

@@ -4,7 +4,7 @@ import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
 import { inboxReader } from '#attention/inbox/inboxReader.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { listen } from '#shared/events.ts'
+import { emit, listen } from '#shared/events.ts'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
@@ -41,6 +41,7 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
       listen('tovra:attention-open', (named) => {
         clearRoomAbove((isFree) => {
           if (!isFree) return
+          emit('tovra:notification-followed')
           if (named?.host && named.id) store.openRequest(named.host, named.id)
           else store.open()
         })

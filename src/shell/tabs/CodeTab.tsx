@@ -45,6 +45,7 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
       wide={isBesideComputers}
       split={split}
       open={computer !== undefined}
+      openedAt={nav.openedAt.code}
       motion={motion}
       selection={device}
       depth={computer ? 1 : 0}

@@ -47,6 +47,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
       wide={wide}
       split={split}
       open={colleague !== undefined}
+      openedAt={nav.openedAt.colleagues}
       motion={motion}
       selection={colleague?.session}
       depth={colleague ? 1 : 0}

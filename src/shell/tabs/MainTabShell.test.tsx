@@ -6,9 +6,9 @@ import type { SessionPanels } from '#agent/sessions/SessionPanel.ts'
 import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
-import { openAttentionRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
+import { openAttendanceFromPush, openAttentionRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
 import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
-import { openRoom } from '#ui/rooms.ts'
+import { openRoom, openRooms } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
@@ -221,6 +221,41 @@ test('a call and the inbox make room for what a notification names', async () =>
   await expect.element(inbox).toBeVisible()
   queueIosPushRoute('code:pc:s2')
   await expect.element(inbox).not.toBeInTheDocument()
+})
+
+test.each([
+  ['a conversation in the same tab', 'code:pc:s1'],
+  ['a request', 'attention:mac:q1'],
+  ['a day of attendance', 'oa-att:org-1:2026-12-24'],
+])('what the pet has open makes room for %s that a notification names', async (_, route) => {
+  const ctl = signedIn()
+  ctl.primary.account = 'account-1'
+  const token = `${btoa(JSON.stringify({ sub: 'account-1', sid: 's1' }))}.proof`.replaceAll('=', '')
+  vi.spyOn(ctl, 'httpAuth').mockReturnValue({ base: 'https://relay.example.org', token })
+  const screen = await show(ctl)
+  await screen.getByRole('button', { name: /^桌宠/ }).click()
+  const panel = screen.getByRole('dialog', { name: '桌宠' })
+  await expect.element(panel).toBeVisible()
+  if (!openAttentionRoute(route) && !openAttendanceFromPush(route)) queueIosPushRoute(route)
+  await expect.element(panel).not.toBeInTheDocument()
+  openRooms.closeAll()
+})
+
+test('a sheet over the list stands behind the conversation that a notification opens beside it', async () => {
+  await page.viewport(1024, 768)
+  localStorage.setItem('tovra.lastTab', 'workspace')
+  const screen = await show()
+  await expect.element(screen.getByRole('region', { name: '与书房台式机对话' })).toBeVisible()
+  await screen.getByRole('button', { name: /^电脑操作 · 办公笔记本/ }).click()
+  await screen.getByRole('menuitem', { name: '改名' }).click()
+  const name = screen.getByRole('dialog').getByRole('textbox')
+  await name.fill('客厅')
+  for (const route of ['workspace:mac:s1', 'workspace:mac:workspace-main']) {
+    queueIosPushRoute(route)
+    await expect.element(name).not.toBeInTheDocument()
+    await screen.getByRole('button', { name: '全部助理' }).click()
+    await expect.element(name).toHaveValue('客厅')
+  }
 })
 
 test('a sheet hides the tab bar, and the composer above it stays in place', async () => {

@@ -10,8 +10,9 @@ import { rememberPetIdentity } from '#pet/petScope.ts'
 import { useMobilePet } from '#pet/useMobilePet.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { listen } from '#shared/events.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
-import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { Opened, type Over, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { colleagueFinder } from '../routes/colleagueFinder.ts'
@@ -26,7 +27,6 @@ const PetSettingsDialog = onDemand(
 interface Props {
   ctl: MultiNodeController
   navigator: TabNavigator
-  /** What the pet has open closes when another tab is shown. */
   tab: string
 }
 
@@ -41,6 +41,12 @@ export function PetAccountGate(props: Props) {
   return pet && <AccountPet key={pet.scope} {...props} pet={pet} />
 }
 
+/** What the pet has open closes when something else comes to light, be it in the same tab. */
+function useGivesWay({ clear }: Over, tab: string) {
+  useEffect(() => clear, [clear, tab])
+  useEffect(() => listen('tovra:notification-followed', clear), [clear])
+}
+
 type PetProps = Props & { pet: PetStore }
 
 function AccountPet(props: PetProps) {
@@ -52,7 +58,7 @@ function AccountPet(props: PetProps) {
   useEffect(() => {
     if (relay !== undefined) void pet.refresh(ctl.httpAuth())
   }, [ctl, pet, relay])
-  useEffect(() => settings.clear, [settings, tab])
+  useGivesWay(settings, tab)
   return (
     <>
       {isEnabled && !areSettingsOpen && <WatchingPet {...props} onSettings={() => settings.open(true)} />}
@@ -72,7 +78,7 @@ function WatchingPet({ ctl, navigator, pet, tab, onSettings }: PetProps & { onSe
   const { isNew } = useStore(useController(ctl, newMessagesFor))
   const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
   const titleOf = useConversationTitlesOf(ctl)
-  useEffect(() => panel.clear, [panel, tab])
+  useGivesWay(panel, tab)
   // What comes in beneath the panel is news in it, and isn't read yet.
   useEffect(() => {
     messaging.openChat.attend({ obscured: isPanelOpen })

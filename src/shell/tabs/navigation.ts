@@ -1,6 +1,7 @@
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { nextOpening } from '#ui/layers/laterPages.ts'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import type { MainTabId } from './mainTabs.ts'
 
@@ -23,6 +24,8 @@ export interface Navigation {
   computer?: HostRow
   /** The AI colleague whose conversation is open on their tab, and the computer on which it is. */
   colleague?: { session: string; host: HostRow }
+  /** When a conversation or computer was opened last on a tab, though it may have stood there already. */
+  openedAt: Partial<Record<MainTabId, number>>
   /** How what this step shows comes in. */
   motion: PaneMotion
 }
@@ -51,6 +54,7 @@ export const firstNavigation = (tab: MainTabId, last?: string): Navigation => ({
   ...(last && { last }),
   visited: [tab],
   autoOpen: true,
+  openedAt: {},
   motion: 'fade',
 })
 
@@ -74,24 +78,20 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       }
     }
     case 'assistant':
-      return {
-        tab: 'workspace',
-        returnTo: undefined,
-        ...opened(step.host, step.session),
-      }
+      return { ...shown(nav, 'workspace'), ...opened(step.host, step.session) }
     case 'found':
       return opened(step.host)
     case 'assistants':
       return { tab: 'workspace', returnTo: undefined, ...closed(false) }
     case 'main-conversation':
-      return { session: undefined }
+      return { session: undefined, openedAt: { ...nav.openedAt, workspace: 0 } }
     case 'computers':
       return { computer: undefined }
     case 'computer':
-      return { tab: 'code', returnTo: undefined, computer: step.host }
+      return { ...shown(nav, 'code'), computer: step.host }
     case 'colleague': {
       const { host, session } = step
-      return { tab: 'colleagues', returnTo: undefined, colleague: { host, session } }
+      return { ...shown(nav, 'colleagues'), colleague: { host, session } }
     }
     case 'back':
       if (nav.tab === 'code') return { computer: undefined }
@@ -103,6 +103,12 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       return closed(false)
   }
 }
+
+const shown = ({ openedAt }: Navigation, tab: MainTabId): Partial<Navigation> => ({
+  tab,
+  returnTo: undefined,
+  openedAt: { ...openedAt, [tab]: nextOpening() },
+})
 
 const opened = (assistant: HostRow, session?: string): Partial<Navigation> => ({
   assistant,

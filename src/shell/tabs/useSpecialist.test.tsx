@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { oaSpecialistFor } from '#oa/specialist/OaSpecialist.ts'
 import { testRelay } from '#people/testRelay.ts'
+import { settled } from '#platform/manualClock.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -45,6 +46,7 @@ test('a conversation that moves on leads nobody away from what they have opened 
   expect(tabs.host).toBe('mac')
 
   openRooms.open({ room: 'office' })
+  await settled()
   replies[request] = on('pc')
   count(request)
   tellColleagues()

@@ -1,6 +1,10 @@
 import { createContext, useContext, useState } from 'react'
 import { PaneActiveContext } from './back.ts'
 
+let openings = 0
+/** Tells which of two pages was opened later, wherever they are. */
+export const nextOpening = () => ++openings
+
 /** When the latest page was opened over the caller, or beside it; 0 while there is none. */
 export const LaterPageContext = createContext(0)
 

@@ -1,11 +1,10 @@
 import { Store } from '#shared/Store.ts'
+import { nextOpening } from '../layers/laterPages.ts'
 import { askBefore, type LeaveQuestion, LeaveQuestions } from '../layers/leaving.ts'
-
-let visits = 0
 
 /** A page that stands open, from when it came until it goes. */
 export class Visit {
-  readonly number = ++visits
+  readonly number = nextOpening()
   /** When it was opened last, which may have been more than once. */
   openedAt = this.number
   /** What would be lost with the page, or with anything that stands in it. */
@@ -56,7 +55,7 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
       if (isDone) {
         const top = open.at(-1)
         const known = top !== undefined && this.#visits.get(this.nameOf(top))
-        if (known) known.openedAt = ++visits
+        if (known) known.openedAt = nextOpening()
         this.change({ open })
       }
       hear(isDone)

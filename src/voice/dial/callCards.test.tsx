@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
 import { OutboundCallToolCard } from './card/OutboundCallToolCard.tsx'
 import { DialClient, DialClientContext } from './DialClient.ts'
 import { CallQuestionCard } from './reports/CallQuestionCard.tsx'
@@ -16,13 +17,16 @@ const talking = { ...ringing, status: 'in_call', callId: 'c1', turns: [said] }
 const question = { id: 'q1', text: '什么颜色？', askedAt: 1, expiresAt: Date.now() + 60_000 }
 const over = { ...talking, status: 'ended', outcome: 'answered', final: true }
 
+/** The relay is asked again soon. */
+const hasty: Clock = { ...systemClock, after: (ms, action) => systemClock.after(ms / 20, action) }
+
 /** A relay that knows one call, or none. */
-function relayWith(dial: object | undefined) {
+function relayWith(dial: object | undefined, clock = hasty) {
   const known = { dial }
   const ask = vi.fn(async (_method: string, _path: string) =>
     known.dial ? { ok: { dial: known.dial } } : { status: 404, body: undefined },
   )
-  const client = new DialClient({ ask } as unknown as ConstructorParameters<typeof DialClient>[0])
+  const client = new DialClient({ ask } as unknown as ConstructorParameters<typeof DialClient>[0], clock)
   const within = (cards: ReactNode) => <DialClientContext value={client}>{cards}</DialClientContext>
   return { known, ask, within }
 }
@@ -76,7 +80,7 @@ test('nobody is told to answer in a call that the relay has forgotten', async ()
 })
 
 test('a question waits although the record that other cards share is older', async () => {
-  const { known, within } = relayWith(talking)
+  const { known, within } = relayWith(talking, systemClock)
   const { rerender } = await render(within(card))
   await expect.element(log).toBeVisible()
   known.dial = { ...talking, pendingQuestion: question }
@@ -104,4 +108,32 @@ test('no further try: the call that nobody answered is called off, not the one t
   await stop.click()
   await expect.element(stop).not.toBeInTheDocument()
   expect(ask.mock.lastCall?.slice(0, 2)).toEqual(['POST', '/v1/aiccs/dials/d1/cancel'])
+})
+
+test('whoever has hung up isn’t offered it again while the call comes to its end', async () => {
+  const { ask, within } = relayWith(talking)
+  await render(within(card))
+  const hangUp = page.getByRole('button', { name: '挂断' })
+  await hangUp.click()
+  await expect.element(hangUp).not.toBeInTheDocument()
+  await expect.element(log).toBeVisible()
+  expect(ask.mock.calls.filter(([method]) => method === 'POST')).toHaveLength(1)
+})
+
+test('an answer that came too late is nothing that the next question has to do with', async () => {
+  const { known, ask, within } = relayWith({ ...talking, pendingQuestion: question })
+  await render(within(card))
+  const box = page.getByRole('group')
+  await box.getByRole('textbox').fill('红色')
+  const usual = ask.getMockImplementation()!
+  ask.mockImplementation(async (method, path) => {
+    if (method === 'GET') return usual(method, path)
+    known.dial = { ...talking, pendingQuestion: { ...question, id: 'q2', text: '几点来取？' } }
+    return { status: 409, body: { dial: known.dial } } as never
+  })
+  await box.getByRole('button').click()
+  await expect.element(box).toHaveTextContent('几点来取？')
+  await expect.element(box.getByRole('textbox')).toHaveValue('')
+  await expect.element(box.getByRole('button')).toHaveTextContent('回答')
+  await expect.element(box.getByRole('alert')).not.toBeInTheDocument()
 })

@@ -172,3 +172,18 @@ test('an offer that couldn’t be had is asked for again when the relay is back'
   restoreLink()
   expect(capabilities).toHaveBeenCalledTimes(3)
 })
+
+test('an offer that comes when a newer one is there changes nothing', async () => {
+  const { interpreter, capabilities, view } = await open()
+  let offerLate = () => {}
+  const late = new Promise<ReturnType<typeof read> & object>((resolve) => {
+    offerLate = () => resolve(read({ price: '9', publicVoices: [] })!)
+  })
+  capabilities.mockReturnValueOnce(late)
+  void interpreter.load()
+  await interpreter.load()
+  const now = view()
+  offerLate()
+  await settled()
+  expect(view()).toBe(now)
+})

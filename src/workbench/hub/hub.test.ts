@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { readHubGroup } from '../records/space.ts'
 import { countSpaces, filterHubGroups, type HubFilter, summarizeWorkbenchGroups } from './hubGroups.ts'
-import { workbenchSummaryCache } from './WorkbenchHub.ts'
+import { WorkbenchHub, workbenchSummaryCache } from './WorkbenchHub.ts'
 
 const groups = [
   readHubGroup({ conv: 'g:1', title: '徒步 Club', runningCount: 1, openTaskCount: 0, resultCount: 4 })!,
@@ -45,4 +47,11 @@ test('a group without spaces counts as one', () => {
     undefined,
     undefined,
   ])
+})
+
+test('groups that can’t be read aren’t taken for none', async () => {
+  const signIn = { me: 'ann', isCurrent: () => true, ask: async () => ({ error: '不行', status: 500 }) }
+  const hub = new WorkbenchHub(signIn as never, { clock: new ManualClock(), keyValue: memoryKeyValue() })
+  await hub.refresh()
+  expect(hub.snapshot()).toMatchObject({ isLoaded: false, error: '不行' })
 })

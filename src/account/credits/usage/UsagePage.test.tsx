@@ -53,6 +53,26 @@ test('a week tells its days to those who don’t see the chart, and each day ope
   expect(onRefresh).toHaveBeenCalledOnce()
 })
 
+test('a day is chosen within the month that was chosen before, and another month begins without one', async () => {
+  const history = {
+    ...stats.history!,
+    days: [...stats.history!.days, day('2026-05-04', 3), day('2026-05-02', 1)],
+  }
+  await render(
+    <UsagePage stats={{ ...stats, history }} status="ready" onRefresh={() => {}} onBack={() => {}} />,
+  )
+  const choose = async (what: string, option: string) => {
+    await page.getByRole('button', { name: what }).click()
+    await page.getByRole('dialog').getByRole('button', { name: option, exact: true }).click()
+  }
+  await choose('选择月份', '2026年5月')
+  await choose('选择日期', '2026年5月4日')
+  const months = page.getByRole('button', { name: '选择月份' })
+  await expect.element(months).toHaveTextContent('2026年5月')
+  await choose('选择月份', '2026年6月')
+  await expect.element(page.getByRole('button', { name: '选择日期' })).toHaveTextContent('选择日期')
+})
+
 test('a balance that is too wide gets smaller digits, but readable ones', async () => {
   const digits = () => {
     const figure = document.querySelector('[data-testid="card"] span > span')!

@@ -12,6 +12,7 @@ import { isTimeout } from '#relay/http/timedRequest.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { fetchAccountKey } from '#relay/socket/accountKey.ts'
 import { importE2eKey } from '#relay/socket/cipher.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 
 /** Nobody waits for longer than this, however slow the network is. */
@@ -37,13 +38,23 @@ interface Surroundings {
   wanted(): boolean
 }
 
+type Outcome =
+  | { ok: true }
+  | {
+      ok: false
+      error: string
+      code?: string
+      /** Somebody who registers may have the account all the same. */
+      isOpen: boolean
+    }
+
 /** Signs in, connects every region and keeps the sign-in. Without an answer the user has gone on meanwhile. */
 export async function passwordSignIn(
   { relayUrl, username, password, register, keeps, consent }: PasswordSignIn,
   { controller, stored, clock, wanted }: Surroundings,
-): Promise<{ ok: true } | { ok: false; error: string; code?: string } | undefined> {
+): Promise<Outcome | undefined> {
   const ctl = await controller().catch(errorMessage)
-  if (typeof ctl === 'string') return { ok: false, error: unreachable(ctl) }
+  if (typeof ctl === 'string') return { ok: false, error: unreachable(ctl), isOpen: false }
   const url = stored.node ? relayUrl : await pickFastestRelay(relayUrl).catch(() => relayUrl)
   if (normalizeRelayUrl(url) !== normalizeRelayUrl(relayUrl) && !clientHintsAccepted(url)) {
     recordClientHintsDecision(ctl, url, await fetchLoginConfig(url))
@@ -71,7 +82,8 @@ export async function passwordSignIn(
   if (isAbandoned()) return
   if (reply.token === undefined) {
     const { error, code, status } = reply
-    return { ok: false, error: status === undefined ? unreachable(error) : error, ...(code && { code }) }
+    const told = status === undefined ? unreachable(error) : error
+    return { ok: false, error: told, ...(code && { code }), isOpen: isUncertain(reply) }
   }
 
   let key: string
@@ -82,7 +94,8 @@ export async function passwordSignIn(
     key = bytesToBase64(bytes)
     ctl.connectWithKey(url, reply.token, username, imported, stored.loadDeviceId(), key)
   } catch (error) {
-    return { ok: false, error: isNetworkError(error) ? unreachable(causeOf(error)) : errorMessage(error) }
+    const told = isNetworkError(error) ? unreachable(causeOf(error)) : errorMessage(error)
+    return { ok: false, error: told, isOpen: true }
   }
   // The screen has gone by now, for the controller is connecting; the sign-in is kept all the same.
   stored.e2eKey = undefined

@@ -60,14 +60,21 @@ test('a half-chosen answer outlives folding, a permission that comes first, and 
 test('a question that takes the place of another gets none of its taps', async () => {
   const one = { question: '哪个？', options }
   const { run, actions } = await asked({ question: { questionId: 'q2', request: one } })
-  await vi.waitFor(async () => {
-    await button('甲').click()
-    expect(actions.answerQuestion).toHaveBeenCalledOnce()
-  })
+  const chooseFirst = (times: number) =>
+    vi.waitFor(async () => {
+      await button('甲').click()
+      expect(actions.answerQuestion).toHaveBeenCalledTimes(times)
+    })
+  await chooseFirst(1)
   run.ask({ question: { questionId: 'q3', request: { ...one, question: '删哪个？' } } })
   await expect.element(page.getByText('删哪个？')).toBeVisible()
-  ;(button('甲').element() as HTMLElement).click()
-  expect(actions.answerQuestion).toHaveBeenCalledOnce()
+  ;(button('乙').element() as HTMLElement).click()
+  await chooseFirst(2)
+  const first = { selected: ['甲'] }
+  expect(actions.answerQuestion.mock.calls).toEqual([
+    ['q2', first],
+    ['q3', first],
+  ])
 })
 
 test('Back opens a folded question before it leaves, and answers nothing', async () => {

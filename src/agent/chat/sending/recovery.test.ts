@@ -170,6 +170,28 @@ test('an order to stop that is given without a link is carried out once there is
   expect([chat.run.running, computer.runId]).toEqual([false, undefined])
 })
 
+test('a computer that goes on all the same is told to stop once more, not at every look', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  computer.answers['agent.abort'] = () => {
+    // Whoever asks for ever would never come to the end of this test.
+    if (computer.asked('agent.abort').length > 9) computer.runId = undefined
+    return {}
+  }
+  const chat = await phone.open()
+  computer.cutLink()
+  void chat.stop()
+  await clock.advance(1000)
+  computer.restoreLink()
+  for (let look = 0; look < 3; look++) {
+    await clock.advance(1000)
+    computer.notify('sessions')
+  }
+  await clock.advance(1000)
+  expect(computer.asked('agent.abort')).toHaveLength(2)
+})
+
 test('a message that the computer refuses says why, and changes nothing for the next', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -23,3 +23,16 @@ test('thinking is switched for one phone, and back when the computer refuses', a
   expect([phoneThinking.snapshot().on, notices.snapshot().screen]).toEqual([true, 'no'])
   close()
 })
+
+test('of two taps in a row the last one counts, whichever is answered first', async () => {
+  const phone = new TestPhone()
+  const answers: (() => void)[] = []
+  phone.computer.answers['phoneControl.config.set'] = ({ patch }) =>
+    new Promise((resolve) => answers.push(() => resolve(patch)))
+  const { phoneThinking, close } = await phone.open({ id: 'wsphone-1', world: 'workspace' })
+  const taps = [phoneThinking.set(true), phoneThinking.set(false)]
+  for (const answer of answers.reverse()) answer()
+  await Promise.all(taps)
+  expect(phoneThinking.snapshot().on).toBe(false)
+  close()
+})

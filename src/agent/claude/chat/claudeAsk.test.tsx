@@ -63,7 +63,7 @@ test.each([
     page
       .getByRole('button')
       .elements()
-      .filter((one) => !one.matches(':disabled'))
+      .filter((one) => !one.matches(':disabled, [aria-disabled=true]'))
   await expect.poll(() => usable().map(({ textContent }) => textContent)).toEqual([])
   arrive()
   await expect.element(button(send)).not.toBeInTheDocument()

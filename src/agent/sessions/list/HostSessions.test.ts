@@ -137,6 +137,19 @@ test('a pin shows at once, holds while the list is read anew, and goes when the 
   expect(pinned()).toBe(true)
 })
 
+test('of two changes in a row the second one shows, also while only the first one has arrived', async () => {
+  const { sessions, listen, clock } = open({ 'sessions.list': () => [row('a')] })
+  listen()
+  await clock.advance(180)
+  let arrive = () => {}
+  const first = sessions.edit('a', { title: '一' }, new Promise<void>((resolve) => (arrive = resolve)))
+  const second = sessions.edit('a', { title: '二' }, new Promise(() => {}))
+  arrive()
+  await first
+  expect(sessions.snapshot().edits.get('a')).toEqual({ title: '二' })
+  void second
+})
+
 test('a session leaves the list when the computer has deleted it, whatever becomes of the copies', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const list = [row('a'), row('b', 1)]

@@ -1,4 +1,4 @@
-import { type CSSProperties, type PointerEvent, type RefObject, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -27,6 +27,14 @@ export function SketchPaper({ pad, field }: Props) {
   const { drawing, stroke } = usePaintedSketch(pad)
   const typed = typedText(view)
   const selected = selectedText(view)
+  // Nobody hears of a finger that is on paper which goes out of sight.
+  useEffect(
+    () => () => {
+      const { gesture } = pad.snapshot()
+      if (gesture) pad.lose(gesture.pointer)
+    },
+    [pad],
+  )
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const box = sheet.current!.getBoundingClientRect()

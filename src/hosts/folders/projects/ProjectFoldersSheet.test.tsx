@@ -8,7 +8,7 @@ import { ProjectFoldersSheet } from './ProjectFoldersSheet.tsx'
 
 const state = { phase: 'missing' }
 
-test('a path that was pasted is where the folder picker starts, and is still there after it', async () => {
+async function open(more: object = {}) {
   const ctl = {
     ...testReach().ctl,
     hosts: [{ device: 'pc', name: 'Studio', online: true }],
@@ -19,10 +19,15 @@ test('a path that was pasted is where the folder picker starts, and is still the
     onLinkRestored: () => () => {},
     onProjectWorkspacesChanged: () => () => {},
     watchHost: () => () => {},
+    ...more,
   } as unknown as MultiNodeController
   const place = { host: 'pc', sessionId: 's', cwd: '/home/me', create: true, busy: false }
   await render(<ProjectFoldersSheet ctl={ctl} {...place} onClose={closeWith(() => {})} />)
-  const path = page.getByRole('textbox', { name: '目录路径' })
+  return page.getByRole('textbox', { name: '目录路径' })
+}
+
+test('a path that was pasted is where the folder picker starts, and is still there after it', async () => {
+  const path = await open()
   await page.getByRole('button', { name: '粘贴路径' }).click()
   await path.fill('/srv/site')
   await page.getByRole('button', { name: '添加文件夹' }).click()
@@ -30,4 +35,17 @@ test('a path that was pasted is where the folder picker starts, and is still the
   await expect.element(path.last()).toHaveValue('/srv/site')
   await page.getByRole('button', { name: '返回' }).click()
   await expect.element(path).toHaveValue('/srv/site')
+})
+
+test('folders that the computer refuses are still there', async () => {
+  const path = await open({ saveProjectWorkspace: async () => Promise.reject(new Error('磁盘已满')) })
+  await page.getByRole('button', { name: '粘贴路径' }).click()
+  await path.fill('/srv/site')
+  await page.getByRole('button', { name: '应用路径' }).click()
+  const added = page.getByText('/srv/site')
+  await expect.element(added).toBeVisible()
+  await page.getByRole('button', { name: '保存' }).click()
+  for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+  await expect.element(added).toBeVisible()
+  await expect.element(page.getByText('尚未保存')).toBeVisible()
 })

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
@@ -109,16 +109,17 @@ test.each<[string, Parameters<typeof testRelay>[1], object, RegExp | undefined]>
 
 test('a stranger is asked once, and the banner tells what has become of it', async () => {
   const lists = { friends: [], incoming: [], outgoing: [] as object[] }
-  const request = vi.fn(() => {
-    lists.outgoing.push({ username: 'ming' })
-    return { status: 'pending' }
-  })
+  const answer = heldReply<object>()
+  const request = vi.fn(() => answer.reply)
   const relay = relayWith({ 'GET /app/im/friends': () => lists, 'POST /app/im/friends/request': request })
   const { page } = await openChat(relay)
   const add = page.getByRole('button', { name: '加好友' })
   await expect.element(add).toBeVisible()
   await new Promise((resolve) => setTimeout(resolve, 600))
   await userEvent.dblClick(add)
+  await expect.element(page.getByRole('button', { name: '发送中…' })).toBeDisabled()
+  lists.outgoing.push({ username: 'ming' })
+  answer.give({ status: 'pending' })
   await expect.element(page.getByText('好友申请已发出,等待对方验证')).toBeVisible()
   expect(request.mock.calls).toEqual([[{ to: 'ming', message: '' }]])
 })
@@ -335,7 +336,12 @@ test('code that was begun is there again, and is gone once it was sent', async (
   await expect.element(code).not.toBeInTheDocument()
   await write()
   await expect.element(code).toHaveValue('  print(1)')
-  await page.getByRole('dialog').getByRole('button', { name: '发送', exact: true }).click()
+  const send = page.getByRole('dialog').getByRole('button', { name: '发送', exact: true })
+  vi.spyOn(messaging.surroundings.outbox, 'change').mockRejectedValueOnce(new Error('full'))
+  await send.click()
+  await vi.waitFor(() => expect(messaging.notice.snapshot().text).toBe('消息暂存失败，请重试'))
+  await expect.element(code).toHaveValue('  print(1)')
+  await send.click()
   await expect.element(code).not.toBeInTheDocument()
   const [sent] = messaging.outbox.queue.items()
   expect(JSON.parse(String(sent?.args?.body))).toEqual({ lang: 'python', code: '  print(1)' })

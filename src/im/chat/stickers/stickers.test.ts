@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { heldReply } from '#people/testRelay.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { peekPlace } from './peekPlace.ts'
 import { Stickers } from './Stickers.ts'
@@ -50,19 +51,16 @@ test('a pack grows page by page, and ends with a page that brings nothing new', 
 })
 
 test('a page of an older catalogue is dropped, and one that failed can be asked for again', async () => {
-  let answerLate = (_: Reply) => {}
-  const late = new Promise<Reply>((resolve) => {
-    answerLate = resolve
-  })
+  const late = heldReply<Reply>()
   const { answers, stickers } = stickersWith({
     '/app/im/stickers?v=': { ok: { version: 1, packs: [pack] } },
     '/app/im/stickers?v=1': { ok: { version: 2, packs: [pack] } },
-    '/app/im/stickers?pack=p': () => late,
+    '/app/im/stickers?pack=p': () => late.reply,
   })
   await stickers.loadPacks()
   const loading = stickers.loadMore('p')
   await stickers.loadPacks()
-  answerLate({ ok: { stickers: [sticker('old')] } })
+  late.give({ ok: { stickers: [sticker('old')] } })
   await loading
   expect(stickers.snapshot().pages.size).toBe(0)
   answers['/app/im/stickers?pack=p'] = { error: 'offline' }
@@ -71,6 +69,18 @@ test('a page of an older catalogue is dropped, and one that failed can be asked 
   answers['/app/im/stickers?pack=p'] = { ok: { stickers: [sticker('new')] } }
   await stickers.loadMore('p')
   expect(stickers.snapshot().pages.get('p')).toMatchObject({ items: [sticker('new')], hasFailed: false })
+})
+
+test('a catalogue that comes late doesn’t take the place of a newer one', async () => {
+  const late = heldReply<Reply>()
+  const first = '/app/im/stickers?v='
+  const { answers, stickers } = stickersWith({ [first]: () => late.reply })
+  const loading = stickers.loadPacks()
+  answers[first] = { ok: { version: 2, packs: [pack] } }
+  await stickers.loadPacks()
+  late.give({ ok: { version: 1, packs: [] } })
+  await loading
+  expect(stickers.snapshot()).toMatchObject({ packs: [{ id: 'p' }], isLoading: false })
 })
 
 test('after an outage a pack that couldn’t be fetched is to be had again', async () => {

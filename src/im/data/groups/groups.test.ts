@@ -137,6 +137,26 @@ test('members get in one after the other; who failed can be tried again', async 
   expect(group.snapshot().info).toMatchObject({ members: { length: 2 }, agents: [] })
 })
 
+test('whoever got in although the answer was lost isn’t invited again', async () => {
+  const { conv, messaging } = await ownGroup()
+  const { additions } = messaging.groups
+  const { ask } = messaging.signIn
+  const invited: unknown[] = []
+  messaging.signIn.ask = async (...request) => {
+    const [, path, { body } = {}] = request
+    const reply = await ask(...request)
+    if (!path.endsWith('/invite')) return reply
+    invited.push(body)
+    return invited.length === 1 ? { error: 'offline' } : reply
+  }
+  additions.startMemberAdd(conv, [{ key: 'h:lin', name: '林夏' }])
+  const batch = () => additions.snapshot().batches[0]
+  await vi.waitFor(() => expect(batch()).toMatchObject({ isPending: false, failed: [{ name: '林夏' }] }))
+  additions.retry(batch()!.id)
+  await vi.waitFor(() => expect(batch()).toMatchObject({ isPending: false, failed: [], added: 1 }))
+  expect(invited).toEqual([{ username: 'lin' }])
+})
+
 test('a new group needs a name, somebody in it, and days that can be', async () => {
   const phone = memoryPhone()
   const { groups } = await it.start(it.username, phone)

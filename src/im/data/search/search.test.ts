@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { peopleNames } from '#people/contacts/names.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
 import { ConvSearch } from './ConvSearch.ts'
@@ -73,4 +74,18 @@ test('one chat is searched to its beginning; hits stay until the next answer', a
   await Promise.all([found.loadMoreSearchHits(), found.loadMoreSearchHits()])
   expect(seqs()).toHaveLength(40)
   expect(found.snapshot()).toMatchObject({ more: false, isLoading: false })
+})
+
+test('only the last words are searched for, and nothing once they are gone', async () => {
+  const clock = new ManualClock()
+  const ask = vi.fn(async (..._: unknown[]) => ({ ok: { results: [], more: false } }))
+  const found = new ConvSearch({ signIn: { ask } as never, surroundings: { clock } }, it.conv)
+  for (const text of ['帐', '帐篷']) found.searchConversationHistory(text)
+  await clock.advance(10_000)
+  expect(ask.mock.calls.map(([, path]) => new URLSearchParams(String(path).split('?')[1]).get('q'))).toEqual([
+    '帐篷',
+  ])
+  for (const text of ['帐', '']) found.searchConversationHistory(text)
+  await clock.advance(10_000)
+  expect(ask).toHaveBeenCalledOnce()
 })

@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
 import { useContactNameResolver, useContacts } from '#people/contacts/useContacts.ts'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -10,11 +12,10 @@ import styles from './contacts.module.css'
 /** Who wants to become a friend. */
 export function IncomingRequests() {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const { ctl } = useIm()
   const { incoming } = useContacts(ctl)
   const { displayNameOf } = useContactNameResolver(ctl)
   if (incoming.length === 0) return null
-  const { answerFriendRequest } = messaging.friends
   return (
     // It may push in while somebody taps another row.
     <section ref={ignoreEarlyTaps}>
@@ -28,20 +29,46 @@ export function IncomingRequests() {
             face={<Avatar name={name} account={username} size={40} />}
             name={name}
             note={note && <span className={styles.message}>{note}</span>}
-            actions={
-              <>
-                <Button size="small" kind="primary" onClick={() => void answerFriendRequest(username, true)}>
-                  {tr('接受')}
-                </Button>
-                <Button size="small" onClick={() => void answerFriendRequest(username, false)}>
-                  {tr('拒绝')}
-                </Button>
-              </>
-            }
+            actions={<Answers username={username} />}
           />
         )
       })}
     </section>
+  )
+}
+
+/** One answer, which can't be changed while it is on its way. */
+function Answers({ username }: { username: string }) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const [given, setGiven] = useState<boolean>()
+  const answer = async (isAccepted: boolean) => {
+    setGiven(isAccepted)
+    await messaging.friends.answerFriendRequest(username, isAccepted)
+    // The buttons stay as they are until they go with their row.
+    await contactsFor(ctl).loadContacts()
+    setGiven(undefined)
+  }
+  return (
+    <>
+      <Button
+        size="small"
+        kind="primary"
+        busy={given === true}
+        disabled={given === false}
+        onClick={() => void answer(true)}
+      >
+        {tr('接受')}
+      </Button>
+      <Button
+        size="small"
+        busy={given === false}
+        disabled={given === true}
+        onClick={() => void answer(false)}
+      >
+        {tr('拒绝')}
+      </Button>
+    </>
   )
 }
 

@@ -48,34 +48,48 @@ test('its words are written down once, and folded away and back', async () => {
     .mockImplementation(async (url) =>
       String(url).endsWith('/stt') ? Response.json({ text: '七点见' }) : new Response(sound()),
     )
-  await render(<VoiceBubble ctl={ctl} fileId="f2" name="a.mp3" durationMs={2000} />)
+  const { rerender } = await render(<VoiceBubble ctl={ctl} fileId="f2" name="a.mp3" durationMs={2000} />)
   await page.getByRole('button', { name: '转文字' }).click()
   await expect.element(page.getByText('七点见')).toBeVisible()
   await page.getByRole('button', { name: '收起文字' }).click()
   await page.getByRole('button', { name: '查看文字' }).click()
   await expect.element(page.getByText('七点见')).toBeVisible()
   expect(request.mock.calls.filter(([url]) => String(url).endsWith('/stt'))).toHaveLength(1)
+
+  // Another message in its place has words of its own.
+  await rerender(<VoiceBubble ctl={ctl} fileId="f6" name="a.mp3" durationMs={2000} />)
+  await expect.element(page.getByRole('button', { name: '转文字' })).toBeEnabled()
+  await expect.element(page.getByText('七点见')).not.toBeInTheDocument()
   request.mockRestore()
 })
 
 test('a message that is left and seen again waits for the words that are being written down', async () => {
   vi.spyOn(aiConsentStore, 'ensure').mockResolvedValue(undefined as never)
-  let write = (_: Response) => {}
+  let answer = (_: Response) => {}
   const words = new Promise<Response>((resolve) => {
-    write = resolve
+    answer = resolve
   })
   const request = vi
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async (url) => (String(url).endsWith('/stt') ? words : new Response(sound())))
   const asked = () => request.mock.calls.filter(([url]) => String(url).endsWith('/stt')).length
   const message = <VoiceBubble ctl={ctl} fileId="f5" name="a.mp3" durationMs={2000} />
-  const { unmount } = await render(message)
-  await page.getByRole('button', { name: '转文字' }).click()
+  const { unmount } = await render(
+    <>
+      {message}
+      {message}
+    </>,
+  )
+  const write = page.getByRole('button', { name: '转文字' })
+  await write.first().click()
   await expect.poll(asked).toBe(1)
+  // The same message stands elsewhere, too, such as in what was searched for.
+  await write.click()
+  await expect.element(write).not.toBeInTheDocument()
   await unmount()
   await render(message)
   await expect.element(page.getByRole('button', { name: '…' })).toBeDisabled()
-  write(Response.json({ text: '八点见' }))
+  answer(Response.json({ text: '八点见' }))
   await expect.element(page.getByText('八点见')).toBeVisible()
   expect(asked()).toBe(1)
   request.mockRestore()

@@ -26,13 +26,26 @@ interface Props {
 }
 
 /** Lets the user choose the part of a picture that a face shows. */
-export const AvatarCropper = (props: Props) => (
-  <OverPage>
-    <Page {...props} />
-  </OverPage>
-)
+export function AvatarCropper(props: Props) {
+  // The page itself goes while another room is in sight.
+  const [crop, setCrop] = useState<Crop>()
+  const [busy, setBusy] = useState(false)
+  return (
+    <OverPage>
+      <Page {...props} {...{ crop, setCrop, busy, setBusy }} />
+    </OverPage>
+  )
+}
 
-function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
+interface PageProps extends Props {
+  crop: Crop | undefined
+  setCrop: (crop: Crop) => void
+  busy: boolean
+  setBusy: (busy: boolean) => void
+}
+
+function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256, ...chosen }: PageProps) {
+  const { crop, setCrop, busy, setBusy } = chosen
   const tr = useTr()
   const page = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
@@ -40,9 +53,7 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
   const heightLeft = windowHeight - insets.top - insets.bottom - buttonsHeight
   const width = Math.min(usableWidth(windowWidth, insets), widestFrame, heightLeft * aspect)
   const frame = { width, height: width / aspect }
-  const [crop, setCrop] = useState<Crop>()
   const [error, setError] = useState('')
-  const [busy, setBusy] = useState(false)
   const [url, setUrl] = useState<string>()
   useDialog(page, onCancel)
   useEffect(() => {
@@ -80,7 +91,7 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
             src={url}
             alt=""
             onLoad={({ currentTarget: { naturalHeight, naturalWidth } }) => {
-              if (naturalWidth && naturalHeight)
+              if (!crop && naturalWidth && naturalHeight)
                 setCrop(new Crop(frame, { width: naturalWidth, height: naturalHeight }))
             }}
             onError={() => setError(tr('图片格式不支持(相册里的 HEIC 等),换一张试试'))}
@@ -124,6 +135,7 @@ function Picture({ crop, url }: { crop: Crop; url: string }) {
     element.addEventListener('wheel', listener, { passive: false })
     return () => element.removeEventListener('wheel', listener)
   }, [])
+  useEffect(() => crop.letGo, [crop])
   const up = (event: PointerEvent) => crop.up(event.pointerId, event.timeStamp)
   return (
     <div

@@ -102,6 +102,12 @@ export class Crop extends Store<View> {
     this.#place(zoom, moved.x, moved.y, true)
   }
 
+  /** Nobody hears any more of the fingers on it. */
+  letGo = () => {
+    this.#fingers.clear()
+    this.#pinch = undefined
+  }
+
   /** Enlarges around a point, as a mouse's wheel does. */
   wheel(point: Point, factor: number) {
     const { x, y, zoom: now } = this.snapshot()

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { colorAt, testPicture } from '../testFaces.ts'
 import { AvatarCropper } from './AvatarCropper.tsx'
 import { Crop } from './Crop.ts'
@@ -69,6 +70,37 @@ test('the chosen part becomes a small picture', async () => {
   const picture: Blob = done.mock.calls[0]![0]
   const { height, width } = await createImageBitmap(picture)
   expect([picture.type, width, height, await colorAt(picture)]).toEqual(['image/jpeg', 256, 256, 'blue'])
+})
+
+test('a look at another room leaves the chosen part and its way to the relay as they are', async () => {
+  const done = vi.fn(() => new Promise<void>(() => {}))
+  const file = await testPicture('blue', 60, 20)
+  const inRoom = (isShown: boolean) => (
+    <PaneActiveContext value={isShown}>
+      <AvatarCropper file={file} onDone={done} onCancel={() => {}} />
+    </PaneActiveContext>
+  )
+  const page = await render(inRoom(true))
+  const ok = page.getByRole('button', { name: '确定' })
+  await expect.element(ok).toBeEnabled()
+  const picture = () => document.querySelector<HTMLElement>('[draggable="false"]')
+  const touch = (type: string, pointerId: number, clientX: number) =>
+    picture()!.dispatchEvent(new PointerEvent(type, { pointerId, clientX, bubbles: true }))
+  touch('pointerdown', 1, 200)
+  touch('pointermove', 1, 230)
+  await expect.poll(() => picture()!.style.transform).toContain('translate(30px, 0px) scale(1)')
+  await ok.click()
+  await expect.poll(() => done.mock.calls.length).toBe(1)
+
+  await page.rerender(inRoom(false))
+  await expect.poll(picture).toBeNull()
+  await page.rerender(inRoom(true))
+  await expect.poll(() => picture()?.style.transform).toContain('translate(30px, 0px) scale(1)')
+  await ok.click({ force: true })
+  expect(done).toHaveBeenCalledTimes(1)
+  touch('pointerdown', 2, 100)
+  touch('pointermove', 2, 120)
+  await expect.poll(() => picture()!.style.transform).toContain('translate(50px, 0px) scale(1)')
 })
 
 test('what is no picture says so', async () => {

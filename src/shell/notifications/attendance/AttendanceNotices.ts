@@ -3,7 +3,7 @@ import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { type AppEvents, listen } from '#shared/events.ts'
+import { type AppEvents, emit, listen } from '#shared/events.ts'
 import { type AttendanceNotice, parseAttendanceNotice } from '#shared/office/attendanceNotice.ts'
 import { openAttendanceFromPush, takeAttendanceOpen } from '#shared/pendingRoutes.ts'
 import { RecentIds } from '#shared/RecentIds.ts'
@@ -64,6 +64,7 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     const { day, kind, org, recipient } = takeAttendanceOpen() ?? detail
     if (!this.signIn.ctl.httpAuth() || (recipient !== undefined && !(await this.#isForMe(recipient)))) return
     this.close()
+    emit('tovra:notification-followed')
     const target = { org, attendanceDay: day, ...(kind && { attendanceKind: kind }) }
     openRoom({ room: 'office', view: 'att', target })
   }

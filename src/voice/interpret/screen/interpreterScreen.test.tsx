@@ -67,3 +67,17 @@ test('whoever leaves the window has stopped talking', async () => {
   expect(isReleased()).toBe(true)
   expect(start).toHaveBeenCalledTimes(1)
 })
+
+test('nothing that was said before is heard while somebody talks', async () => {
+  const { screen, button, start } = await open()
+  const tap = () => (button.element() as HTMLElement).click()
+  tap()
+  const { audio, line, settled } = start.mock.lastCall![1]
+  line({ id: '0', original: '你好', translation: 'Hello', final: true })
+  audio(new Blob(['sound']))
+  settled()
+  const replay = screen.getByRole('button', { name: '重听译文' })
+  await expect.element(replay).toBeEnabled()
+  tap()
+  await expect.element(replay).toBeDisabled()
+})

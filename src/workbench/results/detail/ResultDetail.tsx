@@ -32,8 +32,10 @@ interface Props {
   liveSavers?: readonly SaverKey[]
 }
 
-/** A result with its versions and what is said about it. Whoever draws it gives it the result's id as its key. */
-export function ResultDetail({ workbench, item, onBack, liveSavers = [] }: Props) {
+/** A result with its versions and what is said about it. */
+export const ResultDetail = (props: Props) => <KnownResult key={props.item.id} {...props} />
+
+function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
   const tr = useWorkbenchTr()
   const [open] = useState(() => openResult(workbench, item))
   const area = useRef<HTMLElement>(null)

@@ -41,6 +41,20 @@ test('what is being written outlives a failed read, a new version and a result t
   expect(relay.askedFor('comment')).toMatchObject([{ text: '十点半', targetId: 'a', viewedRevision: 2 }])
 })
 
+test('another result shows nothing of what belonged to the one before', async () => {
+  const relay = testRelay()
+  relay.answers.comments = ({ id }) => page([comment('a', { text: `关于 ${id}` })])
+  const screen = await render(drawn(relay))
+  await expect.element(screen.getByText('关于 r1')).toBeVisible()
+  await screen.getByRole('button', { name: '搜索评论' }).click()
+  await screen.getByRole('textbox').fill('半句')
+  await screen.rerender(drawn(relay, { ...weekly, id: 'r2', title: '月报' }))
+  await expect.element(screen.getByText('关于 r2')).toBeVisible()
+  await expect.element(screen.getByRole('textbox')).toHaveValue('')
+  expect(screen.getByRole('searchbox').elements()).toEqual([])
+  expect(screen.getByText('关于 r1').elements()).toEqual([])
+})
+
 test('a search that fails says so, and not that there is nothing', async () => {
   const relay = testRelay()
   relay.answers.comments = ({ q }) => (q ? refuse(503) : page([comment('a')]))

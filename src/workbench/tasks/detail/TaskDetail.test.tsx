@@ -32,14 +32,16 @@ beforeEach(() => {
   relay.answers.replies = () => ({ comments: [] })
 })
 
+const drawn = (id: string) => (
+  <div style={{ height: 700 }}>
+    <TaskDetail workbench={relay.workbench} id={id} onBack={back} />
+  </div>
+)
+
 const open = (fields: Fields = {}) => {
   task = { id: 'wb-1', revision: 1, text: '订帐篷', ...fields }
   navigationOf(relay.workbench).openTask('wb-1')
-  return render(
-    <div style={{ height: 700 }}>
-      <TaskDetail workbench={relay.workbench} id="wb-1" onBack={back} />
-    </div>,
-  )
+  return render(drawn('wb-1'))
 }
 
 test('a task that no list has opens once the relay answers', async () => {
@@ -102,13 +104,16 @@ test('a question stays in sight while somebody answers it and the keyboard comes
 })
 
 test('another task shows nothing of what belonged to the one before', async () => {
+  const { undefined: answer } = relay.answers
+  const other = { id: 'wb-2', revision: 1, text: '租车', assignee: mia, work: { id: 'v', state: 'running' } }
+  relay.answers.undefined = (fields) => ({ ...(answer!(fields) as Fields), tasks: [other] })
   const screen = await open({ assignee: mia, work: { id: 'w', state: 'running' } })
   await screen.getByRole('button', { name: '搜索讨论' }).click()
   await screen.getByRole('button', { name: '补充' }).click()
   await userEvent.keyboard('要蓝色的')
-  task = { ...task, id: 'wb-2', text: '租车' }
+  expect(tasksOf(relay.workbench).find('wb-2')).toBeDefined()
   navigationOf(relay.workbench).openTask('wb-2')
-  await screen.rerender(<TaskDetail workbench={relay.workbench} id="wb-2" onBack={back} />)
+  await screen.rerender(drawn('wb-2'))
   await expect.element(screen.getByRole('heading', { name: '租车' })).toBeVisible()
   await expect.element(screen.getByRole('searchbox')).not.toBeInTheDocument()
   await expect.element(screen.getByText('要蓝色的')).not.toBeInTheDocument()
@@ -141,7 +146,7 @@ test('a note answers whom it was written to, however long its files take', async
 test('whoever gives a task to several doesn’t undo unseen what others have changed meanwhile', async () => {
   const participants = [
     { ...mia, name: '小舟' },
-    { ...lin, name: '林陌' },
+    { ...lin, name: 'lin' },
   ]
   relay.answers.participants = () => ({ participants })
   const screen = await open()
@@ -149,9 +154,42 @@ test('whoever gives a task to several doesn’t undo unseen what others have cha
   task = { ...task, revision: 2, assignee: lin, assignments: [{ assignee: lin, assignmentId: 'a' }] }
   relay.workbench.news.tell()
   await relay.clock.advance(400)
-  await expect.element(screen.getByRole('button', { name: '取消指派' })).toBeInTheDocument()
+  await expect.element(screen.getByText('当前执行')).toBeInTheDocument()
   await browser.getByRole('button', { name: /^清空指派|^保存指派/ }).click()
   await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ revision: 1, assignees: [] }])
+})
+
+test('while one thing is being done, nothing else about the task can be decided', async () => {
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  const asked = {
+    taskId: 'v',
+    colleagueId: 'mia',
+    status: 'awaiting',
+    canDecide: true,
+    workState: 'awaiting',
+  }
+  const said = { id: 'q', createdAt: 9, author: lin, text: '@小舟 看一下', approvals: [asked] }
+  relay.answers.replies = () => ({ comments: [said] })
+  const work = { id: 'w', state: 'awaiting', canDecide: true }
+  const assignments = [
+    { assignee: mia, assignmentId: 'a', work },
+    { assignee: lin, assignmentId: 'b' },
+    { assignee: { kind: 'ai', id: 'leo' }, assignmentId: 'c', work: { id: 'x', state: 'failed' } },
+  ]
+  const screen = await open({ assignee: mia, assignments })
+  await expect.element(screen.getByText('@小舟 看一下')).toBeVisible()
+  const deciding = () =>
+    screen
+      .getByRole('button', { name: /批准|拒绝|重试|完成|取消|删除|回复|引用/ })
+      .elements()
+      .map((one) => [one.ariaLabel ?? one.textContent, one.matches(':disabled')])
+  expect(deciding().length).toBeGreaterThan(8)
+  expect(deciding().filter(([, isDisabled]) => isDisabled)).toEqual([])
+  let end = () => {}
+  void tasksOf(relay.workbench).run(() => new Promise<void>((resolve) => (end = resolve)))
+  await expect.poll(() => deciding().filter(([, isDisabled]) => !isDisabled)).toEqual([])
+  end()
+  await expect.poll(() => deciding().filter(([, isDisabled]) => isDisabled)).toEqual([])
 })
 
 test('the first Back closes the search in a discussion, not the task', async () => {

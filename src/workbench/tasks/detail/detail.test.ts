@@ -167,6 +167,9 @@ test('work that goes on is followed, however slow the relay is, and a failure ta
   await settled()
   expect([rows(), open.discussion.list.snapshot().error]).toEqual([['new'], ''])
   leave()
+  const { length } = relay.askedFor('replies')
+  await relay.clock.advance(9000)
+  expect(relay.askedFor('replies')).toHaveLength(length)
   current.activeFollowups = 0
 })
 

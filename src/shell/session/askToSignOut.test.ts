@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { askToSignOut } from './askToSignOut.ts'
+import { logout } from './logout.ts'
+
+const waiting = vi.hoisted(() => ({ messages: [] as object[] }))
+vi.mock('./logout.ts', () => ({ logout: vi.fn() }))
+vi.mock('#im/data/Messaging.ts', () => ({
+  messagingFor: () => ({ outbox: { queue: { ready: Promise.resolve(), items: () => waiting.messages } } }),
+}))
+
+test.each([
+  ['without a question when nothing waits', 0, true, 'ann', true],
+  ['who agrees to lose what waits', 1, true, 'ann', true],
+  ['not who would rather keep it', 1, false, 'ann', false],
+  ['not who has come meanwhile', 1, true, 'bob', false],
+])('signs out %s', async (_, messages, isAgreed, username, isOut) => {
+  vi.mocked(logout).mockClear()
+  waiting.messages = Array.from({ length: messages }, () => ({}))
+  const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
+  const confirm = vi.fn(async () => {
+    ctl.username = username
+    return isAgreed
+  })
+  await askToSignOut(ctl as unknown as MultiNodeController, confirm)
+  expect([confirm.mock.calls.length, vi.mocked(logout).mock.calls.length]).toEqual([messages, Number(isOut)])
+})
