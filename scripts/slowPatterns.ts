@@ -94,6 +94,7 @@ function attacksOn(pattern: RegExp): Attack[] {
 
 /** The text with which an expression takes far longer than its length explains, if there is one. */
 export function slowTextFor(pattern: RegExp) {
-  const attack = attacksOn(pattern).find((attack) => isSlow(pattern, attack))
+  // What is slow is slow each time; on a busy machine anything may be, once.
+  const attack = attacksOn(pattern).find((attack) => [1, 2, 3].every(() => isSlow(pattern, attack)))
   return attack && `${JSON.stringify(attack.start)}, then ${JSON.stringify(attack.piece)} again and again`
 }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
-import { heldReply } from '#people/testRelay.ts'
 import { systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
 import { CoverPreviews } from './profile/CoverPreviews.ts'
@@ -181,6 +181,29 @@ test('a comment that is deleted while it is on its way is gone for everybody', a
   expect(texts(post())).toEqual([])
   await page.feed.refresh()
   expect([texts(post()), said]).toEqual([[], []])
+})
+
+test('what was deleted doesn’t come back with posts that were asked for before', async () => {
+  id = newPost('早安', 'demo')
+  await vi.waitFor(() => expect(post()).toBeDefined())
+  const { acts } = page.moments
+  await acts.comment(post(), '早')
+  const { signIn } = page.messaging
+  const { ask } = signIn
+  const showAgain = (count: number) =>
+    vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...request) => {
+      await vi.waitFor(async () => {
+        await page.feed.refresh()
+        expect(post()?.comments).toHaveLength(count)
+      })
+      return ask(...request)
+    })
+  showAgain(1)
+  await acts.removeComment(post(), post().comments[0]!)
+  expect(texts(post())).toEqual([])
+  showAgain(0)
+  await acts.remove(post())
+  expect(post()).toBeUndefined()
 })
 
 test('a post that could not be deleted is there again', async () => {

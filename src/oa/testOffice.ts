@@ -1,6 +1,6 @@
-import { testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { organisationFor } from './Organisation.ts'
 
 /** An organisation with these members, over a relay that answers from a table beside. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { testRelay } from '#people/testRelay.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { isSubAccountName, splitSubAccountName } from './memberNames.ts'
 import {
   filterSubAccounts,

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { heldReply, testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { AccountDeletion, needsReauth } from './accountDeletion.ts'
 
 const request = 'POST /account/delete-self'

@@ -3,9 +3,9 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { setLocale } from '#i18n/locale.ts'
-import { testRelay } from '#people/testRelay.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { ColleagueDirectory } from './ColleagueDirectory.tsx'
 
 setLocale('zh')

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { heldReply } from '#people/testRelay.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { useLibraries } from './useLibraries.ts'
 
 const Names = ({ ctl, host }: { ctl: MultiNodeController; host: string }) =>

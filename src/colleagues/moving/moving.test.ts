@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { heldReply } from '#people/testRelay.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { HostReplyError, UnconfirmedError } from '#relay/errors.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
 import { HandoverOffer } from './HandoverOffer.ts'
 import { HandoverSteering } from './HandoverSteering.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { exportChatHistory, historyText, readHistory } from './exportChatHistory.ts'
 import { historyFileName } from './historyFileName.ts'

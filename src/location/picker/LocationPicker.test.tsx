@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { testRelay } from '#people/testRelay.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { LocationPicker } from './LocationPicker.tsx'
 

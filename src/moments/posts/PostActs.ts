@@ -122,10 +122,13 @@ export class PostActs {
     if (answer?.error !== undefined) return
     const comment = answer?.stored ?? shown
     const others = (post: Moment) => post.comments.filter((other) => other.id !== comment.id)
-    edit(id, (post) => withComments(post, others(post)))
+    const take = () => edit(id, (post) => withComments(post, others(post)))
+    take()
     const body = { id, commentId: comment.id }
     const reply = await signIn.ask('POST', '/app/im/moments/comment/delete', { body })
-    if (!reply || reply.ok || isGoneReply(reply)) return
+    if (!reply) return
+    // Posts that came meanwhile may have brought it again.
+    if (reply.ok || isGoneReply(reply)) return take()
     edit(id, (post) => {
       const comments = [...others(post), comment].sort((a, b) => a.createdAt - b.createdAt)
       return withComments(post, comments)
@@ -135,9 +138,11 @@ export class PostActs {
 
   remove = async (post: Moment) => {
     const { edit, restore, say, signIn } = this.parts
-    edit(post.id, () => undefined)
+    const take = () => edit(post.id, () => undefined)
+    take()
     const reply = await signIn.ask('POST', '/app/im/moments/delete', { body: { id: post.id } })
-    if (!reply || reply.ok || isGoneReply(reply)) return
+    if (!reply) return
+    if (reply.ok || isGoneReply(reply)) return take()
     restore(post)
     say(reply.error)
   }

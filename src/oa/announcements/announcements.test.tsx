@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { heldReply } from '#people/testRelay.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../testOffice.ts'
 import { AnnouncementsPane } from './AnnouncementsPane.tsx'
 

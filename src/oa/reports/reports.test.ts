@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { heldReply } from '#people/testRelay.ts'
 import type { Answer, Question } from '#relay/http/askRelay.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import type { Organisation } from '../Organisation.ts'
 import { OpenReport } from './OpenReport.ts'
 import { Recipients } from './Recipients.ts'

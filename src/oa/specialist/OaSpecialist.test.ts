@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { testRelay } from '#people/testRelay.ts'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { OaSpecialist } from './OaSpecialist.ts'
 
@@ -85,13 +85,11 @@ test.each([
     moves({ ...detail })
     Object.assign(detail, fails ? { failed: true } : { hadAttachments: true })
   }
-  page.addEventListener('tovra:oa-route-draft', move as EventListener, { once: true })
+  page.addEventListener('tovra:oa-route-draft', move as EventListener)
+  onTestFinished(() => page.removeEventListener('tovra:oa-route-draft', move as EventListener))
   replies[request] = on('pc')
-  // The first look may still be under way.
-  await vi.waitFor(async () => {
-    await clock.advance(10_000)
-    expect(says().notice).toMatch(notice)
-  })
+  await clock.advance(10_000)
+  await vi.waitFor(() => expect(says().notice).toMatch(notice))
   expect(moves).toHaveBeenCalledWith({ sessionId: session, from: 'mac', to: 'pc', hadAttachments: false })
   expect([it.shown?.host, says().isBlocked]).toEqual([host, fails])
   // A later look finds nothing new, and the notice stays.

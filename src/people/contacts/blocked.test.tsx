@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
-import { testRelay } from '../testRelay.ts'
 import { BlockedUsersPage } from './BlockedUsersPage.tsx'
 
 beforeEach(() => clearImAux())

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
-import { testRelay } from '../testRelay.ts'
 import { contactsFor } from './Contacts.ts'
 import { parseBlockList } from './contactRecords.ts'
 import { imNotifyNames, peopleNames } from './names.ts'

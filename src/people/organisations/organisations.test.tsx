@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
-import { testRelay } from '../testRelay.ts'
 import { OaOrgStore } from './OaOrgStore.ts'
 import { orgDirectoryFor } from './OrgDirectoryStore.ts'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
-import { heldReply, testRelay } from '../testRelay.ts'
 import { ReportSheet } from './ReportSheet.tsx'
 import { isReportableMessage, reportPayload } from './reports.ts'
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ValueStore } from '#platform/ValueStore.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
-import { heldReply, testRelay } from '../testRelay.ts'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import {
   type AiColleague,
   normalizeColleague,

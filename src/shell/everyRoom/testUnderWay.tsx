@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { expect } from 'vitest'
 import { page } from 'vitest/browser'
 import { AgentChatScreen } from '#agent/chat/AgentChatScreen.tsx'
@@ -11,6 +12,7 @@ import { interpreterOf } from '#miniapps/interpreter/interpreterOf.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
 import { BrowserViewerModal } from '#remote/browser/BrowserViewerModal.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { LaterPageContext } from '#ui/layers/laterPages.ts'
 import { InterpreterScreen } from '#voice/interpret/screen/InterpreterScreen.tsx'
 import { button, isUsable, type Step, take } from './testControls.ts'
 import { chatTab, nothing, type Opens } from './testRooms.tsx'
@@ -70,6 +72,15 @@ const lookAt = (order: string) => async (here: Here) => {
   return pages.flatMap((page) => ['isPressed', 'isLive', 'isTaken'].filter((name) => page[name]))
 }
 
+let openBeside: (latest: number) => void
+
+/** A window so wide that another page can stand beside the screen. */
+function WideWindow({ children }: { children: ReactNode }) {
+  const [latest, setLatest] = useState(0)
+  openBeside = (latest) => flushSync(() => setLatest(latest))
+  return <LaterPageContext value={latest}>{children}</LaterPageContext>
+}
+
 /** The conversation with the assistant. */
 const assistant: Opens =
   ({ ctl }) =>
@@ -107,11 +118,16 @@ export const underWay: Record<string, UnderWay> = {
     open({ ctl }) {
       const scope = { world: 'workspace', sessionId: 'workspace-main' } as const
       const computer = computerOf(ctl, device)
-      return (close) => <BrowserViewerModal scope={scope} computer={computer} hostLabel="Mac" close={close} />
+      return (close) => (
+        <WideWindow>
+          <BrowserViewerModal scope={scope} computer={computer} hostLabel="Mac" close={close} />
+        </WideWindow>
+      )
     },
     begin: pressPage,
     look: lookAt('viewedPages'),
     on: ['isPressed', 'isLive'],
+    ways: { 'a page beside it': [() => openBeside(1), () => openBeside(0)] },
   },
   'a browser that was taken over': {
     async open({ ctl, order }) {

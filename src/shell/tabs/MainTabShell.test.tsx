@@ -244,7 +244,9 @@ test.each([
 test('a sheet over the list stands behind the conversation that a notification opens beside it', async () => {
   await page.viewport(1024, 768)
   localStorage.setItem('tovra.lastTab', 'workspace')
-  const screen = await show()
+  const ctl = signedIn()
+  vi.spyOn(ctl, 'httpAuth').mockReturnValue({ base: 'https://relay.example.org', token: 't' })
+  const screen = await show(ctl)
   await expect.element(screen.getByRole('region', { name: '与书房台式机对话' })).toBeVisible()
   await screen.getByRole('button', { name: /^电脑操作 · 办公笔记本/ }).click()
   await screen.getByRole('menuitem', { name: '改名' }).click()

@@ -84,8 +84,8 @@ export function useLedAwayQuestion(enabled: boolean, question: LeaveQuestion) {
  * has brought news, such as a failure, when the user has read that and closes the place.
  */
 export function useBusyQuestion(enabled: boolean, question: LeaveQuestion, hasNews: () => boolean) {
-  const waiting = useRef<(isFree: boolean) => void>(undefined)
-  const answer = (isFree: boolean) => {
+  const waiting = useRef<(isFree: ReturnType<LeaveQuestion>) => void>(undefined)
+  const answer = (isFree: ReturnType<LeaveQuestion>) => {
     waiting.current?.(isFree)
     waiting.current = undefined
   }
@@ -100,8 +100,7 @@ export function useBusyQuestion(enabled: boolean, question: LeaveQuestion, hasNe
   })
   const look = useEffectEvent(() => {
     const isFree = !hasNews() && question()
-    if (isFree === true) answer(true)
-    else if (isFree) void isFree.then(answer)
+    if (isFree !== false) answer(isFree)
   })
   useEffect(() => {
     if (!waiting.current) return

@@ -128,6 +128,33 @@ function Sending({ close, hear }: { close: Close; hear: (end: (error: string) =>
   )
 }
 
+test('whoever is led away from a sheet at work is asked once what to do with the rest, however it changes', async () => {
+  const pages = new OpenPages<string>((page) => page)
+  const over = new Over(true)
+  const ask = vi.fn(() => new Promise<boolean>(() => {}))
+  let show = (_: string) => {}
+  function Draft({ close }: { close: Close }) {
+    const [state, setState] = useState('busy')
+    show = setState
+    return (
+      <Sheet title="draft" close={close} mayClose={() => state !== 'busy' && ask()}>
+        {state}
+      </Sheet>
+    )
+  }
+  pages.open('office')
+  const draft = () => <Opened over={over}>{(_, close) => <Draft close={close} />}</Opened>
+  await render(<PageStack list={<p>home</p>} pages={pages} render={draft} />)
+  await expect.element(page.getByText('busy')).toBeVisible()
+  pages.arrange(['chat'])
+  show('saved')
+  await expect.poll(() => ask.mock.calls.length).toBe(1)
+  show('saved by Lin, too')
+  await expect.element(page.getByText('saved by Lin, too')).toBeVisible()
+  for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
+  expect(ask).toHaveBeenCalledTimes(1)
+})
+
 test.each([
   ['that has worked leads on at once', ''],
   ['that has failed leads on after that was read', 'no network'],

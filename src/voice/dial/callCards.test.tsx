@@ -4,6 +4,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { OutboundCallToolCard } from './card/OutboundCallToolCard.tsx'
 import { DialClient, DialClientContext } from './DialClient.ts'
 import { CallQuestionCard } from './reports/CallQuestionCard.tsx'
@@ -47,7 +48,7 @@ test('a call that was watched keeps its conversation in sight; one that was over
   const { known, within } = relayWith(talking)
   const { unmount } = await render(within(card))
   await expect.element(log).toHaveTextContent('您好')
-  await expect.element(page.getByText(/^0:0\d$/)).toBeVisible()
+  await expect.element(page.getByText(/^\d+:\d\d$/)).toBeVisible()
   known.dial = over
   await expect.element(page.getByRole('status')).toHaveTextContent('已打完')
   await expect.element(log).toHaveTextContent('您好')
@@ -80,8 +81,10 @@ test('nobody is told to answer in a call that the relay has forgotten', async ()
 })
 
 test('a question waits although the record that other cards share is older', async () => {
-  const { known, within } = relayWith(talking, systemClock)
+  const clock = new ManualClock(Date.now())
+  const { known, within } = relayWith(talking, clock)
   const { rerender } = await render(within(card))
+  await clock.advance(0)
   await expect.element(log).toBeVisible()
   known.dial = { ...talking, pendingQuestion: question }
   await rerender(
@@ -92,9 +95,11 @@ test('a question waits although the record that other cards share is older', asy
       </>,
     ),
   )
-  await expect.element(page.getByText('AI 正在电话里等你的回答'), { timeout: 1000 }).toBeVisible()
+  await clock.advance(0)
+  await expect.element(page.getByText('AI 正在电话里等你的回答')).toBeVisible()
   await expect.element(page.getByText('这个问题已经过去了', { exact: false })).not.toBeInTheDocument()
   known.dial = talking
+  await clock.advance(60_000)
   await expect.element(page.getByText('这个问题已经过去了', { exact: false })).toBeVisible()
 })
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
-import { testRelay } from '#people/testRelay.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { Referral } from './Referral.ts'
 import {
   formatReferralAmount,

@@ -1,6 +1,6 @@
-import { testRelay } from '#people/testRelay.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { WechatPayPlugin } from '#platform/plugins/wechatPay.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { type CreditsGrant, creditListeners } from '../creditGrants.ts'
 
 export const ordersPath = '/api/pay/wechat/orders'

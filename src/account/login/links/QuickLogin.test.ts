@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { QuickLogin } from './QuickLogin.ts'
 
 afterEach(() => {

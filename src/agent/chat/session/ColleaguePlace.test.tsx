@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { rosterFor } from '#people/roster/Roster.ts'
-import { testRelay } from '#people/testRelay.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { ColleaguePlace } from './ColleaguePlace.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { heldReply } from '#people/testRelay.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { AutoReadEngine, type HearableChat } from './AutoReadEngine.ts'
 

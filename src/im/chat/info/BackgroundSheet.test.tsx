@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { heldReply } from '#people/testRelay.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { type Im, ImContext } from '../../Im.ts'
 import { BackgroundSheet } from './BackgroundSheet.tsx'

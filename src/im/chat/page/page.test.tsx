@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
-import { heldReply, testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -114,9 +114,11 @@ test('a stranger is asked once, and the banner tells what has become of it', asy
   const relay = relayWith({ 'GET /app/im/friends': () => lists, 'POST /app/im/friends/request': request })
   const { page } = await openChat(relay)
   const add = page.getByRole('button', { name: '加好友' })
-  await expect.element(add).toBeVisible()
-  await new Promise((resolve) => setTimeout(resolve, 600))
-  await userEvent.dblClick(add)
+  // What appears by itself takes no tap at first.
+  await vi.waitFor(async () => {
+    await userEvent.dblClick(add)
+    expect(request).toHaveBeenCalled()
+  })
   await expect.element(page.getByRole('button', { name: '发送中…' })).toBeDisabled()
   lists.outgoing.push({ username: 'ming' })
   answer.give({ status: 'pending' })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { heldReply } from '#people/testRelay.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { peekPlace } from './peekPlace.ts'
 import { Stickers } from './Stickers.ts'
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { heldReply } from '#people/testRelay.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { ApprovalCenter } from './ApprovalCenter.tsx'
 

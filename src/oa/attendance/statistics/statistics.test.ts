@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { heldReply } from '#people/testRelay.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { DailyReports } from './DailyReports.ts'
 import { LeaveQuotas } from './LeaveQuotas.ts'

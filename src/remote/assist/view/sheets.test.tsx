@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { RemoteAssistCreateSheet } from './RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from './RemoteAssistSessionSheet.tsx'

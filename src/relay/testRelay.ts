@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
-import type { ImEvent, OaEvent } from '#relay/socket/frames.ts'
-import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import type { ImEvent, OaEvent } from './socket/frames.ts'
+import type { RelayStatus } from './socket/RelayConnection.ts'
 
 type Reply = object | number | ((body: unknown) => object | number | Promise<object | number>)
 
