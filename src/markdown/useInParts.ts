@@ -18,7 +18,11 @@ export function useInParts(text: string): string {
   const isCut = text.length > end
 
   useEffect(() => {
-    if (!isCut) return
+    if (!isCut) {
+      // What is wanted later doesn't wait for as long as somebody has read.
+      startedAt.current = undefined
+      return
+    }
     const taken = startedAt.current === undefined ? 0 : performance.now() - startedAt.current
     const factor = taken > longTaskMs ? 0.5 : 2
     if (taken) step.current = Math.min(largestStep, Math.max(smallestStep, step.current * factor))

@@ -1,4 +1,5 @@
 import { Listeners } from './Listeners.ts'
+import { sameJson } from './sameJson.ts'
 
 /** Holds a view that only its owner's methods change. The view keeps its identity until something differs. */
 export abstract class Store<View extends object> {
@@ -32,4 +33,14 @@ export abstract class Store<View extends object> {
     this.#view = { ...this.#view, ...changes }
     this.#listeners.tell()
   }
+
+  /** The same for what was loaded once more: a part that says what it said before stays the same object. */
+  protected takeLoaded(changes: Partial<View>) {
+    const renewed = { ...changes }
+    for (const name of Object.keys(changes) as (keyof View)[])
+      if (sameJson(listed(this.#view[name]), listed(changes[name]))) renewed[name] = this.#view[name]
+    this.change(renewed)
+  }
 }
+
+const listed = (part: unknown) => (part instanceof Map || part instanceof Set ? [...part] : part)

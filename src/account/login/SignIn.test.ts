@@ -10,6 +10,9 @@ import { LoginConfigLoader } from './LoginConfigLoader.ts'
 import { SignIn } from './SignIn.ts'
 import { SmsSignIn } from './sms/SmsSignIn.ts'
 
+// The relay's real regions are far away.
+vi.mock('#relay/http/probe.ts', () => ({ pickFastestRelay: async (url: string) => url }))
+
 let sandbox: Sandbox
 
 beforeAll(async () => {
@@ -139,6 +142,7 @@ test.each([
     },
   ],
   ['the answer got lost on its way', () => new Response('{}', { status: 502 })],
+  ['half an answer came', () => new Response('{"token":')],
 ])('whoever registers again since %s is signed in; a name of somebody else stays taken', async (_, reply) => {
   const { signIn, ctl, stored } = await setUp()
   let isLost = true

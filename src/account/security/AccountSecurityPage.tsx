@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -19,7 +19,7 @@ import { refreshStoredCredentials } from '../refreshStoredCredentials.ts'
 import styles from './AccountSecurityPage.module.css'
 import { PasswordForm } from './PasswordForm.tsx'
 import type { PhoneBindingResult } from './PhoneBinding.ts'
-import { PhoneBindingForm, usePhoneBinding } from './PhoneBindingForm.tsx'
+import { PhoneBindingSheet, usePhoneBinding } from './PhoneBindingForm.tsx'
 import { PhoneUnbindForm } from './PhoneUnbindForm.tsx'
 import { ProviderLinks, providerNames } from './ProviderLinks.ts'
 import { RecoveryChoices } from './RecoveryChoices.tsx'
@@ -54,23 +54,22 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   const confirm = useConfirm()
   const [note, setNote] = useState<{ text: string }>()
   const refresh = () => void ctl.fetchHosted().catch(() => {})
-  /** Whoever has gone on to another sheet meanwhile keeps that one. */
-  const done = (text: string, from?: SecuritySheet) => {
-    if (sheets.snapshot().now?.what === from) sheets.clear()
+  const done = (text: string) => {
+    sheets.clear()
     setNote({ text })
     refresh()
   }
-  const phoneDone = (from: SecuritySheet) => (result: PhoneBindingResult) => {
+  const phoneDone = (result: PhoneBindingResult) => {
     const { kind, phoneMasked: phone = '', identity } = result
     if (identity) {
       ctl.identity = identity
       ctl.changed()
     }
     const verified = fillPlaceholders(tr('已验证 {phone}（不能用手机号登录）'), { phone })
-    done(kind === 'verified' ? verified : tr(kind === 'changed' ? '手机号已更换' : '手机号已绑定'), from)
+    done(kind === 'verified' ? verified : tr(kind === 'changed' ? '手机号已更换' : '手机号已绑定'))
   }
-  const bound = usePhoneBinding(ctl, 'bind', phoneDone('bind-phone'))
-  const changed = usePhoneBinding(ctl, 'change', phoneDone('change-phone'))
+  const bound = usePhoneBinding(ctl, 'bind', phoneDone)
+  const changed = usePhoneBinding(ctl, 'change', phoneDone)
   useIosKeyboardScroll('[role="dialog"]')
   useEffect(() => {
     ctl.fetchHosted().catch(() => {})
@@ -111,40 +110,31 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   }
 
   const offered = links.offered(regime)
-  const contents = (close: Close) => ({
-    'bind-phone': { title: '绑定手机号', content: <PhoneBindingForm binding={bound} /> },
-    'change-phone': { title: '更换手机号', content: <PhoneBindingForm binding={changed} /> },
-    'unbind-phone': {
-      title: '解绑手机号',
-      content: (
-        <PhoneUnbindForm ctl={ctl} onDone={() => done(tr('手机号已解绑'), 'unbind-phone')} onCancel={close} />
-      ),
-    },
-    password: {
-      title: methods?.hasPassword ? '修改登录密码' : '设置登录密码',
-      content: (
-        <PasswordForm
-          ctl={ctl}
-          requireCurrent={methods?.hasPassword ?? true}
-          onDone={async (credentials) => {
-            await refreshStoredCredentials(ctl, credentials)
-            done(tr('密码已更新。'), 'password')
-          }}
-          onCancel={close}
-        />
-      ),
-    },
-    recovery: {
-      title: '添加找回方式',
-      content: (
+  const sheetFor = (close: Close): Record<SecuritySheet, ReactNode> => ({
+    'bind-phone': <PhoneBindingSheet binding={bound} close={close} />,
+    'change-phone': <PhoneBindingSheet binding={changed} close={close} />,
+    'unbind-phone': <PhoneUnbindForm ctl={ctl} onDone={() => done(tr('手机号已解绑'))} close={close} />,
+    password: (
+      <PasswordForm
+        ctl={ctl}
+        requireCurrent={methods?.hasPassword ?? true}
+        onDone={async (credentials) => {
+          await refreshStoredCredentials(ctl, credentials)
+          done(tr('密码已更新。'))
+        }}
+        close={close}
+      />
+    ),
+    recovery: (
+      <Sheet title={tr('添加找回方式')} close={close}>
         <RecoveryChoices
           offered={offered}
           busy={running !== undefined}
           onBind={(provider) => void bind(provider)}
           onBindPhone={() => sheets.open('bind-phone')}
         />
-      ),
-    },
+      </Sheet>
+    ),
   })
   return (
     <CardsPage title={tr('账号与安全')} onBack={onBack}>
@@ -198,16 +188,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
           </div>
         )}
       </Section>
-      <Opened over={sheets}>
-        {(sheet, close) => {
-          const { title, content } = contents(close)[sheet]
-          return (
-            <Sheet title={tr(title)} close={close}>
-              {content}
-            </Sheet>
-          )
-        }}
-      </Opened>
+      <Opened over={sheets}>{(sheet, close) => sheetFor(close)[sheet]}</Opened>
     </CardsPage>
   )
 }

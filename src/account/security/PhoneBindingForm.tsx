@@ -3,7 +3,9 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Close } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { openLegalPage } from '../legalPages.ts'
 import { ConsentAgreement } from '../login/ConsentAgreement.ts'
 import { ConsentLine } from '../login/ConsentLine.tsx'
@@ -37,8 +39,24 @@ export function usePhoneBinding(
   return binding
 }
 
+interface Props {
+  binding: ReturnType<typeof usePhoneBinding>
+}
+
+export function PhoneBindingSheet({ binding, close }: Props & { close: Close }) {
+  const tr = useTr()
+  const { code } = binding.form
+  const { step } = useSyncExternalStore(code.subscribe, code.snapshot)
+  const title = binding.purpose === 'bind' ? '绑定手机号' : '更换手机号'
+  return (
+    <Sheet title={tr(title)} close={close} mayClose={() => step !== 'verify'}>
+      <PhoneBindingForm binding={binding} />
+    </Sheet>
+  )
+}
+
 /** Binds a number to the account, or replaces the one that is bound. */
-export function PhoneBindingForm({ binding }: { binding: ReturnType<typeof usePhoneBinding> }) {
+export function PhoneBindingForm({ binding }: Props) {
   const tr = useTr()
   const { purpose, agreement, form } = binding
   useEffect(() => () => form.setPassword(''), [form])

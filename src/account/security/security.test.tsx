@@ -94,19 +94,17 @@ test('a half-typed number outlives its sheet, a password does not', async () => 
   await expect.element(field('当前登录密码')).toHaveValue('')
 })
 
-test('an answer closes its own sheet, not the one that was opened meanwhile', async () => {
+test('a sheet stays until there is an answer, and a refusal leaves what was typed', async () => {
   await open('overseas', { ...none, phoneBound: true })
   const { reply, give } = heldReply<Response>()
-  replies['/account/password'] = () => reply
-  await button('修改').click()
-  for (const name of ['当前密码', '新密码', '再输一次新密码']) await field(name).fill('12345678')
-  await button('确认').click()
+  replies['/account/phone/unbind'] = () => reply
+  await button('解绑').click()
+  await field('当前登录密码').fill('12345678')
+  await page.getByRole('dialog').getByRole('button', { name: '解绑', exact: true }).click()
   await button('关闭').click()
-  await button('更换').click()
-  await field('新手机号').fill('1380013')
-  give(Response.json({ ok: true }))
-  await expect.element(page.getByText('密码已更新。')).toBeInTheDocument()
-  await expect.element(field('新手机号')).toHaveValue('1380013')
+  give(Response.json({ error: '密码不对' }, { status: 400 }))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('密码不对')
+  await expect.element(field('当前登录密码')).toHaveValue('12345678')
 })
 
 test('a link is removed after a question, and a refusal leaves it', async () => {

@@ -48,5 +48,5 @@ test('the open conversation closes when it is deleted, and for no other one', as
   await remove('b')
   expect(onDeleted).not.toHaveBeenCalled()
   await remove('a')
-  expect(onDeleted).toHaveBeenCalledOnce()
+  await expect.poll(() => onDeleted).toHaveBeenCalledOnce()
 })

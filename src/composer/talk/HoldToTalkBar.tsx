@@ -105,12 +105,18 @@ export function HoldToTalkBar({
   useEffect(() => {
     if (!isHeld) return
     const interrupt = () => hold.end('interrupt')
+    const loseWindow = () => {
+      const isUnheard = hold.snapshot().phase === 'pressing'
+      interrupt()
+      // The phone's question whether it may listen stands over what is told now.
+      if (isUnheard) window.addEventListener('focus', () => notify('没有录到声音'), { once: true })
+    }
     const { length } = openLayers.snapshot().layers
     const stop = openLayers.subscribe(() => openLayers.snapshot().layers.length > length && interrupt())
-    window.addEventListener('blur', interrupt)
+    window.addEventListener('blur', loseWindow)
     return () => {
       stop()
-      window.removeEventListener('blur', interrupt)
+      window.removeEventListener('blur', loseWindow)
     }
   }, [hold, isHeld])
   useBackHandlerWhen(isHeld, () => {

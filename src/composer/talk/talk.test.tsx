@@ -84,12 +84,33 @@ test('holding records, letting go sends, sliding up before drops', async () => {
   expect(onSend).toHaveBeenCalledOnce()
 })
 
+test('whoever is asked first whether the phone may listen reads afterwards that nothing was heard', async () => {
+  const { mediaDevices } = navigator
+  const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
+  let allow = () => {}
+  const isAllowed = new Promise<void>((resolve) => (allow = resolve))
+  const microphone = vi.spyOn(mediaDevices, 'getUserMedia')
+  microphone.mockImplementationOnce((wish) => isAllowed.then(() => getUserMedia(wish)))
+  await render(<Composer />)
+  pointer('pointerdown')
+  await expect.element(bar()).toHaveTextContent('松开 发送')
+  window.dispatchEvent(new Event('blur'))
+  const word = page.getByText('没有录到声音')
+  const behindTheQuestion = word.element()
+  allow()
+  window.dispatchEvent(new Event('focus'))
+  expect(word.element()).not.toBe(behindTheQuestion)
+  const [track] = (await microphone.mock.results[0]!.value).getTracks()
+  await expect.poll(() => track?.readyState).toBe('ended')
+  await expect.element(bar()).toHaveTextContent('按住 说话')
+})
+
 test('while nobody can talk the bar says why', async () => {
   await render(<Composer disabledLabel="发送中…" />)
   const button = page.getByRole('button', { name: '发送中…' })
   button.element().dispatchEvent(new PointerEvent('pointerdown', { pointerId: 1, bubbles: true }))
   await expect.element(button).toHaveTextContent('发送中…')
-  expect(page.getByRole('status').elements()).toHaveLength(0)
+  expect(page.getByText('手指上滑,取消发送').elements()).toHaveLength(0)
 })
 
 function Toggle({ composer }: { composer: 'ai' | 'im' }) {

@@ -8,7 +8,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useBackHandlerBelowPages } from '#ui/layers/back.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ItemTrouble } from '../shared/ItemTrouble.tsx'
@@ -56,7 +56,7 @@ function OpenTable({ ctl, id, onBack }: Props) {
       editing.leave()
     }
   }, [editing])
-  useBackHandlerWhen(isBusy, () => {
+  useBackHandlerBelowPages(isBusy, () => {
     editing.leave()
     return true
   })

@@ -78,9 +78,10 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
     <Sheet
       title={tr('加列')}
       close={onClose}
+      mayClose={() => !isAdding}
       actions={
         <>
-          <Button size="tall" onClick={onClose}>
+          <Button size="tall" disabled={isAdding} onClick={onClose}>
             {tr('取消')}
           </Button>
           <Button size="tall" kind="primary" busy={isAdding} onClick={() => void add()}>

@@ -61,6 +61,10 @@ export class AssistantModels extends Store<AssistantModelsView> {
     super({ isLoaded: false, error: '', offered: [] })
   }
 
+  protected override whileHeard() {
+    return computerOf(this.ctl, this.host).onBack(() => void this.refresh())
+  }
+
   refresh = this.#reload.refresh
 
   async #load() {
@@ -91,7 +95,13 @@ export class AssistantModels extends Store<AssistantModelsView> {
   /** Fails when the computer doesn't take it. */
   async choose({ model, providerId }: AssistantModel) {
     const scope = { host: this.host, world: 'workspace', sessionId: mainWorkspaceSessionId } as const
-    await this.ctl.selectSessionModel(scope, { providerId, model })
+    try {
+      await this.ctl.selectSessionModel(scope, { providerId, model })
+    } catch (error) {
+      // It may have taken it all the same.
+      void this.refresh()
+      throw error
+    }
     await this.refresh()
   }
 }

@@ -11,8 +11,9 @@ function assistant(config: object, models: object = { models: [large, null, mill
   const command = vi.fn(async (method: string) => answers[method])
   const selectSessionModel = vi.fn(async () => {})
   const hostedModels = [{ id: 'large-3', label: 'Large 3', aliases: ['large'] }]
-  const ctl = { ...testReach().ctl, command, hostedModels, selectSessionModel }
-  return { command, selectSessionModel, models: new AssistantModels(ctl as never, 'desk') }
+  const { ctl: computers, go } = testReach()
+  const ctl = { ...computers, command, hostedModels, selectSessionModel }
+  return { command, go, selectSessionModel, models: new AssistantModels(ctl as never, 'desk') }
 }
 
 test.each([
@@ -36,11 +37,26 @@ test('a choice is for the assistant as a whole; one that fails is told to whoeve
   await expect(models.choose(mill)).rejects.toThrow('没有网络')
 })
 
-test('a computer that can’t be asked says why, until it answers again', async () => {
-  const { command, models } = assistant({})
+test('after a lost answer the computer says which one it has', async () => {
+  const config = { providerId: 'own', model: 'mill' }
+  const { models, selectSessionModel } = assistant(config)
+  await models.refresh()
+  selectSessionModel.mockImplementationOnce(async () => {
+    Object.assign(config, large)
+    throw new Error('电脑端无响应')
+  })
+  await expect(models.choose(large)).rejects.toThrow('电脑端无响应')
+  await vi.waitFor(() => expect(models.snapshot().current?.model).toBe('large-3'))
+})
+
+test('a computer that can’t be asked says why, until it is back', async () => {
+  const { command, go, models } = assistant({})
+  const stop = models.subscribe(() => {})
   command.mockRejectedValueOnce(new Error('超时'))
   await models.refresh()
   expect(models.snapshot()).toMatchObject({ isLoaded: false, error: '超时' })
-  await models.refresh()
-  expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '' })
+  go('no link')
+  go('there')
+  await vi.waitFor(() => expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '' }))
+  stop()
 })

@@ -225,7 +225,7 @@ function BotCreateSheet({ own, isBusy, error, onClose }: CreateProps) {
     if (await own.create(name)) onClose()
   }
   return (
-    <Sheet title={tr('创建机器人')} close={onClose}>
+    <Sheet title={tr('创建机器人')} close={onClose} mayClose={() => !isBusy}>
       <Form label={tr('创建机器人')} focus="first" onSubmit={create}>
         <TextField
           label={tr('给机器人起个名字(如 订单通知)')}

@@ -160,27 +160,23 @@ test('a chat in which something wasn’t sent has a mark, and its row is as larg
   expect(third!.getBoundingClientRect().top).toBe(second!.getBoundingClientRect().bottom)
 })
 
-test('a late answer closes only the sheet in which it was asked for', async () => {
+test('a request to somebody stays in sight until it is answered', async () => {
   const { give, reply } = heldReply<object>()
   const page = await start({
     'GET /app/im/resolve': { exists: true, username: 'zhou' },
     'POST /app/im/friends/request': () => reply,
     'GET /app/im/me': {},
   })
-  const choose = async (name: string) => {
-    await page.getByRole('button', { name: '添加', exact: true }).click()
-    await page.getByRole('menuitem', { name }).click()
-  }
-  await choose('添加好友')
-  await page.getByPlaceholder('用户名 / 手机号 / 邮箱').fill('zhou')
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '添加好友' }).click()
+  const field = page.getByPlaceholder('用户名 / 手机号 / 邮箱')
+  await field.fill('zhou')
   await page.getByRole('button', { name: '添加好友', exact: true }).click()
   expect(dispatchBack()).toBe(true)
-  await choose('管理机器人')
-  const bots = page.getByRole('dialog', { name: '机器人' })
-  await expect.element(bots).toBeVisible()
+  await expect.element(field).toHaveValue('zhou')
   give({ status: 'pending' })
   await expect.element(page.getByText('申请已发送')).toBeInTheDocument()
-  await expect.element(bots).toBeVisible()
+  await expect.element(field).not.toBeInTheDocument()
 })
 
 test('what is typed finds people by pinyin, and Back ends the search', async () => {

@@ -85,24 +85,25 @@ export class Contacts extends Store<ContactsView> {
     }
     const friends = readFriendLists(await ask('/app/im/friends'))
     if (friends) {
-      this.change({ ...friends, areFriendsKnown: true })
+      this.takeLoaded({ ...friends, areFriendsKnown: true })
       writeImAux(me, 'friends', friends)
     }
     this.#takeNames('remarks', readNames((await ask('/app/im/remarks'))?.remarks, 'remark'))
     this.#takeNames('nicknames', readNames((await ask('/app/im/nicknames'))?.nicknames, 'nickname'))
     const bots = readBots((await ask('/app/im/bots'))?.bots)
     if (bots) {
-      this.change({ bots })
+      this.takeLoaded({ bots })
       writeImAux(me, 'bots', bots)
     }
     const blocks = parseBlockList(await ask('/app/im/blocks'))
-    if (blocks) this.change({ blocked: new Set(blocks.map(({ username }) => normalizeAccount(username))) })
+    if (blocks)
+      this.takeLoaded({ blocked: new Set(blocks.map(({ username }) => normalizeAccount(username))) })
     if (friends && bots) this.change({ isReady: true })
   }
 
   #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {
     if (!names) return
-    this.change({ [kind]: names })
+    this.takeLoaded({ [kind]: names })
     writeImAux(this.signIn.me, kind, [...names])
   }
 

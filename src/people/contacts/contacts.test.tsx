@@ -64,6 +64,14 @@ test('what others change shows at once', async () => {
   stop()
 })
 
+test('what was loaded once more and says the same is no change', async () => {
+  const contacts = contactsFor(testRelay('demo', replies()).ctl)
+  await contacts.loadContacts()
+  const before = contacts.snapshot()
+  await contacts.loadContacts()
+  expect(contacts.snapshot()).toBe(before)
+})
+
 test('what the relay took of my own changes shows at once, what it refused never does', async () => {
   const relay = testRelay('demo', {
     ...replies(),

@@ -56,7 +56,7 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
     const orgs = mergeOrgDirectory(this.snapshot().orgs, loaded)
     const { error = '' } = loaded
     if (loaded.organizations) writeImAux(me, 'orgDir', orgs.map(forStorage))
-    this.change({
+    this.takeLoaded({
       orgs,
       ...(!error && { isLoaded: true }),
       ...((!isQuiet || !error) && { isLoading: false, error }),

@@ -95,7 +95,7 @@ export class Roster extends Store<RosterView> {
     if (turn.isOutdated() || !isCurrent()) return
     const groups = Array.isArray(told) && readColleagueGroups(told)
     this.#isAnswered = true
-    this.change({ rows, ...(groups && { groups }), loading: false, errored: false, signedOut: false })
+    this.takeLoaded({ rows, ...(groups && { groups }), loading: false, errored: false, signedOut: false })
     if (Array.isArray(colleagues)) ingestColleagueAvatars(colleagues)
     void kept.rows.write(me, rows)
     if (groups) void kept.groups.write(me, groups)

@@ -48,9 +48,11 @@ test('a friend’s computer answers over a key of the two’s own, until somebod
 test('an end without a network is told when the link is back', async () => {
   const { friend, id, me } = await agree()
   await me.ctl.friendRemoteCommand(id, 'remote.desktop.status')
-  phones.sandbox.control({ action: 'cut', account: me.ctl.username, ms: 300 })
+  const cut = (ms: number) => phones.sandbox.control({ action: 'cut', account: me.ctl.username, ms })
+  cut(600_000)
   await expect.poll(() => me.ctl.status).not.toBe('online')
   me.ctl.endFriendRemote(id)
   expect(await friend.ask.read(id)).toMatchObject({ state: 'active' })
+  cut(0)
   await expect.poll(async () => (await friend.ask.read(id)).state).toBe('ended')
 })

@@ -52,7 +52,7 @@ const more = '然后'
 test.each(Object.entries({ ...accountForms, ...forms, ...workForms }))(
   '%s: nothing is sent twice, and nothing typed in vain',
   async (_, form) => {
-    const { also = /^$/, isTold = true, open, press, stays = false, steps = [] } = form
+    const { also = /^$/, isTold = true, mayLeave, open, press, steps = [] } = form
     line.letGo()
     const { unmount } = await show(await open(here))
     await take(steps)
@@ -70,14 +70,18 @@ test.each(Object.entries({ ...accountForms, ...forms, ...workForms }))(
       if (isUsable(sending)) wrong.add('one can press it again')
       const pressed = usableNames().filter((name) => !harmless.test(name) && !also.test(name))
       if (pressed.length > 0) wrong.add(`one can press ${pressed}`)
-      const { length } = line.asked
-      for (const form of document.querySelectorAll('form')) form.requestSubmit()
-      // Some find out something about the phone first.
-      for (let turns = 0; turns < 5; turns++) await new Promise((resolve) => setTimeout(resolve))
-      if (line.asked.length > length) wrong.add(`sent again: ${line.asked}`)
+      for (const form of document.querySelectorAll('form')) {
+        const before = [...line.asked]
+        form.requestSubmit()
+        // Some find out something about the phone first.
+        for (let turns = 0; turns < 5; turns++) await new Promise((resolve) => setTimeout(resolve))
+        // The screen may go on reading.
+        const isAgain = (request: string) => !request.startsWith('GET') && before.includes(request)
+        if (line.asked.slice(before.length).some(isAgain)) wrong.add(`sent again: ${line.asked}`)
+      }
       const fields = usableFields().filter((field) => field.getAttribute('type') !== 'search')
       if (!refused) for (const field of fields) typeOn(field, more)
-      if (refused && stays) dispatchBack()
+      if (refused && !mayLeave) dispatchBack()
       line.letGo({ refused })
       if (refused) {
         await expect.poll(usableNames).toEqual(expect.arrayContaining(before))

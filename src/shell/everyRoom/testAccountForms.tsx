@@ -24,11 +24,12 @@ export const accountForms: Record<string, Form> = {
       () => <ProfileEditor ctl={ctl} onOpen={nothing} onBack={nothing} />,
     steps: [/^性别/],
     press: '女',
+    mayLeave: 'the profile below tells of a refusal',
   },
   'a phone number that goes': {
     open:
       ({ ctl }) =>
-      () => <PhoneUnbindForm ctl={ctl} onDone={nothing} onCancel={nothing} />,
+      (close) => <PhoneUnbindForm ctl={ctl} onDone={nothing} close={close} />,
     steps: [['当前登录密码', 'heron-41-Maple']],
     press: '解绑',
   },

@@ -4,7 +4,8 @@ import { HostedChat } from '#agent/hosted/HostedChat.ts'
 import { HostedChatApi } from '#agent/hosted/HostedChatApi.ts'
 import { textOfTopChat } from '#agent/hosted/records.ts'
 import { CodeHost } from '#agent/sessions/list/CodeHost.ts'
-import { SessionBook } from '#agent/sessions/list/SessionBook.ts'
+import { HostSessions } from '#agent/sessions/list/HostSessions.ts'
+import { SessionActions } from '#agent/sessions/list/SessionActions.ts'
 import { readSessionRow } from '#agent/sessions/rows/sessionListRow.ts'
 import { HistorySearch } from '#agent/sessions/search/HistorySearch.ts'
 import { AppAttentionAdapter } from '#attention/inbox/AppAttentionAdapter.ts'
@@ -23,10 +24,12 @@ import type { Writes } from './testWrites.ts'
 
 const device = 'pc-studio'
 
+/** Without the copies that the phone brings for a later tap, while other rows are tested already. */
 async function sessionsOf(ctl: MultiNodeController) {
-  const book = new SessionBook(ctl, device)
-  await book.sessions.reload()
-  return book
+  const host = new CodeHost(ctl, device, { ...systemClock, after: () => () => {} })
+  const sessions = new HostSessions(host)
+  await sessions.reload()
+  return { host, sessions, actions: new SessionActions(host, sessions, new HistorySearch(host)) }
 }
 
 export const assistantWrites: Writes = {

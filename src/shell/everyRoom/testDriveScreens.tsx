@@ -4,52 +4,37 @@ import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
 import { NotebookRoom } from '#notebook/screen/NotebookRoom.tsx'
 import type { forms } from './testForms.tsx'
 import type { nextThings } from './testNextThings.tsx'
-import { nothing, type Opens } from './testRooms.tsx'
+import { nothing, type Opens, once } from './testRooms.tsx'
 
-/** What was made for those who sign in on this page is made once. */
-const once = (make: (here: Parameters<Opens>[0]) => Promise<unknown>) => {
-  let made: Promise<unknown> | undefined
-  return (here: Parameters<Opens>[0]) => {
-    made ??= make(here)
-    return made
-  }
+/** With what is renamed and moved there. */
+const fullDrive: Opens = async ({ ctl, order }) => {
+  await order('busyDrive')
+  return () => <CloudDriveScreen ctl={ctl} onBack={nothing} />
 }
 
-const fillDrive = once(({ order }) => order('busyDrive'))
-const drive: Opens = async (here) => {
-  await fillDrive(here)
-  return () => <CloudDriveScreen ctl={here.ctl} onBack={nothing} />
-}
-
-const addTables = once(async ({ ctl }) => {
+const tables = once(async ({ ctl }) => {
   for (const title of ['到店价', '排班']) await importTableToGroup(ctl, [['店'], ['云岭']], { title })
+  return () => <CloudTablesScreen ctl={ctl} onBack={nothing} />
 })
-const tables: Opens = async (here) => {
-  await addTables(here)
-  return () => <CloudTablesScreen ctl={here.ctl} onBack={nothing} />
-}
 
-const writeNotes = once(async ({ order }) => {
+const notebook = once(async ({ ctl, order }) => {
   for (const title of ['周会', '新品']) await order('write-note', { title, markdown: `${title}的内容` })
+  return () => <NotebookRoom ctl={ctl} onBack={nothing} />
 })
-const notebook: Opens = async (here) => {
-  await writeNotes(here)
-  return () => <NotebookRoom ctl={here.ctl} onBack={nothing} />
-}
 
 export const driveForms: typeof forms = {
   'a folder of the drive': {
-    open: drive,
+    open: fullDrive,
     steps: ['新建', '新建文件夹', ['文件夹名', '秋季']],
     press: '确定',
   },
   'the name of a file': {
-    open: drive,
+    open: fullDrive,
     steps: [/^宝石山/, '重命名', ['新的文件名', '山.png']],
     press: '确定',
   },
   'another folder for a file': {
-    open: drive,
+    open: fullDrive,
     steps: [/^销售额/, '移动到…', /^合同/],
     press: /^移动到这里/,
     // Until then the sheet leads on through the folders; it closes in any case.
@@ -65,14 +50,14 @@ export const driveForms: typeof forms = {
 
 export const driveNextThings: typeof nextThings = {
   'another folder of the drive': {
-    open: drive,
+    open: once(fullDrive),
     steps: [/^门店照片/],
     detour: [/^合同/, ['搜索文件名', '半句'], /^返回上一级/, /^门店照片/],
   },
   'another table': {
     open: tables,
     steps: [/^到店价/],
-    detour: [/^排班/, /云岭/, ['店', '半句'], '返回', /^到店价/],
+    detour: [/^排班/, /云岭/, ['店', '云岭的半句'], '返回', /^到店价/],
   },
   'another note': {
     open: notebook,

@@ -30,8 +30,8 @@ export interface Form {
   also?: RegExp
   /** What was typed is still there after a refusal. */
   isTold?: boolean
-  /** Back doesn’t leave it before there is an answer. */
-  stays?: boolean
+  /** Why Back may leave it before there is an answer. */
+  mayLeave?: string
 }
 
 /** What plug-ins of the phone do, and callers, waits on the same line here. */
@@ -81,6 +81,7 @@ export const forms: Record<string, Form> = {
       (close) => <SessionRenameSheet title="周报" onClose={close} onSave={() => done(line)} />,
     steps: [['对话名称', '月报']],
     press: '保存',
+    mayLeave: 'a notice tells what has become of it',
   },
   'a knowledge base': {
     open:

@@ -34,6 +34,9 @@ async function messageOfLin({ ctl, order }: Here) {
   }
 }
 
+/** Why Back may leave it. */
+const told = 'it goes on, and a notice tells what has become of it'
+
 export const imForms: Record<string, Form> = {
   'a friend': {
     open: chats((close) => <AddFriendSheet close={close} />),
@@ -77,12 +80,14 @@ export const imForms: Record<string, Form> = {
     },
     steps: [['群名', '爬山'], /^Rachel/],
     press: /^创建/,
+    mayLeave: 'all of it is kept, and a notice tells of a refusal',
   },
   'what a group announces': {
     open: ownGroup,
     steps: [/^骑行/, '群设置', /^群公告/, '编辑', ['群公告', '周六八点']],
     press: '发布',
     also: /./,
+    mayLeave: 'its text is kept, and a notice tells of a refusal',
   },
   'a message that is passed on': {
     async open(here) {
@@ -93,6 +98,7 @@ export const imForms: Record<string, Form> = {
     },
     steps: [/^文件传输助手/, ['给这条加句话', '看看']],
     press: /^发送/,
+    mayLeave: told,
   },
   'a message for an AI': {
     async open(here) {
@@ -103,5 +109,6 @@ export const imForms: Record<string, Form> = {
     },
     steps: ['小满', ['附言', '看看']],
     press: '确认转发',
+    mayLeave: told,
   },
 }

@@ -5,7 +5,7 @@ import { AvatarCropper } from '#people/faces/cropper/AvatarCropper.tsx'
 import { testPicture } from '#people/faces/testFaces.ts'
 import { ReportSheet } from '#people/reports/ReportSheet.tsx'
 import type { Form } from './testForms.tsx'
-import { nothing, office } from './testRooms.tsx'
+import { office } from './testRooms.tsx'
 
 /** An approval that waits for its own author. */
 const inbox = office('inbox', ({ ask, id, signIn }) => {
@@ -22,7 +22,10 @@ const papers = (page: OfficePageName, kind: 'announcements' | 'reports') =>
 /** The rest of the page stays open to its user. */
 const others = /./
 
-const rows: Record<string, Form> = {
+/** Why Back may leave it. */
+const told = 'nothing is typed there, and a notice tells of a refusal'
+
+export const officeForms: Record<string, Form> = {
   'an organisation': {
     open:
       ({ ctl }) =>
@@ -43,13 +46,13 @@ const rows: Record<string, Form> = {
     press: '保存',
     also: others,
   },
-  'a punch': { open: office('att'), press: '上班打卡', also: others, stays: false },
+  'a punch': { open: office('att'), press: '上班打卡', also: others },
   'a month of payslips': {
     open: office('pay'),
     steps: ['发放管理'],
     press: /^一键推送全部/,
     also: /^(?!推送|撤回)/,
-    stays: false,
+    mayLeave: told,
   },
   'a word about an approval': {
     open: inbox,
@@ -124,7 +127,7 @@ const rows: Record<string, Form> = {
     }),
     steps: ['发放管理', '绑定'],
     press: /staff2/,
-    stays: false,
+    mayLeave: told,
   },
   'who handles salaries': {
     open: office('pay'),
@@ -136,10 +139,10 @@ const rows: Record<string, Form> = {
     async open({ line }) {
       const picture = await testPicture('blue', 60, 20)
       const send = async () => void (await line.pass('a face'))
-      return () => <AvatarCropper file={picture} onDone={send} onCancel={nothing} />
+      return (close) => <AvatarCropper file={picture} onDone={send} onCancel={close} />
     },
     press: '确定',
-    stays: false,
+    mayLeave: told,
   },
   'a report about somebody': {
     open:
@@ -149,8 +152,3 @@ const rows: Record<string, Form> = {
     press: '提交',
   },
 }
-
-/** Back leaves none of them before there is an answer, unless nothing is typed there. */
-export const officeForms: typeof rows = Object.fromEntries(
-  Object.entries(rows).map(([name, form]) => [name, { stays: true, ...form }]),
-)

@@ -1,6 +1,6 @@
 import type { Organisation } from '#oa/Organisation.ts'
 import type { NextThing } from './testNextThings.tsx'
-import { type Opens, office } from './testRooms.tsx'
+import { office, once } from './testRooms.tsx'
 
 /** Two approvals of different kinds, by whoever looks at them. */
 async function fileTwo({ ask, id: org, signIn }: Organisation) {
@@ -17,17 +17,9 @@ async function writeTwo({ ask, path }: Organisation) {
     await ask('POST', `${path}/reports`, { body: { title, body: '都做完了', kind: 'daily', to: [] } })
 }
 
-/** Each approval has a number of its own, so the same ones are looked at in both ways. */
-function once(open: Opens): Opens {
-  let opened: ReturnType<Opens> | undefined
-  return (here) => {
-    opened ??= open(here)
-    return opened
-  }
-}
-
 export const officeNextThings: Record<string, NextThing> = {
   'another approval': {
+    // Each has a number of its own.
     open: once(office('inbox', fileTwo)),
     steps: ['我发起的', /^出差/],
     detour: ['我发起的', /^用印/, '评论', ['写评论', '半句'], /^出差/, '放弃'],

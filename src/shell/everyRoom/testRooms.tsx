@@ -16,6 +16,15 @@ export type Opens = (here: Here) => Draw | Promise<Draw>
 
 export const nothing = () => {}
 
+/** Looks at the same things each time, rather than at new ones of their kind. */
+export function once(open: Opens): Opens {
+  let opened: ReturnType<Opens> | undefined
+  return (here) => {
+    opened ??= open(here)
+    return opened
+  }
+}
+
 /** The owner of an organisation looks at one of its pages, once there is something to see. */
 export const office =
   (page: OfficePageName, prepare?: (organisation: Organisation, here: Here) => Promise<unknown>): Opens =>

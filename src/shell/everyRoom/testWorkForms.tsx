@@ -81,6 +81,7 @@ export const workForms: Record<string, Form> = {
     steps: [/^任务/, /写一封给供应商的邮件/, '回复', ['任务批注', '用中文']],
     press: '发送回复',
     also: besideTask,
+    mayLeave: 'its text is kept, and the folded form tells of a refusal',
   },
   'a part of a task': {
     open: workbench,

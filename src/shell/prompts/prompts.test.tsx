@@ -35,15 +35,21 @@ test('a first start asks for one permission after the other, and the next one fo
   expect(sheet.query()).toBeNull()
 })
 
-test('whoever has been invited to the home screen isn’t invited again', async () => {
+/** Draws it once the time has come for an invitation. */
+async function invite() {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
   const page = await render(<AddToHomeScreenPrompt />)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  return page
+}
+
+test('whoever has been invited to the home screen isn’t invited again', async () => {
+  const page = await invite()
   await page.getByRole('button', { name: '知道了' }).click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await page.unmount()
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  await render(<AddToHomeScreenPrompt />)
-  vi.runAllTimers()
-  vi.useRealTimers()
+  await invite()
   for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
   expect(page.getByRole('dialog').query()).toBeNull()
 })

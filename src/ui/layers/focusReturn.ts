@@ -2,12 +2,16 @@ import { isEditableElement } from '../editable.ts'
 import { isDisplayed } from './isDisplayed.ts'
 import { tabStops } from './tabStops.ts'
 
-/** An element that has the focus, and where that goes once the element is gone. */
+/**
+ * An element that has the focus, and where that goes once the element is gone. A single one held fast would keep all that
+ * was around it in memory, such as a long conversation.
+ */
 interface FocusPlace {
-  element: HTMLElement
+  element: WeakRef<HTMLElement>
+  isField: boolean
   /** What stands beside it, then what is around it, and so on up to its page or dialog. */
-  nearby: readonly Element[]
-  within?: HTMLElement
+  nearby: readonly WeakRef<Element>[]
+  within?: WeakRef<HTMLElement>
   /** What had the focus when that page or dialog opened. */
   opener?: FocusPlace | undefined
 }
@@ -22,26 +26,31 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
 })
 
 export function placeOf(element: HTMLElement): FocusPlace {
-  const nearby: Element[] = []
+  const nearby: WeakRef<Element>[] = []
+  const place = { element: new WeakRef(element), isField: isEditableElement(element), nearby }
   let at = element
   while (!openers.has(at)) {
     const { nextElementSibling: next, parentElement: parent, previousElementSibling: previous } = at
-    if (!parent || parent === document.body) return { element, nearby }
-    nearby.push(...[next, previous, parent].filter((beside) => beside !== null))
+    if (!parent || parent === document.body) return place
+    for (const beside of [next, previous, parent]) if (beside) nearby.push(new WeakRef(beside))
     at = parent
   }
-  return { element, nearby, within: at, opener: openers.get(at) }
+  return { ...place, within: new WeakRef(at), opener: openers.get(at) }
 }
 
 /** A field isn't gone to unasked: the keyboard would come up by itself. */
 const isButton = (stop: HTMLElement) => stop.tabIndex >= 0 && !isEditableElement(stop)
 
 function* waysBack({ element, nearby, opener, within }: FocusPlace): Generator<HTMLElement> {
-  yield element
-  for (const beside of nearby)
+  const itself = element.deref()
+  if (itself) yield itself
+  for (const known of nearby) {
+    const beside = known.deref()
     if (beside instanceof HTMLElement && beside.isConnected)
       yield* [beside, ...tabStops(beside)].filter(isButton)
-  if (within) yield within
+  }
+  const around = within?.deref()
+  if (around) yield around
   if (opener) yield* waysBack(opener)
 }
 
@@ -57,8 +66,8 @@ export function focusAgain(place: FocusPlace) {
 function focused() {
   const { activeElement, body } = document
   if (activeElement instanceof HTMLElement && activeElement !== body)
-    return activeElement === last?.element ? last : placeOf(activeElement)
-  return isEditableElement(last?.element ?? null) ? undefined : last
+    return activeElement === last?.element.deref() ? last : placeOf(activeElement)
+  return last?.isField ? undefined : last
 }
 
 /** Someone who types where they can still see it goes on typing. */

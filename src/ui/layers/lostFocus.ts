@@ -11,8 +11,8 @@ export function findLostFocus(page: Document = document) {
   let place: ReturnType<typeof placeOf> | undefined
   const find = () => {
     if (!place || page.activeElement !== page.body) return
-    const { element } = place
-    const isResting = element.matches(':disabled') && element.isConnected && isDisplayed(element)
+    const element = place.element.deref()
+    const isResting = element?.matches(':disabled') && element.isConnected && isDisplayed(element)
     if (!isResting) focusAgain(place)
   }
   const vanished = new ResizeObserver(find)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -8,6 +8,7 @@ import { OpenPages } from '../panes/OpenPages.ts'
 import { PageStack } from '../panes/PageStack.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { dispatchBack } from './back.ts'
+import type { LeaveQuestion } from './leaving.ts'
 import { type Close, Opened, Over, useOver } from './Over.tsx'
 import { useConfirm } from './useConfirm.ts'
 
@@ -117,59 +118,44 @@ test('a sheet that has something to lose is asked, however the user closes it', 
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
+interface SendingProps {
+  close: Close
+  hear: (end: (error: string) => void) => void
+  mayDrop: LeaveQuestion
+}
+
 /** What it does is under way until `end` tells how it went. */
-function Sending({ close, hear }: { close: Close; hear: (end: (error: string) => void) => void }) {
-  const [view, setView] = useState({ isBusy: true, error: '' })
-  hear((error) => setView({ isBusy: false, error }))
+function Sending({ close, hear, mayDrop }: SendingProps) {
+  const [view, setView] = useState({ isBusy: true, answers: 0, error: '' })
+  hear((error) => setView({ isBusy: false, answers: view.answers + 1, error }))
   return (
-    <Sheet title="sending" close={close} mayClose={() => !view.isBusy}>
+    <Sheet title="sending" note={view.answers} close={close} mayClose={() => !view.isBusy && mayDrop()}>
       {view.error && <p role="alert">{view.error}</p>}
     </Sheet>
   )
 }
 
-test('whoever is led away from a sheet at work is asked once what to do with the rest, however it changes', async () => {
-  const pages = new OpenPages<string>((page) => page)
-  const over = new Over(true)
-  const ask = vi.fn(() => new Promise<boolean>(() => {}))
-  let show = (_: string) => {}
-  function Draft({ close }: { close: Close }) {
-    const [state, setState] = useState('busy')
-    show = setState
-    return (
-      <Sheet title="draft" close={close} mayClose={() => state !== 'busy' && ask()}>
-        {state}
-      </Sheet>
-    )
-  }
-  pages.open('office')
-  const draft = () => <Opened over={over}>{(_, close) => <Draft close={close} />}</Opened>
-  await render(<PageStack list={<p>home</p>} pages={pages} render={draft} />)
-  await expect.element(page.getByText('busy')).toBeVisible()
-  pages.arrange(['chat'])
-  show('saved')
-  await expect.poll(() => ask.mock.calls.length).toBe(1)
-  show('saved by Lin, too')
-  await expect.element(page.getByText('saved by Lin, too')).toBeVisible()
-  for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
-  expect(ask).toHaveBeenCalledTimes(1)
-})
-
-test.each([
-  ['that has worked leads on at once', ''],
-  ['that has failed leads on after that was read', 'no network'],
-])('whoever is led away from a sheet at work %s, to the latest place', async (_, error) => {
+async function send(mayDrop: LeaveQuestion = () => true) {
   const pages = new OpenPages<string>((page) => page)
   const over = new Over(true)
   let end = (_error: string) => {}
   const hear = (how: typeof end) => {
     end = how
   }
-  const sending = () => <Opened over={over}>{(_, close) => <Sending close={close} hear={hear} />}</Opened>
+  const sending = () => (
+    <Opened over={over}>{(_, close) => <Sending close={close} hear={hear} mayDrop={mayDrop} />}</Opened>
+  )
   pages.open('office')
   await render(<PageStack list={<p>home</p>} pages={pages} render={sending} />)
-  const sheet = page.getByRole('dialog', { name: 'sending' })
-  await expect.element(sheet).toBeVisible()
+  await expect.element(page.getByRole('dialog', { name: 'sending' })).toBeVisible()
+  return { pages, end: (error: string) => end(error) }
+}
+
+test.each([
+  ['that has worked leads on at once', ''],
+  ['that has failed leads on after that was read', 'no network'],
+])('whoever is led away from a sheet at work %s, to the latest place', async (_, error) => {
+  const { pages, end } = await send()
   for (const chat of ['chat with Lin', 'chat with Mia']) pages.arrange([chat])
   await button('关闭').click()
   expect(pages.snapshot().open).toEqual(['office'])
@@ -180,4 +166,19 @@ test.each([
     await button('关闭').click()
   }
   await expect.poll(() => pages.snapshot().open).toEqual(['chat with Mia'])
+})
+
+test('what else would be lost with a sheet at work is asked about once, however often the sheet changes', async () => {
+  let drop = (_isFree: boolean) => {}
+  const ask = vi.fn(() => new Promise<boolean>((resolve) => (drop = resolve)))
+  const { pages, end } = await send(ask)
+  pages.arrange(['chat'])
+  end('')
+  await expect.poll(() => ask.mock.calls.length).toBe(1)
+  end('')
+  await expect.element(page.getByRole('status')).toHaveTextContent('2')
+  for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
+  expect(ask).toHaveBeenCalledTimes(1)
+  drop(true)
+  await expect.poll(() => pages.snapshot().open).toEqual(['chat'])
 })

@@ -1,4 +1,4 @@
-import { withCause } from '#account/authReplies.ts'
+import { wasUnanswered, withCause } from '#account/authReplies.ts'
 import type { StoredSession } from '#account/storedSession.ts'
 import { currentLocale } from '#i18n/locale.ts'
 import { type Clock, inTime } from '#platform/clock.ts'
@@ -12,7 +12,6 @@ import { isTimeout } from '#relay/http/timedRequest.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { fetchAccountKey } from '#relay/socket/accountKey.ts'
 import { importE2eKey } from '#relay/socket/cipher.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 
 /** Nobody waits for longer than this, however slow the network is. */
@@ -83,7 +82,7 @@ export async function passwordSignIn(
   if (reply.token === undefined) {
     const { error, code, status } = reply
     const told = status === undefined ? unreachable(error) : error
-    return { ok: false, error: told, ...(code && { code }), isOpen: isUncertain(reply) }
+    return { ok: false, error: told, ...(code && { code }), isOpen: wasUnanswered(reply) }
   }
 
   let key: string

@@ -11,7 +11,6 @@ const button = (name: string | RegExp) => page.getByRole('button', { name })
 
 async function open(props: object = {}) {
   players.clear()
-  heardOut.mockClear()
   const onDial = vi.fn()
   const voices = { account: 'demo', video: false, seed: [], vesso: false, extras: [] }
   const { unmount } = await render(
@@ -21,11 +20,11 @@ async function open(props: object = {}) {
 }
 
 const players = new Set<HTMLMediaElement>()
-const heardOut = vi.fn()
 const play = HTMLMediaElement.prototype.play
 vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (this: HTMLMediaElement) {
   players.add(this)
-  this.addEventListener('ended', heardOut)
+  // None falls silent by itself.
+  this.loop = true
   return play.call(this)
 })
 const sounding = () => [...players].filter(({ paused }) => !paused).length
@@ -60,7 +59,6 @@ test.each([
   await expect.poll(sounding).toBe(1)
   await act()
   await expect.poll(sounding).toBe(0)
-  expect(heardOut).not.toHaveBeenCalled()
 })
 
 test('and by the end of the sheet', async () => {

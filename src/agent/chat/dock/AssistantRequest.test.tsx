@@ -1,4 +1,5 @@
 import { createRef } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -66,8 +67,8 @@ test('a question that takes the place of another gets none of its taps', async (
       expect(actions.answerQuestion).toHaveBeenCalledTimes(times)
     })
   await chooseFirst(1)
-  run.ask({ question: { questionId: 'q3', request: { ...one, question: '删哪个？' } } })
-  await expect.element(page.getByText('删哪个？')).toBeVisible()
+  const another = { questionId: 'q3', request: { ...one, question: '删哪个？' } }
+  flushSync(() => run.ask({ question: another }))
   ;(button('乙').element() as HTMLElement).click()
   await chooseFirst(2)
   const first = { selected: ['甲'] }

@@ -171,15 +171,21 @@ test('chat messages that were sent on unfold from a card', async () => {
   await expect.element(page.getByText('好', { exact: true })).toBeVisible()
 })
 
-test('of a reply without end, the rest is drawn when somebody wants it', async () => {
+test('of a reply without end, the rest is drawn little by little when somebody wants it', async () => {
   // Few paragraphs and long ones: each costs time by itself.
   const text = `${'没完没了 '.repeat(2000)}\n\n`.repeat(80)
-  const container = await show({ role: 'assistant', content: [{ type: 'text', text }] })
-  const count = () => container.querySelectorAll('p').length
-  expect(count()).toBeLessThan(10)
-  await button('展开全文').click()
+  const count = () => document.querySelectorAll('p').length
+  const counts = [0]
+  const watching = new MutationObserver(() => counts.push(count()))
+  watching.observe(document.body, { childList: true, subtree: true })
+  await show({ role: 'assistant', content: [{ type: 'text', text }] })
+  await expect.element(button('展开全文')).toBeVisible()
   expect(count()).toBeLessThan(50)
+  await button('展开全文').click()
   await expect.poll(count).toBe(80)
+  watching.disconnect()
+  const atOnce = counts.slice(1).map((many, at) => many - counts[at]!)
+  expect(Math.max(...atOnce)).toBeLessThan(20)
 })
 
 test('while models deliberate, a line says that something happens', async () => {

@@ -51,9 +51,10 @@ export function NameSheet({ close, drive, sheet }: Props) {
     <Sheet
       title={tr(file ? '重命名' : '新建文件夹')}
       close={close}
+      mayClose={() => !isBusy}
       actions={
         <>
-          <Button size="tall" onClick={close}>
+          <Button size="tall" disabled={isBusy} onClick={close}>
             {tr('取消')}
           </Button>
           <Button size="tall" kind="primary" busy={isBusy} onClick={() => void submit()}>

@@ -58,7 +58,9 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   )
 
   const selectColleagueModel = async (key: string) => {
-    if (key === currentKey && sessionModel) return !ctl.sessionModelPending(scope)
+    // After a lost answer nobody knows which one the computer has.
+    if (key === currentKey && sessionModel && !ctl.sessionModelError(scope))
+      return !ctl.sessionModelPending(scope)
     const save = ctl.selectSessionModel(scope, readModelKey(key))
     messaging.sending.trackGroupModelSave(conv, save, JSON.stringify([host, sessionId]))
     try {

@@ -6,6 +6,7 @@ import { type ImConversation, readConversation } from '#shared/im/conversations.
 import type { ImMessage } from '#shared/im/messages.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { nextTask } from '#shared/nextTask.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -134,12 +135,14 @@ export class Chats extends Store<ChatsView> {
     this.#cancelSoon()
     const reply = await this.signIn.ask('GET', '/app/im/conversations?private=1&activityVersion=3')
     const rows = this.#reader.read(reply?.ok?.conversations)
+    // To read hundreds takes a slow phone as long as to draw them: a finger is answered in between.
+    await nextTask()
     const now = clock.now()
     this.#isLoading = false
     this.#loadedAt = now
     this.#loadTookMs = rows ? now - askedAt : 0
     this.#schedule()
-    if (!reply || changes !== this.#changes) return
+    if (!reply || !this.signIn.isCurrent() || changes !== this.#changes) return
     if (!rows) return this.change({ hasFailed: true })
     const inSight = this.inSight()
     const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {

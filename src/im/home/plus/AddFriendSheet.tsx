@@ -27,7 +27,7 @@ export function AddFriendSheet({ close }: { close: Close }) {
     if (await friends.addFriendByHandle()) close()
   }
   return (
-    <Sheet title={tr('添加好友')} close={close}>
+    <Sheet title={tr('添加好友')} close={close} mayClose={() => !isSending}>
       <Form label={tr('添加好友')} focus="first" onSubmit={submit}>
         <TextField
           label={tr('用户名 / 手机号 / 邮箱')}

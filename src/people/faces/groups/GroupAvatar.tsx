@@ -32,7 +32,7 @@ export function GroupAvatar({ ctl, conv, faces: all, facesVer = '', size = 48 }:
   const picture = useSyncExternalStore(groupMosaics.subscribe, () => groupMosaics.groupAvatarFor(conv))
   useEffect(() => {
     if (faces.length === 0) return
-    const colors = { ...groundColors(), of: (face: GroupFace) => colorsOf(face, theme) }
+    const colors = () => ({ ...groundColors(), of: (face: GroupFace) => colorsOf(face, theme) })
     const prepare = () => void groupMosaics.prepare(ctl, { conv, marker, faces, colors })
     prepare()
     return ctl.onLinkRestored(prepare)

@@ -16,7 +16,8 @@ export interface MosaicPlan {
   /** Differs whenever the picture would. */
   marker: string
   faces: readonly GroupFace[]
-  colors: MosaicColors
+  /** Asked for only when it is drawn: the browser may have to bring all styles up to date for them. */
+  colors: () => MosaicColors
 }
 
 /** Without a picture none of the faces has one: the letters stay. */
@@ -104,7 +105,7 @@ export class GroupMosaics {
     }
     const answers = await Promise.all(faces.map((face) => this.#pictureOf(source, face)))
     const pictures = answers.map(({ picture }) => picture)
-    const blob = pictures.some(Boolean) ? await draw(faces, pictures, colors) : null
+    const blob = pictures.some(Boolean) ? await draw(faces, pictures, colors()) : null
     if (!isWanted() || blob === undefined) return
     const isWhole = answers.every(({ known }) => known)
     this.#show(conv, marker, blob, isWhole)

@@ -74,7 +74,7 @@ const plan = (marker = 'm'): MosaicPlan => ({
     { account: 'lin', name: 'Lin' },
     { account: 'chen', name: 'Chen' },
   ],
-  colors,
+  colors: () => colors,
 })
 
 function phone(loadFace: (source: unknown, account: string) => Promise<LoadedFace>) {

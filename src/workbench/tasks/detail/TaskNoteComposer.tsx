@@ -73,14 +73,19 @@ interface PromptProps {
 
 function NotePrompt({ ref, note, words }: PromptProps) {
   const tr = useWorkbenchTr()
+  const { problem } = useStore(note)
   const { draft } = useStore(note.draft)
   const { staged } = useStore(note.files)
   const ready = staged.length > 0 && fillPlaceholders(tr('已选 {n} 个附件…'), { n: staged.length })
   return (
     <div className={styles.prompt}>
       <Icon name={words.icon} size={18} full />
-      <span className={styles.hint} data-draft={draft !== '' || undefined}>
-        {draft || ready || words.hint}
+      <span
+        className={styles.hint}
+        role={problem ? 'alert' : undefined}
+        data-draft={draft !== '' || undefined}
+      >
+        {problem || draft || ready || words.hint}
       </span>
       <Button ref={ref} size="small" onClick={note.open}>
         {draft || ready ? tr('继续编辑') : words.trigger}

@@ -38,6 +38,7 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
     <Sheet
       title={tr('批量委派给 AI 同事')}
       close={close}
+      mayClose={() => !isBusy}
       actions={
         <>
           <Button size="tall" disabled={isBusy} onClick={close}>
