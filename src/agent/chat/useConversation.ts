@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
@@ -52,9 +51,9 @@ export function useConversation(options: Options) {
       position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
     ]
     // What the phone has is on screen before the computer is asked.
-    const cancelStart = betweenKeys(() => stops.push(chat.start()))
+    const start = setTimeout(() => stops.push(chat.start()))
     return () => {
-      cancelStart()
+      clearTimeout(start)
       for (const stop of stops) stop()
     }
   }, [chat, position])

@@ -5,7 +5,6 @@ import { accountRelayKey, accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isMissingRouteReply } from '#shared/missingRoute.ts'
-import { nextTask } from '#shared/nextTask.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -199,8 +198,6 @@ export class DelegationStore extends Store<DelegationsView> {
     const isSame = sameSignIn(ctl)
     const closed = this.#closed
     const isWanted = () => isSame() && closed === this.#closed
-    await nextTask()
-    if (!isWanted()) return
     const reply = await accountRequest(ctl, 'GET', `/app/delegations?limit=${listed}`, undefined, {
       timeoutMs,
     })

@@ -69,8 +69,12 @@ test('each request has the token of its moment, and an answer for somebody who h
     headers: { authorization: 'Bearer second' },
     body: '{"b":2}',
   })
+  let give = (_: Response) => {}
+  request.mockImplementationOnce(() => new Promise((resolve) => (give = resolve)))
   const late = signIn.ask('GET', '/x')
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2))
   endGeneration()
+  give(new Response('{}'))
   expect([await late, await signIn.ask('GET', '/x')]).toEqual([undefined, undefined])
   expect(request).toHaveBeenCalledTimes(2)
 })
