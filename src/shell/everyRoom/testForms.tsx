@@ -16,7 +16,6 @@ import { assistantForms } from './testAssistants.tsx'
 import type { Step } from './testControls.ts'
 import { driveForms } from './testDriveScreens.tsx'
 import { imForms } from './testImForms.tsx'
-import { officeForms } from './testOfficeForms.tsx'
 import { remoteForms } from './testRemoteForms.tsx'
 import { bench, nothing, type Opens } from './testRooms.tsx'
 import type { HeldLine, Here } from './testScreenPhone.ts'
@@ -44,7 +43,6 @@ export const forms: Record<string, Form> = {
   ...assistantForms,
   ...driveForms,
   ...imForms,
-  ...officeForms,
   ...remoteForms,
   'a member account': {
     open:

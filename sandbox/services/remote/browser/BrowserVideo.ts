@@ -100,6 +100,11 @@ export class BrowserVideo {
   }
 
   #say(message: object) {
-    if (this.isPlaying) this.#channel?.send(JSON.stringify({ streamId: this.id, ...message }))
+    if (!this.isPlaying) return
+    try {
+      this.#channel?.send(JSON.stringify({ streamId: this.id, ...message }))
+    } catch {
+      // The phone has just hung up: the channel refuses before it says that it is closed.
+    }
   }
 }

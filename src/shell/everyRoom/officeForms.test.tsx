@@ -1,0 +1,4 @@
+import { officeForms } from './testOfficeForms.tsx'
+import { playForms } from './testPlayedForms.ts'
+
+playForms(officeForms)

@@ -1,0 +1,4 @@
+import { playForms } from './testPlayedForms.ts'
+import { workForms } from './testWorkForms.tsx'
+
+playForms(workForms)
