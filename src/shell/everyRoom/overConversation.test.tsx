@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -33,7 +34,6 @@ test('the assistant’s browser goes with its conversation, and doesn’t come b
   await expect.element(browser).toBeVisible()
   leave(true)
   await expect.element(browser).not.toBeInTheDocument()
-  leave(false)
-  await expect.element(page.getByRole('textbox', { name: '发消息给 Pemberlo' })).toBeVisible()
+  flushSync(() => leave(false))
   expect(browser.elements()).toEqual([])
 })
