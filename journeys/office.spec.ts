@@ -52,10 +52,12 @@ test('the conversation with the office assistant opens once a computer has it, a
   online('pc-studio', true)
   const chat = new Conversation(page)
   await chat.field.fill('请假还剩几天')
+  const first = await chat.field.elementHandle()
   online('pc-server', true)
   lease('pc-server')
   // The first computer can't answer any more.
   online('pc-studio', false)
+  await expect.poll(() => first?.evaluate((field) => field.isConnected)).toBe(false)
   await expect(chat.field).toHaveText('请假还剩几天')
   await chat.field.press('Enter')
   await page.getByRole('button', { name: '同意', exact: true }).click()
