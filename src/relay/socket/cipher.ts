@@ -1,3 +1,4 @@
+import { nextTask } from '#shared/nextTask.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 
 const ivBytes = 12
@@ -84,14 +85,3 @@ async function unhurriedBase64(bytes: Uint8Array) {
   }
   return text
 }
-
-/** Unlike a timer, a message to oneself isn't held back while the page is hidden. */
-const nextTask = () =>
-  new Promise<void>((resolve) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => {
-      port1.close()
-      resolve()
-    }
-    port2.postMessage(undefined)
-  })

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { nextTask } from '#shared/nextTask.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { damagedFileText } from '../PreviewError.ts'
 import styles from './WordPreview.module.css'
@@ -10,8 +11,6 @@ interface Props {
   pieces: readonly Blob[]
   onFail: (why: string) => void
 }
-
-const nextTask = () => new Promise((resolve) => setTimeout(resolve))
 
 /** The text of a Word file. Its styles stay within, whatever they say. */
 export function WordPreview({ pieces, onFail }: Props) {
