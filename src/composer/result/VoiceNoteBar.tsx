@@ -1,8 +1,7 @@
-import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
-import { maxVoiceRecordingMs, type VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
+import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { HoldToTalkBar } from '../talk/HoldToTalkBar.tsx'
+import { useHeldRecording } from '../talk/useHeldRecording.ts'
 
 interface Props {
   /** Nothing can be recorded now. */
@@ -20,36 +19,11 @@ const fileOf = ({ blob, mediaType, extension }: VoiceDraft) =>
 /** Records something that is sent as a file. */
 export function VoiceNoteBar({ busy, onSend, onKeep, onError }: Props) {
   const tr = useTr()
-  const isSent = useRef(false)
-  const recorder = useVoiceRecorder({
+  const held = useHeldRecording({
     onError,
-    onDraft: (draft) => {
-      const isLongest = draft.durationMs >= maxVoiceRecordingMs
-      const give = isSent.current || isLongest ? onSend : onKeep
-      give(fileOf(draft))
-      recorder.reset()
-    },
+    onRecorded: (draft, sends) => (sends ? onSend : onKeep)(fileOf(draft)),
   })
-  const { state, level, start, stop, cancel } = recorder
   return (
-    <HoldToTalkBar
-      recording={state === 'recording'}
-      failed={state === 'error'}
-      busy={state === 'stopping'}
-      disabledLabel={busy ? tr('发送中…') : undefined}
-      maxMs={maxVoiceRecordingMs}
-      level={level}
-      overlayScope="chat"
-      onStart={() => {
-        isSent.current = false
-        void start()
-      }}
-      onSend={() => {
-        isSent.current = true
-        stop()
-      }}
-      onCancel={cancel}
-      onInterrupt={cancel}
-    />
+    <HoldToTalkBar {...held} disabledLabel={busy ? tr('发送中…') : undefined} onInterrupt={held.onCancel} />
   )
 }

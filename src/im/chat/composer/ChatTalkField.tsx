@@ -1,10 +1,8 @@
-import { useRef } from 'react'
 import { ComposerSendButton } from '#composer/ComposerCard.tsx'
 import { HoldToTalkBar } from '#composer/talk/HoldToTalkBar.tsx'
+import { useHeldRecording } from '#composer/talk/useHeldRecording.ts'
 import { useTr } from '#i18n/locale.ts'
 import { AudioMessagePlayer } from '#media/audio/player/VoiceMessageBubble.tsx'
-import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
-import { maxVoiceRecordingMs } from '#media/audio/recorder/VoiceRecorder.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -15,37 +13,12 @@ export function ChatTalkField({ voice }: { voice: ChatVoice }) {
   const tr = useTr()
   const { notice } = useIm().messaging
   const nextId = useStore(voice, (view) => view.nextId)
-  const isLetGo = useRef(false)
-  const recorder = useVoiceRecorder({
+  const held = useHeldRecording({
     keepAs: voice.keyOf(nextId),
-    onDraft(draft) {
-      void voice.take(draft, isLetGo.current || draft.durationMs >= maxVoiceRecordingMs)
-      isLetGo.current = false
-      recorder.reset()
-    },
+    onRecorded: (draft, sends) => void voice.take(draft, sends),
     onError: () => notice.showImNotice(tr('拿不到麦克风权限')),
   })
-  const { state, level, start, stop, cancel } = recorder
-  return (
-    <HoldToTalkBar
-      recording={state === 'recording'}
-      failed={state === 'error'}
-      busy={state === 'stopping'}
-      maxMs={maxVoiceRecordingMs}
-      level={level}
-      overlayScope="chat"
-      onStart={() => {
-        isLetGo.current = false
-        void start()
-      }}
-      onSend={() => {
-        isLetGo.current = true
-        stop()
-      }}
-      onCancel={cancel}
-      onInterrupt={stop}
-    />
-  )
+  return <HoldToTalkBar {...held} />
 }
 
 /** Recordings that wait: they can be heard, sent and deleted. */
