@@ -10,6 +10,11 @@ export default defineConfig({
   retries: 2,
   expect: { timeout: 20_000 },
   reporter: [['list']],
+  // Its browsers hear words of their own, so no other journey can use them: at the end most workers would stand idle.
+  projects: [
+    { name: 'interpreter', testMatch: 'interpreter.spec.ts' },
+    { name: 'all others', testIgnore: 'interpreter.spec.ts' },
+  ],
   use: {
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,

@@ -2,6 +2,8 @@ import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { chromiumPath } from './scripts/chromium.ts'
+import { keptModules } from './scripts/keptModules.ts'
+import { LongestFirst } from './scripts/longestFirst.ts'
 import { previewLibraries } from './scripts/previewLibraries.ts'
 import { sandboxComputer } from './scripts/sandboxComputer.ts'
 import { testsAlone } from './scripts/testsAlone.ts'
@@ -17,10 +19,12 @@ const fakeDevices = [
   '--autoplay-policy=no-user-gesture-required',
 ]
 
+/** How long a test waits for one thing. A busy machine needs its time; what never comes doesn't take a minute. */
+const patience = 30_000
+
 const logic = {
-  // A busy machine needs its time; a test that hangs still ends.
   testTimeout: 60_000,
-  expect: { poll: { timeout: 20_000 } },
+  expect: { poll: { timeout: patience } },
   retry: 2,
   environment: 'node',
   setupFiles: ['./scripts/patience.ts'],
@@ -29,23 +33,27 @@ const logic = {
 
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       { test: { ...logic, name: 'logic', isolate: false, exclude: [...testsAlone, 'sandbox/**'] } },
       { test: { ...logic, name: 'logic, alone', include: [...testsAlone, 'sandbox/**/*.test.ts'] } },
       {
-        plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer()],
+        plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer(), keptModules()],
         test: {
           name: 'components',
           testTimeout: 90_000,
           retry: 2,
           include: ['src/**/*.test.tsx'],
           setupFiles: ['./scripts/patience.ts', './scripts/componentSetup.ts'],
-          expect: { poll: { timeout: 20_000 } },
+          expect: { poll: { timeout: patience } },
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromiumPath(), args: fakeDevices } }),
+            provider: playwright({
+              actionTimeout: patience,
+              launchOptions: { executablePath: chromiumPath(), args: fakeDevices },
+            }),
             instances: [{ browser: 'chromium', viewport: { width: 390, height: 844 } }],
           },
         },

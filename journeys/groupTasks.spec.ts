@@ -40,7 +40,9 @@ test('a colleague asks two people: the first answer counts, and half an answer n
   await expect(late).toHaveValue('我再想想')
   await expect(mine.getByText('已处理')).toBeVisible()
   for (const page of [mine, his]) await page.getByRole('button', { name: '城西店' }).click()
-  await Promise.all([mine, his].map((page) => page.getByRole('button', { name: '提交（1）' }).click()))
+  // Keys go to both at once; a second tap would wait for a form that the first answer has taken away.
+  for (const page of [mine, his]) await page.getByRole('button', { name: '提交（1）' }).focus()
+  await Promise.all([mine, his].map((page) => page.keyboard.press('Enter')))
   await expect(mine.getByText('三家店的退款都对完了。')).toHaveCount(2)
   await late.fill('')
   await expect(mine.getByText('已处理')).toHaveCount(0)

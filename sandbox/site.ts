@@ -9,11 +9,23 @@ import type { ViteDevServer } from 'vite'
 
 const inProject = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url))
 
-/** The app as `npm run build` left it. */
+/** The app as `npm run build` left it. The names of its scripts and styles change with them, so each is read once. */
 export function builtSite(): MiddlewareHandler {
   const dist = inProject('dist')
   if (!existsSync(dist)) throw new Error('The app is not built yet: run "npm run build" first.')
-  return serveStatic({ root: relative(process.cwd(), dist) || '.' })
+  const read = serveStatic({ root: relative(process.cwd(), dist) || '.' })
+  const known = new Map<string, { body: ArrayBuffer; headers: Headers }>()
+  return async (context, next) => {
+    const { method, path } = context.req
+    if (method !== 'GET' || !/^\/assets\/[^/]+\.(js|css)$/.test(path)) return read(context, next)
+    const kept = known.get(path)
+    if (kept) return context.newResponse(kept.body, { headers: kept.headers })
+    const found = await read(context, next)
+    if (!(found instanceof Response) || found.status !== 200) return found
+    const file = { body: await found.arrayBuffer(), headers: found.headers }
+    known.set(path, file)
+    return context.newResponse(file.body, { headers: file.headers })
+  }
 }
 
 /** Serves the app's modules straight from their sources; each change shows at once. */

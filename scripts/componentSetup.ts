@@ -2,6 +2,14 @@ import '#ui/theme/themes.css'
 import '#ui/theme/scales.css'
 import '#ui/theme/base.css'
 
+// What a file leaves running would go on, and take its share, until its page has another file to play.
+const asked = new URL(location.href).searchParams
+const runner = new BroadcastChannel(`vitest:${asked.get('sessionId')}`)
+runner.onmessage = ({ data }) => {
+  const isOver = data.event === 'response:cleanup' && data.iframeId === asked.get('iframeId')
+  if (isOver) window.frameElement?.remove()
+}
+
 /** A picture that moves, for as long as somebody looks. */
 function drawnCamera() {
   const canvas = document.createElement('canvas')

@@ -17,15 +17,15 @@ const ink: Color = [52, 40, 38]
 /** A small portrait. */
 export const portrait = (face: Face) =>
   png(size, size, (x, y) => {
-    const sum = [0, 0, 0]
+    let [red, green, blue] = [0, 0, 0]
     for (let i = 0; i < samples ** 2; i++) {
-      const inside = [i % samples, Math.floor(i / samples)].map((step) => step / samples / size)
-      const color = colorAt(face, x + inside[0]!, y + inside[1]!)
-      color.forEach((part, channel) => {
-        sum[channel]! += part / samples ** 2
-      })
+      const [right, down] = [i % samples, Math.floor(i / samples)]
+      const color = colorAt(face, x + right / samples / size, y + down / samples / size)
+      red += color[0] / samples ** 2
+      green += color[1] / samples ** 2
+      blue += color[2] / samples ** 2
     }
-    return [sum[0]!, sum[1]!, sum[2]!]
+    return [red, green, blue]
   })
 
 type Shape = (x: number, y: number) => boolean
@@ -44,8 +44,11 @@ const head = oval(0.5, 0.47, 0.185, 0.215)
 const neck: Shape = (x, y) => Math.abs(x - 0.5) < 0.075 && y > 0.6 && y < 0.8
 const ears = both((side) => oval(0.5 + side * 0.185, 0.49, 0.032, 0.045))
 const shoulders = oval(0.5, 1.06, 0.37, 0.32)
+const collar = oval(0.5, 0.745, 0.075, 0.06)
 const eyes = both((side) => oval(0.5 + side * 0.075, 0.475, 0.017, 0.022))
-const mouth: Shape = (x, y) => oval(0.5, 0.555, 0.06, 0.045)(x, y) && !oval(0.5, 0.54, 0.065, 0.045)(x, y)
+const smile = oval(0.5, 0.555, 0.06, 0.045)
+const lip = oval(0.5, 0.54, 0.065, 0.045)
+const mouth: Shape = (x, y) => smile(x, y) && !lip(x, y)
 const rims = both((side) => {
   const [outer, inner] = [0.062, 0.052].map((radius) => oval(0.5 + side * 0.075, 0.478, radius))
   return (x, y) => outer!(x, y) && !inner!(x, y)
@@ -56,6 +59,11 @@ const crown = oval(0.5, 0.42, 0.215, 0.225)
 const forehead = oval(0.53, 0.5, 0.19, 0.16)
 const fringe: Shape = (x, y) => crown(x, y) && y < 0.46 && !forehead(x, y)
 
+const curls = Array.from({ length: 9 }, (_, i) => {
+  const angle = Math.PI * (0.95 + (i * 1.1) / 8)
+  return oval(0.5 + Math.cos(angle) * 0.185, 0.42 + Math.sin(angle) * 0.19, 0.075)
+})
+
 /** What hangs behind the head, and what lies over it. */
 const cuts: Record<Face['cut'], { behind?: Shape; over: Shape }> = {
   short: { over: fringe },
@@ -64,25 +72,17 @@ const cuts: Record<Face['cut'], { behind?: Shape; over: Shape }> = {
     over: fringe,
   },
   bun: { behind: oval(0.5, 0.19, 0.085), over: fringe },
-  curly: {
-    behind: (x, y) =>
-      Array.from({ length: 9 }, (_, i) => Math.PI * (0.95 + (i * 1.1) / 8)).some((angle) =>
-        oval(0.5 + Math.cos(angle) * 0.185, 0.42 + Math.sin(angle) * 0.19, 0.075)(x, y),
-      ),
-    over: fringe,
-  },
+  curly: { behind: (x, y) => curls.some((curl) => curl(x, y)), over: fringe },
 }
 
 function colorAt({ ground, skin, hair, shirt, cut, glasses }: Face, x: number, y: number): Color {
   const { behind, over } = cuts[cut]
-  const shade = skin.map((part) => part * 0.88) as unknown as Color
   if (glasses && (rims(x, y) || bridge(x, y))) return ink
   if (over(x, y)) return hair
   if (eyes(x, y) || mouth(x, y)) return ink
   if (head(x, y)) return skin
-  if (shoulders(x, y) && !oval(0.5, 0.745, 0.075, 0.06)(x, y)) return shirt
-  if (neck(x, y)) return shade
-  if (ears(x, y)) return shade
+  if (shoulders(x, y) && !collar(x, y)) return shirt
+  if (neck(x, y) || ears(x, y)) return [skin[0] * 0.88, skin[1] * 0.88, skin[2] * 0.88]
   if (behind?.(x, y)) return hair
   return ground
 }

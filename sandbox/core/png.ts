@@ -11,7 +11,12 @@ export function png(width: number, height: number, colorAt: (x: number, y: numbe
   let at = 0
   for (let y = 0; y < height; y++) {
     at++
-    for (let x = 0; x < width; x++) for (const part of colorAt(x / width, y / height)) rows[at++] = part
+    for (let x = 0; x < width; x++) {
+      const color = colorAt(x / width, y / height)
+      rows[at++] = color[0]
+      rows[at++] = color[1]
+      rows[at++] = color[2]
+    }
   }
   const size = Buffer.alloc(13)
   size.writeUInt32BE(width, 0)

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { counted } from '#shared/text/translate.ts'
 import {
   currentLocale,
   fillPlaceholders,
@@ -43,6 +44,24 @@ test('values are filled once and as they stand', () => {
   expect(fillPlaceholders('{a} {b} {toString}', { a: '{b} $&', b: '' })).toBe('{b} $&  {toString}')
 })
 
+test.each([
+  ['{n} tasks', { n: 1 }, '1 task'],
+  ['{n} tasks · {m} results', { n: 2, m: 1 }, '2 tasks · 1 result'],
+  ['{n} more lines', { n: 1 }, '1 more line'],
+  ['Segment {index} lies beyond the end', { index: 1 }, 'Segment 1 lies beyond the end'],
+  ['{n} ms', { n: 1 }, '1 ms'],
+  ['{name} has no levels', { name: '1' }, '1 has no levels'],
+])('English has one of a thing: %s', (text, values, filled) => {
+  expect(fillPlaceholders(text, values)).toBe(filled)
+})
+
+test('one thing is counted without a plural, wherever its word stands alone', () => {
+  const said = [1, 2].map((count) => counted(count, tr('条新消息')))
+  expect([...said, counted(1, tr('条'))]).toEqual(['1 new message', '2 new messages', '1 entry'])
+  setLocale('zh')
+  expect(counted(1, tr('条新消息'))).toBe('1 条新消息')
+})
+
 test('setting the same language again changes nothing', () => {
   const set = vi.fn()
   vi.stubGlobal('localStorage', { setItem: set, getItem: () => null })
@@ -50,5 +69,15 @@ test('setting the same language again changes nothing', () => {
   expect(set).not.toHaveBeenCalled()
   setLocale('zh')
   expect([set.mock.calls, currentLocale()]).toEqual([[['tovra.locale', 'zh']], 'zh'])
+  vi.unstubAllGlobals()
+})
+
+test('the page itself speaks the language, too', () => {
+  const page = { documentElement: { lang: '' }, title: '' }
+  vi.stubGlobal('document', page)
+  setLocale('zh')
+  expect(page).toEqual({ documentElement: { lang: 'zh-CN' }, title: 'Pemberlo · 手机接力' })
+  setLocale('en')
+  expect(page).toEqual({ documentElement: { lang: 'en' }, title: 'Pemberlo · Phone relay' })
   vi.unstubAllGlobals()
 })

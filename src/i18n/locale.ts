@@ -97,7 +97,9 @@ function renewTexts() {
 }
 
 function markDocument() {
-  if (globalThis.document) document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
+  if (!globalThis.document) return
+  document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
+  document.title = locale === 'zh' ? 'Pemberlo · 手机接力' : 'Pemberlo · Phone relay'
 }
 
 markDocument()

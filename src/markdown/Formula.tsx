@@ -13,15 +13,11 @@ interface Props {
 const withMarks = (html: string, marks: string) =>
   html.replace(/(?:<\/span>){3}$/, `<span class="${styles.marks}">${marks}</span>$&`)
 
-const longest = 2000
-/** What a formula defines can grow without end from a few letters. */
-const definition = /\\(?:[egx]?def|(?:future)?let|(?:re)?newcommand|providecommand)(?![a-zA-Z])/
-const isTypeset = (source: string) => source.length <= longest && !definition.test(source)
-
 /** A formula; its source stands in its place until the typesetter has arrived, or if it could stop the app. */
 export function Formula({ source, isBlock = false, marks = '' }: Props) {
   const typeset = useSyncExternalStore(typesetter.subscribe, typesetter.snapshot)
-  if (!typeset || !isTypeset(source)) {
+  const html = typeset?.(source, isBlock)
+  if (html === undefined) {
     return (
       <>
         <code className={isBlock ? styles.waitingFormula : undefined}>{source}</code>
@@ -29,7 +25,6 @@ export function Formula({ source, isBlock = false, marks = '' }: Props) {
       </>
     )
   }
-  const html = typeset(source, isBlock)
   return (
     <span
       className={isBlock ? styles.formula : undefined}

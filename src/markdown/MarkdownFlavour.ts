@@ -5,6 +5,7 @@ import type { MarkdownElements } from './parsing/elements.ts'
 import type { Parse } from './parsing/parse.ts'
 import { namesFor, noTargets, type Targets } from './parsing/targets.ts'
 import { readAhead } from './readAhead.ts'
+import { typesetAhead } from './typesetter.ts'
 
 /** How one renderer of the app reads Markdown and draws it. */
 export class MarkdownFlavour {
@@ -25,6 +26,13 @@ export class MarkdownFlavour {
       root.children[root.children.length - 1] = { type: 'inlineCode', value: last.value }
     }
     return drawMarkdown(root, source, this.elements, { growing: true })
+  }
+
+  /** Reads a block that won't change before anybody sees it. */
+  async prepare(source: string) {
+    const root = this.parse(source)
+    this.#finished.set(source, drawMarkdown(root, source, this.elements))
+    await typesetAhead(root)
   }
 
   /** For a block that won't change; `targets` are those of links that the text names elsewhere. */

@@ -127,7 +127,9 @@ test('who may see a post can be chosen once more when the relay hasn’t taken i
       <MomentsFeed onOpenUser={went} />
     </MomentsScreen>,
   )
-  await page.getByRole('button', { name: '赞或评论' }).click()
+  const about = page.getByRole('article').getByRole('button', { name: '赞或评论' })
+  await expect.element(about).toHaveAccessibleDescription('demo')
+  await about.click()
   await page.getByRole('menuitem', { name: '谁可以看' }).click()
   const sheet = page.getByRole('dialog', { name: '谁可以看' })
   const onlyMe = sheet.getByRole('button', { name: /^私密/ })

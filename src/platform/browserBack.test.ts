@@ -54,6 +54,10 @@ test('Forward closes nothing, and Backs without a touch between them all count',
   browser.go(-1)
   browser.go(1)
   expect(browser.left()).toEqual([6, false])
-  for (let left = 5; left >= 0; left--) browser.go(-1)
-  expect(browser.left()).toEqual([0, false])
+  for (let left = 5; left >= 0; left--) {
+    browser.go(-1)
+    expect([...browser.left(), browser.isKept()]).toEqual([left, false, true])
+  }
+  browser.go(-1)
+  expect(browser.left()).toEqual([0, true])
 })

@@ -1,4 +1,4 @@
-/** As many Backs reach the app before the page is touched again, even if it is still busy with the first. */
+/** As many Backs reach the app even if it is still busy with the first. */
 const ownEntries = 5
 
 /** How many entries of the app's own lie between the current one and the page's, itself included. */
@@ -21,7 +21,8 @@ export function onBrowserBack(isTaken: () => boolean) {
     last = height()
     if (isForward) return
     if (!isTaken()) history.go(-Math.max(last, 1))
-    else if (last === 0) addEntries()
+    // The used entries still count; new ones would come without a touch.
+    else if (last <= 1) history.go(ownEntries - last)
   }
   // Browsers pass over entries that were added without a touch, and a finger is one only once it is lifted.
   window.addEventListener('pointerup', addEntries, true)

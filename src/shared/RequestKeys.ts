@@ -94,7 +94,7 @@ const nameOf = async ([account, ...what]: OnceOnly) =>
   prefix + JSON.stringify([account, await digestOf(what)])
 
 /** A page that may not compute it, as on plain http, keeps the text itself. */
-async function digestOf(value: unknown) {
+export async function digestOf(value: unknown) {
   const text = JSON.stringify(value) ?? ''
   return sha256Hex(new TextEncoder().encode(text).buffer).catch(() => text)
 }

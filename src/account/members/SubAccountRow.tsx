@@ -55,7 +55,7 @@ export function SubAccountRow({ member, onMore }: Props) {
           </span>
         </div>
       </div>
-      <IconButton icon="dots" tone="dim" label={tr('更多操作')} onClick={onMore} />
+      <IconButton icon="dots" tone="dim" label={tr('更多操作')} aria-description={name} onClick={onMore} />
     </div>
   )
 }

@@ -30,9 +30,15 @@ export function SignInMethods(props: Props) {
   const { hasPassword, phoneBound, phoneMasked, phoneVerifiedOnly } = methods
   const links = { apple: methods.appleLinked, google: methods.googleLinked }
   const phone = phoneMasked ?? ''
-  const action = (text: string, onClick: () => void, { danger = false } = {}) => (
+  const action = (method: string, text: string, onClick: () => void, { danger = false } = {}) => (
     <span className={danger ? styles.danger : undefined}>
-      <Button kind="text" size="small" disabled={running !== undefined} onClick={onClick}>
+      <Button
+        kind="text"
+        size="small"
+        aria-description={tr(method)}
+        disabled={running !== undefined}
+        onClick={onClick}
+      >
         {tr(text)}
       </Button>
     </span>
@@ -49,12 +55,12 @@ export function SignInMethods(props: Props) {
         />
       ) : phoneBound ? (
         <Method icon="phone" name={tr('手机号')} value={phone || tr('已绑定')}>
-          {action('更换', () => onOpen('change-phone'))}
-          {overseas && action('解绑', () => onOpen('unbind-phone'), { danger: true })}
+          {action('手机号', '更换', () => onOpen('change-phone'))}
+          {overseas && action('手机号', '解绑', () => onOpen('unbind-phone'), { danger: true })}
         </Method>
       ) : (
         <Method icon="phone" name={tr('手机号')} missing={tr('未绑定')}>
-          {action('去绑定', () => onOpen('bind-phone'))}
+          {action('手机号', '去绑定', () => onOpen('bind-phone'))}
         </Method>
       )}
       <Method
@@ -67,7 +73,7 @@ export function SignInMethods(props: Props) {
             : '设置密码需要刚用 Google 登录过；超过 10 分钟请先用 Google 重新登录一次',
         )}
       >
-        {action(hasPassword ? '修改' : '设置密码', () => onOpen('password'))}
+        {action('登录密码', hasPassword ? '修改' : '设置密码', () => onOpen('password'))}
       </Method>
       {(['apple', 'google'] as const)
         .filter((provider) => links[provider] || offered.includes(provider))
@@ -79,19 +85,21 @@ export function SignInMethods(props: Props) {
               name={providerNames[provider]}
               value={tr(linkedText(provider))}
             >
-              {action('解绑', () => onUnbind(provider), { danger: true })}
+              {action(providerNames[provider], '解绑', () => onUnbind(provider), { danger: true })}
             </Method>
           ) : (
             <Method key={provider} icon="atSign" name={providerNames[provider]} missing={tr('未绑定')}>
-              {action(running?.action === 'bind' && running.provider === provider ? '处理中…' : '绑定', () =>
-                onBind(provider),
+              {action(
+                providerNames[provider],
+                running?.action === 'bind' && running.provider === provider ? '处理中…' : '绑定',
+                () => onBind(provider),
               )}
             </Method>
           ),
         )}
       {overseas && !phoneBound && !links.apple && !links.google && (
         <Method icon="undo" name={tr('找回方式')} missing={tr('未添加')}>
-          {action('添加', () => onOpen('recovery'))}
+          {action('找回方式', '添加', () => onOpen('recovery'))}
         </Method>
       )}
     </Card>

@@ -85,6 +85,7 @@ test('ways to sign in that are not known are asked for again', async () => {
 
 test('a half-typed number outlives its sheet, a password does not', async () => {
   await open('overseas', { ...none, phoneBound: true })
+  await expect.element(button('修改')).toHaveAccessibleDescription('登录密码')
   await button('更换').click()
   await field('新手机号').fill('1380013')
   await field('当前登录密码').fill('secret')

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { afterFrame } from '#ui/afterFrame.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
@@ -51,9 +52,8 @@ export function useConversation(options: Options) {
       position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
     ]
     // What the phone has is on screen before the computer is asked.
-    const start = setTimeout(() => stops.push(chat.start()))
+    stops.push(afterFrame(() => stops.push(chat.start())))
     return () => {
-      clearTimeout(start)
       for (const stop of stops) stop()
     }
   }, [chat, position])

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -32,7 +33,7 @@ export function DelegationPill({ ctl }: { ctl: MultiNodeController }) {
           title={tr('查看委派进度')}
           onClick={() => reading.open(true)}
         >
-          {count} {tr(active > 0 ? '件委派在办' : '件委派刚结束')}
+          {counted(count, tr(active > 0 ? '件委派在办' : '件委派刚结束'))}
         </Chip>
       )}
       <Opened over={reading}>{(_, close) => <DelegationsSheet store={store} close={close} />}</Opened>

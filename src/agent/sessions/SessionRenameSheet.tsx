@@ -17,18 +17,22 @@ import styles from './SessionRenameSheet.module.css'
 
 interface Props {
   title: string
+  /** What the user wanted to call it the last time. */
+  refused?: string | undefined
   /** The name of the computer that has the conversation. */
   where?: string
   /** The message of its error is shown. */
   onSave: (title: string) => Promise<unknown>
+  /** The name wasn't taken, and nobody sees it in the sheet any more. */
+  onRefused?: (title: string) => void
   onClose: Close
 }
 
-export function SessionRenameSheet({ title, where, onSave, onClose }: Props) {
+export function SessionRenameSheet({ title, refused, where, onSave, onRefused, onClose }: Props) {
   const tr = useTr()
   const field = useRef<HTMLInputElement>(null)
   const isClosed = useRef(false)
-  const [text, setText] = useState(title)
+  const [text, setText] = useState(refused ?? title)
   const [isSaving, setIsSaving] = useState(false)
   const [triedEmpty, setTriedEmpty] = useState(false)
   const [error, setError] = useState('')
@@ -70,8 +74,10 @@ export function SessionRenameSheet({ title, where, onSave, onClose }: Props) {
       else onClose()
     } catch (failure) {
       const reason = tr(errorMessage(failure) || '改名失败')
-      if (isClosed.current) showToast(fillPlaceholders(tr('改名没成功：{reason}'), { reason }))
-      else setError(reason)
+      if (isClosed.current) {
+        onRefused?.(check.title)
+        showToast(fillPlaceholders(tr('改名没成功：{reason}'), { reason }))
+      } else setError(reason)
     }
     setIsSaving(false)
   }

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useColleagueHosts } from '#colleagues/directory/useDirectory.ts'
 import { ColleagueEditor } from '#colleagues/editor/ColleagueEditor.tsx'
 import { useTr } from '#i18n/locale.ts'
@@ -7,6 +7,7 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { type Close, useDismissal } from '#ui/layers/Over.tsx'
 import { DeleteSessionSheet } from './DeleteSessionSheet.tsx'
 import type { SessionBook } from './list/SessionBook.ts'
+import { refusedNamesFor } from './refusedNames.ts'
 import type { SessionListRow } from './rows/sessionListRow.ts'
 import { SessionRenameSheet } from './SessionRenameSheet.tsx'
 
@@ -29,7 +30,6 @@ interface Props extends SessionTask {
 
 export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...props }: Props) {
   const tr = useTr()
-  const { id, title } = session
   if (kind === 'promote') {
     return (
       <Promotion
@@ -45,21 +45,34 @@ export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...pro
   if (kind === 'delete') {
     return (
       <DeleteSessionSheet
-        title={title.trim() || tr('未命名对话')}
+        title={session.title.trim() || tr('未命名对话')}
         onDelete={() => {
           props.onDelete()
           // The list tells why it didn't happen.
-          book.actions.delete(id).catch(() => {})
+          book.actions.delete(session.id).catch(() => {})
         }}
         close={close}
       />
     )
   }
+  return <Renaming ctl={ctl} book={book} session={session} host={host} close={close} />
+}
+
+type RenamingProps = Pick<Props, 'book' | 'close' | 'ctl' | 'host' | 'session'>
+
+function Renaming({ ctl, book, session: { id, title }, host, close }: RenamingProps) {
+  const names = refusedNamesFor(ctl)
+  const key = `${host.device} ${id}`
+  const [refused] = useState(() => names.get(key))
+  // Whoever sees it again decides anew.
+  useEffect(() => void names.delete(key), [])
   return (
     <SessionRenameSheet
       title={title}
+      refused={refused}
       where={host.name?.trim()}
       onSave={(name) => book.actions.rename(id, name, host)}
+      onRefused={(name) => names.set(key, name)}
       onClose={close}
     />
   )

@@ -9,9 +9,32 @@ import { row, testCodeHost } from './testCodeHost.ts'
 
 setLocale('zh')
 
+const nothing = () => {}
+
+function show(
+  { host }: ReturnType<typeof testCodeHost>,
+  props: Partial<Parameters<typeof SessionList>[0]> = {},
+) {
+  return render(
+    <SessionList
+      ctl={host.ctl as MultiNodeController}
+      host={host.ctl.hosts[0]!}
+      book={new SessionBook(host.ctl, 'mac')}
+      opened={{ id: 'a' }}
+      current="a"
+      isBeside
+      onPanel={nothing}
+      onDeleted={nothing}
+      onPromoted={nothing}
+      onBack={nothing}
+      {...props}
+    />,
+  )
+}
+
 test('the open conversation closes when it is deleted, and for no other one', async () => {
   const rows = ['a', 'b'].map((id) => row(id))
-  const { asked, host } = testCodeHost({
+  const computer = testCodeHost({
     'sessions.list': () => rows,
     'sessions.delete': ({ id }) => {
       rows.splice(
@@ -22,31 +45,46 @@ test('the open conversation closes when it is deleted, and for no other one', as
     'system.info': () => ({ home: '/Users/ann' }),
   })
   const onDeleted = vi.fn()
-  const nothing = () => {}
-  await render(
-    <SessionList
-      ctl={host.ctl as MultiNodeController}
-      host={host.ctl.hosts[0]!}
-      book={new SessionBook(host.ctl, 'mac')}
-      opened={{ id: 'a' }}
-      current="a"
-      isBeside
-      onPanel={nothing}
-      onDeleted={onDeleted}
-      onPromoted={nothing}
-      onBack={nothing}
-    />,
-  )
+  await show(computer, { onDeleted })
   const remove = async (id: string) => {
     await page.getByRole('button', { name: '会话操作' }).last().click()
     await page.getByRole('menuitem', { name: '删除对话' }).click()
     await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
     await expect
-      .poll(() => asked.flatMap(([method, params]) => (method === 'sessions.delete' ? [params] : [])).at(-1))
+      .poll(() =>
+        computer.asked.flatMap(([method, params]) => (method === 'sessions.delete' ? [params] : [])).at(-1),
+      )
       .toEqual({ id })
   }
   await remove('b')
   expect(onDeleted).not.toHaveBeenCalled()
   await remove('a')
   await expect.poll(() => onDeleted).toHaveBeenCalledOnce()
+})
+
+test('a new name that is refused once its sheet is closed stands in the next one', async () => {
+  let refuse = (_error: Error) => {}
+  await show(
+    testCodeHost({
+      'sessions.list': () => [row('a')],
+      'sessions.rename': () => new Promise((_, reject) => (refuse = reject)),
+      'system.info': () => ({ home: '/Users/ann', capabilities: ['session-rename'] }),
+    }),
+  )
+  const field = page.getByRole('textbox', { name: '对话名称' })
+  const rename = async () => {
+    await page.getByRole('button', { name: '会话操作' }).click()
+    await page.getByRole('menuitem', { name: '重命名' }).click()
+  }
+  await rename()
+  await field.fill('月报')
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByRole('button', { name: '关闭' }).last().click()
+  refuse(new Error('磁盘已满'))
+  await expect.element(page.getByText('改名没成功：磁盘已满')).toBeVisible()
+  await rename()
+  await expect.element(field).toHaveValue('月报')
+  await page.getByRole('button', { name: '取消' }).click()
+  await rename()
+  await expect.element(field).toHaveValue('Title a')
 })

@@ -5,6 +5,7 @@ import { systemClock } from '#platform/clock.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../chat/ConversationCoordinator.ts'
 import { ConversationTurn } from './ConversationTurn.ts'
@@ -33,7 +34,15 @@ export function useNextMessageSuggestion({ ctl, chat, field, active }: Options) 
   )
   const suggestion = active && isEmpty ? text : undefined
   useEffect(() => {
-    if (active) return follow(next, chat, ctl)
+    if (!active) return
+    let unfollow = () => {}
+    const cancel = betweenKeys(() => {
+      unfollow = follow(next, chat, ctl)
+    })
+    return () => {
+      cancel()
+      unfollow()
+    }
   }, [next, chat, ctl, active])
 
   const accept = () => {

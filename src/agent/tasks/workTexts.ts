@@ -2,6 +2,7 @@ import { fillPlaceholders } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { formatElapsed } from '#shared/text/elapsed.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { ListedTask, Monitor, Owner, Service } from './readWork.ts'
 import { isOwnedBy } from './readWork.ts'
 
@@ -40,7 +41,7 @@ export function taskLine(task: ListedTask, now: number, tr: Translate): string {
     ...(kind === 'command' ? [tr('命令')] : ['Agent', `${agentCount} ${tr('子智能体')}`]),
     progressOf(task, now, tr),
     tokens && `${formatTokenCount(tokens)} tokens`,
-    toolCalls && `${toolCalls} ${tr('次工具')}`,
+    toolCalls && counted(toolCalls, tr('次工具')),
     status === 'cancelled' || status === 'error' ? tr(taskStatusLabels[status]) : undefined,
   ]
     .filter(Boolean)

@@ -112,6 +112,19 @@ test('several choices and words of one’s own go together', async () => {
   expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['2'], freeText: '快一点' })
 })
 
+test('the question stays in sight while one writes below its choices', async () => {
+  await render(
+    <div style={{ display: 'flex', flexDirection: 'column', height: 300 }}>
+      {questionForm({ allowFreeText: true })}
+    </div>,
+  )
+  const field = page.getByRole('textbox')
+  await field.fill('都不要')
+  field.element().scrollIntoView({ block: 'end' })
+  await expect.element(field).toBeInViewport()
+  await expect.element(page.getByRole('heading')).toBeInViewport({ ratio: 1 })
+})
+
 test('nothing that floats over the page covers the answer’s buttons', async () => {
   await render(questionForm({ allowFreeText: true }))
   const { elements } = keptFree.snapshot()

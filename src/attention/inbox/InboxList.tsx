@@ -83,7 +83,7 @@ export function InboxList({ store }: { store: AttentionInboxStore }) {
         <Notice key={host.id} tone="warning">
           <span>
             {cloudProblem(host, tr)}
-            <small className={styles.reason}>{host.error ?? host.problem}</small>
+            <small className={styles.reason}>{tr(host.error ?? host.problem ?? '')}</small>
           </span>
         </Notice>
       ))}

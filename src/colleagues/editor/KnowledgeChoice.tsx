@@ -37,7 +37,7 @@ export function KnowledgeChoice({ ctl, draft, isThere }: Props) {
       {usesKnowledge && (
         <div className={styles.chips}>
           {!rows && <p>{tr('正在读取那台电脑上的知识库…')}</p>}
-          {error && <p>{error}</p>}
+          {error && <p>{tr(error)}</p>}
           {rows?.map(({ id, name }) => (
             <Chip key={id} selected={kbIds.has(id)} onClick={() => draft.toggleKnowledge(id)}>
               {name}

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import type { PictureLoader } from '#media/cards/PictureLoader.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import type { ChatQuote } from '#shared/transcript/forwards/chatRecords.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -9,19 +10,18 @@ import { quotedKinds, repeatsMedia } from './repeatsMedia.ts'
 
 interface Props {
   quote: ChatQuote
-  /** Finds the address of a quoted picture. */
-  resolveImage?: (fileId: string, name: string) => Promise<string | undefined>
+  /** Finds a quoted picture. */
+  pictureOf?: ((fileId: string, name: string) => PictureLoader) | undefined
 }
 
 const icons = { image: 'image', video: 'video', file: 'file' } as const
 
 /** What a message quotes that came to the assistant out of a private chat. */
-export function PrivateQuoteBar({ quote: { sender, text, media }, resolveImage }: Props) {
+export function PrivateQuoteBar({ quote: { sender, text, media }, pictureOf }: Props) {
   const tr = useTr()
   const { kind, fileId, name = '' } = media ?? {}
-  const picture = kind === 'image' && fileId && resolveImage
-  const loader = picture ? { key: `${fileId} ${name}`, load: () => picture(fileId, name) } : undefined
-  const { url, broken } = useLoadedPicture(loader, true)
+  const picture = kind === 'image' && fileId ? pictureOf?.(fileId, name) : undefined
+  const { url, broken } = useLoadedPicture(picture, true)
   const who = `${tr('引用')} · ${sender}`
   if (!media) {
     return (

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { quoteMediaOf } from '#shared/im/quoteMedia.ts'
@@ -49,16 +50,22 @@ test.each([
   expect(repeatsMedia(text, { kind: 'image', name: 'a.png' })).toBe(repeats),
 )
 
-test('a quoted picture that can’t be had shows what it is', async () => {
+test('a quoted picture that can’t be had shows what it is, until an outage that ends brings it', async () => {
   const media = { kind: 'image', name: 'a.png', fileId: 'f' } as const
-  const fails = async () => {
-    throw new Error('gone')
-  }
-  const screen = await render(
-    <PrivateQuoteBar quote={{ sender: '何青', text: '看这张', media }} resolveImage={fails} />,
+  const dot = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+  const load = vi.fn().mockRejectedValueOnce(new Error('gone')).mockResolvedValue(dot)
+  const onChance = vi.fn((_retry: () => void) => () => {})
+  const { container } = await render(
+    <PrivateQuoteBar
+      quote={{ sender: '何青', text: '看这张', media }}
+      pictureOf={(key) => ({ key, load, onChance })}
+    />,
   )
-  await expect.element(screen.getByText('看这张')).toBeVisible()
-  expect(screen.container.querySelector('svg')).not.toBeNull()
+  await expect.element(page.getByText('看这张')).toBeVisible()
+  await vi.waitFor(() => expect(onChance).toHaveBeenCalled())
+  expect(container.querySelector('svg')).not.toBeNull()
+  onChance.mock.lastCall![0]()
+  await vi.waitFor(() => expect(container.querySelector('img')?.src).toBe(dot))
 })
 
 test('merged messages show what they say when they are opened', async () => {

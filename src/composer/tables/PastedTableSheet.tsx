@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
@@ -29,7 +30,7 @@ interface Props {
 export function PastedTableSheet({ ctl, table, conv, onPicture, onText, onAnnounce, close }: Props) {
   const tr = useTr()
   const { grid, text } = table
-  const size = (rows: number) => `${rows} ${tr('行')}`
+  const size = (rows: number) => counted(rows, tr('行'))
   const tell = (error: unknown) => showToast(tr(errorMessage(error)))
 
   const draw = async () => {

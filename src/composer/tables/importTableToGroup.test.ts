@@ -1,10 +1,20 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { importTableToGroup } from './importTableToGroup.ts'
 
 const phones = testPhone(startSandbox)
+
+beforeAll(() => {
+  const stored = memoryKeyValue()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: stored.set,
+    removeItem: stored.remove,
+  })
+})
 
 test('a table goes to the cloud, and to the group that it was pasted into', async () => {
   const account = phones.newAccount()
@@ -47,10 +57,32 @@ test('a table that its group didn’t get is there once when it is pasted again'
   expect(await tables()).toEqual([2, 2])
 })
 
-test('one that got its title meanwhile isn’t taken for the pasted one, which never arrived', async () => {
+test('a table whose answer was lost is there once when it is pasted again after a reload', async () => {
+  const account = phones.newAccount()
+  const grid = [
+    ['店', '价'],
+    ['云岭', '82'],
+  ]
+  const { ask } = signedInTo(await phones.signIn(account))
+  const paste = async () => importTableToGroup(await phones.signIn(account), grid)
+  const own = async () => ((await ask('GET', '/app/tables', { as: 'oa' }))!.ok!.mine as object[]).length
+  const hinder = (request: string, more = {}) =>
+    phones.sandbox.control({ action: 'hinder', account: account.username, request, ...more })
+
+  hinder('POST /app/tables/import-grid')
+  // Nor can anybody look at once.
+  hinder('GET /app/tables/:id', { error: '线路故障' })
+  expect((await paste()).error).toBeTruthy()
+  expect(await paste()).toMatchObject({ title: '导入的表格' })
+  expect(await own()).toBe(1)
+  // Now it is known to be there, and the same once more is another one.
+  await paste()
+  expect(await own()).toBe(2)
+})
+
+test('no other table is taken for a pasted one that never arrived', async () => {
   const ctl = await phones.signIn()
   const { ask } = signedInTo(ctl)
-  const other = (await ask('POST', '/app/tables', { as: 'oa', body: { title: '' } }))!.ok!
   const add = () => importTableToGroup(ctl, [['店'], ['云岭']], { title: '到店价' })
   const { fetch } = globalThis
   const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
@@ -59,6 +91,7 @@ test('one that got its title meanwhile isn’t taken for the pasted one, which n
   })
   expect((await add()).error).toBeTruthy()
   line.mockRestore()
+  const other = (await ask('POST', '/app/tables', { as: 'oa', body: { title: '' } }))!.ok!
   const body = { ops: [{ t: 'table.rename', title: '排班' }] }
   await ask('POST', `/app/tables/${other.id}/ops`, { as: 'oa', body })
   expect(await add()).toMatchObject({ title: '到店价' })

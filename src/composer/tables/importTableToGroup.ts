@@ -1,10 +1,12 @@
 import { tr } from '#i18n/locale.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker, LateController } from '#relay/http/SignedIn.ts'
+import { parseJson } from '#shared/json.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
-import { LostAnswer } from '#shared/sync/LostAnswer.ts'
+import { digestOf, isUncertain } from '#shared/RequestKeys.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { TableGrid } from './detectPastedTable.ts'
 
@@ -23,21 +25,27 @@ interface Table {
 
 type ImportedTable = { title: string; rows: number; error?: undefined } | { error: string }
 
+/** A paste that was sent, and isn't known to have come to its end. */
+interface BegunImport {
+  /** Tells it from other pastes. */
+  paste: string
+  /** The ids of the user's own tables before it. */
+  earlier: readonly string[]
+}
+
+const keyOf = (account: string) => `tovra.pastedTable.${JSON.stringify([account])}`
+
 /** Makes tables in the cloud, and no second one when the same is pasted again after a failure. */
 class TableImports {
   readonly #inTurn = oneAfterAnother()
-  readonly #sending = new LostAnswer<{ paste: string; earlier: readonly string[] }>({
-    find: async ({ earlier }) => {
-      await this.#look()
-      return this.#importedSince(earlier).map(({ id }) => id)
-    },
-  })
-  /** The user's own ones, as last read. */
-  #tables: readonly Table[] = []
-  /** Made of this paste, but its group hasn't got it yet. */
-  #unattached: { paste: string; table: Table } | undefined
+  #begun: BegunImport | undefined
 
-  constructor(private readonly signIn: Asker) {}
+  constructor(
+    private readonly signIn: Asker,
+    private readonly storage: KeyValueStore,
+  ) {
+    this.#begun = readBegun(parseJson(storage.get(keyOf(signIn.me)) ?? ''))
+  }
 
   add = (grid: TableGrid, destination: Destination): Promise<ImportedTable> =>
     this.#inTurn(() =>
@@ -48,42 +56,54 @@ class TableImports {
     )
 
   async #import(grid: TableGrid, { title, conv }: Destination) {
-    const paste = JSON.stringify([title, grid])
-    const known = this.#unattached?.paste === paste ? this.#unattached.table : undefined
-    const table = known ?? (await this.#make(paste, { title, rows: grid }))
-    this.#unattached = undefined
-    if (!conv) return table
-    const path = `/app/tables/${encodeURIComponent(table.id)}/groups`
-    const attached = await this.signIn.ask('POST', path, { as: 'oa', body: { conv, attach: true } })
-    if (attached?.ok) return table
-    // One that was deleted meanwhile is made anew the next time.
-    if (attached?.status !== 404) this.#unattached = { paste, table }
-    throw new Error(attached && tr('表格已建但挂群失败:') + attached.error)
-  }
-
-  async #make(paste: string, body: object): Promise<Table> {
-    const arrived = await this.#sending.arrived()
-    if (arrived?.paste === paste) return this.#importedSince(arrived.earlier)[0]!
-    await this.#look()
-    const earlier = this.#tables.map(({ id }) => id)
-    const answer = await this.#sending.send({ what: { paste, earlier }, earlier }, () =>
-      this.signIn.ask('POST', '/app/tables/import-grid', { as: 'oa', body }),
-    )
-    if (!answer?.ok) throw new Error(answer?.error)
-    const table = readTable(answer.ok) ?? this.#importedSince(earlier)[0]
-    if (!table) throw new Error(tr('加载失败'))
+    const paste = await digestOf([title, grid])
+    const known = this.#begun?.paste === paste ? await this.#find(this.#begun.earlier, grid) : undefined
+    const table = known ?? (await this.#make(paste, grid, title))
+    if (conv) {
+      const path = `/app/tables/${encodeURIComponent(table.id)}/groups`
+      const attached = await this.#ask('POST', path, { conv, attach: true })
+      if (!attached?.ok) throw new Error(attached && tr('表格已建但挂群失败:') + attached.error)
+    }
+    this.#keep(undefined)
     return table
   }
 
-  async #look() {
-    const answer = await this.signIn.ask('GET', '/app/tables', { as: 'oa' })
-    if (!answer?.ok) throw new Error(answer?.error)
-    this.#tables = readRows(answer.ok.mine, readTable)
+  async #make(paste: string, grid: TableGrid, title: string | undefined): Promise<Table> {
+    const earlier = (await this.#list()).map(({ id }) => id)
+    this.#keep({ paste, earlier })
+    const answer = await this.#ask('POST', '/app/tables/import-grid', { title, rows: grid })
+    if (answer && !answer.ok && !isUncertain(answer)) this.#keep(undefined)
+    const made = readTable(answer?.ok) ?? (answer && (await this.#find(earlier, grid).catch(() => undefined)))
+    if (!made) throw new Error(answer && (answer.error ?? tr('加载失败')))
+    return made
   }
 
-  /** Those that are begun by hand have no title. */
-  #importedSince = (earlier: readonly string[]) =>
-    this.#tables.filter(({ id, title }) => title && !earlier.includes(id))
+  /** What has come of a paste: a table since then in which its head stands. */
+  async #find(earlier: readonly string[], [head = []]: TableGrid): Promise<Table | undefined> {
+    for (const table of await this.#list()) {
+      if (earlier.includes(table.id)) continue
+      const answer = await this.#ask('GET', `/app/tables/${encodeURIComponent(table.id)}`)
+      if (answer?.status === 404) continue
+      if (!answer?.ok) throw new Error(answer?.error)
+      const content = JSON.stringify(answer.ok)
+      if (head.every((cell) => content.includes(JSON.stringify(cell)))) return table
+    }
+  }
+
+  async #list() {
+    const answer = await this.#ask('GET', '/app/tables')
+    if (!answer?.ok) throw new Error(answer?.error)
+    return readRows(answer.ok.mine, readTable)
+  }
+
+  #ask = (method: string, path: string, body?: object) => this.signIn.ask(method, path, { as: 'oa', body })
+
+  /** Also over a new start of the app. */
+  #keep(begun: BegunImport | undefined) {
+    this.#begun = begun
+    if (begun) this.storage.set(keyOf(this.signIn.me), JSON.stringify(begun))
+    else this.storage.remove(keyOf(this.signIn.me))
+  }
 }
 
 function readTable(value: unknown): Table | undefined {
@@ -92,7 +112,12 @@ function readTable(value: unknown): Table | undefined {
   return known ? { id: known, title: givenName(title) ?? '', rows: finiteNumber(rows) ?? 0 } : undefined
 }
 
-const importsOf = perSignIn((_: LateController, _account, signIn) => new TableImports(signIn))
+function readBegun(value: unknown): BegunImport | undefined {
+  const { earlier, paste } = isRecord(value) ? value : {}
+  return typeof paste === 'string' ? { paste, earlier: readRows(earlier, filledText) } : undefined
+}
+
+const importsOf = perSignIn((_: LateController, _account, signIn) => new TableImports(signIn, keyValue))
 
 /** Makes a table in the cloud of it, which the whole group can edit. */
 export const importTableToGroup = (ctl: LateController, grid: TableGrid, destination: Destination = {}) =>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -99,7 +100,7 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
 function Content({ item, kind }: { item: CloudListItem; kind: CloudListKind }) {
   const tr = useTr()
   const { level, ownerName, rows, title, updatedAt } = item
-  const note = [ownerName, cloudRelativeTime(updatedAt), rows === undefined ? '' : `${rows} ${tr('行')}`]
+  const note = [ownerName, cloudRelativeTime(updatedAt), rows === undefined ? '' : counted(rows, tr('行'))]
   return (
     <>
       <span className={styles.tile} data-kind={kind.name} aria-hidden="true">

@@ -1,4 +1,4 @@
-import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
+import { type ReactNode, type TouchEvent, useId, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import styles from './SwipeDeleteRow.module.css'
@@ -34,6 +34,7 @@ export function SwipeDeleteRow(props: Props) {
   const drag = useRef<Drag>(undefined)
   const [offset, setOffset] = useState<number>()
   const rest = open ? -buttonWidth : 0
+  const aboutId = useId()
 
   const rested = () => {
     drag.current = undefined
@@ -71,7 +72,12 @@ export function SwipeDeleteRow(props: Props) {
       onTouchCancel={rested}
     >
       <div className={styles.content} style={{ translate: `${offset ?? rest}px` }}>
-        <button type="button" className={styles.main} onClick={() => (open ? onOpenChange(null) : onTap())}>
+        <button
+          type="button"
+          id={aboutId}
+          className={styles.main}
+          onClick={() => (open ? onOpenChange(null) : onTap())}
+        >
           {children}
         </button>
         {action ??
@@ -82,6 +88,7 @@ export function SwipeDeleteRow(props: Props) {
                 size={18}
                 tone="faint"
                 label={tr('删除')}
+                aria-describedby={aboutId}
                 data-once
                 onClick={onDelete}
               />
@@ -94,6 +101,7 @@ export function SwipeDeleteRow(props: Props) {
           className={styles.delete}
           tabIndex={open ? 0 : -1}
           aria-hidden={!open}
+          aria-describedby={aboutId}
           data-once
           onClick={onDelete}
         >

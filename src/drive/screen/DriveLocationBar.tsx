@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
@@ -46,11 +47,7 @@ export function DriveLocationBar({ drive, count }: Props) {
       />
       <div className={styles.place}>
         <h2>{query ? `${tr('搜索')}「${query}」` : here}</h2>
-        {count > 0 && !isSelecting && (
-          <span>
-            {count} {tr('项')}
-          </span>
-        )}
+        {count > 0 && !isSelecting && <span>{counted(count, tr('项'))}</span>}
         {(isSelecting || (maySelect && count > 0)) && (
           <Button kind="text" size="small" onClick={isSelecting ? selection.end : selection.begin}>
             {tr(isSelecting ? '取消' : '多选')}

@@ -16,6 +16,7 @@ import type { CellPlace } from './tableKind.ts'
 import { lookSheetHeight, useAddedRowInSight, useCellInSight } from './useCellInSight.ts'
 import { useCellPresses } from './useCellPresses.ts'
 import { isWithin, useCellsNearby } from './useCellsNearby.ts'
+import { useTabAlongRows } from './useTabAlongRows.ts'
 
 interface Props {
   table: CloudTable
@@ -39,6 +40,7 @@ export function TableGrid({ canEdit, children, editing, others, rows, table }: P
   const layout = gridLayout(table.columns, rows, isWide)
   useCellInSight(scroller, editing, layout)
   useAddedRowInSight(scroller, editing, layout)
+  useTabAlongRows(scroller)
   const presses = useCellPresses({
     tap: editing.beginCellEdit,
     hold: (cell) => editing.begin({ kind: 'style', cell }),

@@ -131,6 +131,12 @@ test('keys alone lead from cell to cell, in a table that is told as one', async 
   await expect.element(page.getByRole('textbox', { name: '上架' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(button('商品 0 上架')).toHaveFocus()
+
+  ;(button('1 商品 商品 0').element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}a{Tab}')
+  await expect.element(button('商品 0a 状态 预售')).toHaveFocus()
+  await userEvent.keyboard('{Enter}{Escape}{Shift>}{Tab}{/Shift}{Enter}{Shift>}{Tab}{/Shift}')
+  await expect.element(page.getByRole('button', { name: '加列' })).toHaveFocus()
 })
 
 test('a table that could not be deleted stays open and says why', async () => {

@@ -112,7 +112,7 @@ function EmbeddingStatus(status: EmbedStatus) {
   const tr = useTr()
   const { configured, error, done, total } = status
   if (!configured) return tr('未生成:那台电脑还没登录官方账号(词法检索照常)')
-  if (error) return `${tr('向量生成失败(词法检索照常)')}：${error}`
+  if (error) return `${tr('向量生成失败(词法检索照常)')}：${tr(error)}`
   return isUnderWay(status)
     ? fillPlaceholders(tr('向量生成中 {a}/{b}…'), { a: done, b: total })
     : fillPlaceholders(tr('向量已就绪({n} 条),检索已带语义匹配'), { n: done })

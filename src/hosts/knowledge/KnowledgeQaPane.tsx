@@ -84,6 +84,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
                     icon="pencil"
                     tone="dim"
                     label={tr('编辑')}
+                    aria-description={pair.question}
                     disabled={edited !== undefined}
                     onClick={() => setEdited(pair)}
                   />
@@ -93,6 +94,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
                       size="small"
                       label={tr('删除')}
                       armedLabel={tr('确认')}
+                      aria-description={pair.question}
                       disabled={edited !== undefined}
                       onConfirm={async () => changed(await store.delete(pair.id))}
                     />

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Status } from '#ui/kit/Dot.tsx'
 import { useHostsState } from './useHosts.ts'
 
@@ -18,9 +19,7 @@ export function HostListNote({ ctl, hosts }: { ctl: MultiNodeController; hosts: 
       {(online > 0 || (isSettled && hosts.length > 0)) && (
         <>
           <span aria-hidden="true">·</span>
-          <Status on={online > 0}>
-            {online} {tr('台设备在线')}
-          </Status>
+          <Status on={online > 0}>{counted(online, tr('台设备在线'))}</Status>
         </>
       )}
     </>

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { AppVersions } from '#relay/http/RelayReads.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -74,7 +75,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
     ? `${tr('更新中…')} ${answered}/${total}`
     : sent
       ? tr('已全部发出')
-      : `${tr('更新并重启')} ${total} ${tr('台')}`
+      : `${tr('更新并重启')} ${counted(total, tr('台'))}`
 
   return (
     <Sheet

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -76,6 +77,7 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
                   icon="trash"
                   tone="dim"
                   label={tr('删除')}
+                  aria-description={entry.text}
                   disabled={isDeleting}
                   onClick={() => void remove(entry)}
                 />
@@ -106,7 +108,7 @@ function MemoryHead({ entries: { length }, total, isIncomplete, isDegraded }: Me
     <p className={styles.head}>
       {total > length
         ? `${tr('显示最近')} ${length} / ${tr('共')} ${total} ${tr('条')}`
-        : `${total} ${tr('条')}`}
+        : counted(total, tr('条'))}
       {warning && <span className={styles.warning}> · {warning}</span>}
     </p>
   )

@@ -47,7 +47,7 @@ export function StoreEntry(props: Props) {
           </div>
           {!isOpen && (
             <span className={styles.action} data-update={state === 'update' || undefined}>
-              <Button size="small" disabled={disabled} onClick={onOpen}>
+              <Button size="small" aria-description={name} disabled={disabled} onClick={onOpen}>
                 {action}
               </Button>
             </span>

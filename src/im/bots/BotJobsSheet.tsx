@@ -84,11 +84,11 @@ export function BotJobsSheet({ runtime, onClose }: Props) {
               {[job.id, jobStatusText(job, tr), elapsedText(job.startedAt, job.endedAt, now)].join(' · ')}
             </small>
           </div>
-          <Button size="small" onClick={() => void read(job)}>
+          <Button size="small" aria-description={job.name} onClick={() => void read(job)}>
             {tr('日志')}
           </Button>
           {job.status === 'running' && (
-            <Button size="small" kind="danger" onClick={() => void stop(job)}>
+            <Button size="small" kind="danger" aria-description={job.name} onClick={() => void stop(job)}>
               {tr('停止')}
             </Button>
           )}

@@ -37,7 +37,14 @@ export function MailAccountIconView({ icon, providerHint, email, size = usualSiz
   const provider = sound?.id ?? mailProviderOf(providerHint, email)
   const { colour, label, mark }: MailProvider = provider ? mailProviders[provider] : { label: '邮箱' }
   return (
-    <svg className={styles.mark} role="img" aria-label={label} width={side} height={side} viewBox="0 0 24 24">
+    <svg
+      className={styles.mark}
+      role="img"
+      aria-label={tr(label)}
+      width={side}
+      height={side}
+      viewBox="0 0 24 24"
+    >
       {!mark ? (
         <g className={styles.envelope}>
           <rect x="3" y="5" width="18" height="14" rx="2" />

@@ -1,6 +1,7 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
@@ -67,7 +68,7 @@ export function ImageStack(props: Props) {
       <div
         ref={place}
         role="group"
-        aria-label={`${count} ${tr('张图片')}`}
+        aria-label={counted(count, tr('张图片'))}
         className={styles.deck}
         onPointerDown={pressed}
         onPointerMove={moved}

@@ -32,6 +32,8 @@ export async function holdScreen(
 
 /** What the user is told whose phone doesn't turn to the app by itself. */
 export function screenNote({ supported, reason }: ScreenLeaseState) {
+  // Nobody turns a screen that stands on a desk.
+  if (!supported && !matchMedia('(pointer: coarse)').matches) return undefined
   if (!supported) return '当前环境由系统控制屏幕方向，可转动设备查看'
   return reason === 'orientation-system-managed' ? '当前窗口由系统控制屏幕方向' : undefined
 }

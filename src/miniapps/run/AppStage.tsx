@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
 import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
@@ -44,6 +44,11 @@ export function AppStage({ run, launch, name, canvas, orientation, isCovered }: 
     () => run.showAs({ width, height, orientation }, locale),
     [run, width, height, orientation, locale],
   )
+  useEffect(() => {
+    // The button that has let the app in is gone, and its focus with it.
+    if (!isCovered && document.activeElement === document.body)
+      stage.current?.querySelector('iframe')?.focus()
+  }, [isCovered])
 
   const heard = (word: unknown, answer: GuestAnswer) => {
     if (!isRecord(word)) return

@@ -21,6 +21,7 @@ test.each([
   ['a list of holes', Array(1e9)],
   ['a number that JSON lacks', 1n],
   ['bytes', new Uint8Array(1e7)],
+  ['a wrapped text', Object('x')],
 ])('%s never fits', (_, value) => expect(fitsAsJson(value, 270_000)).toBe(false))
 
 test('a message is read only as far as it might fit', () => {

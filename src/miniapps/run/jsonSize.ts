@@ -4,7 +4,8 @@ import { isRecord } from '#shared/records.ts'
 /** What a value leaves of so many bytes when it is written as JSON. It looks no further once nothing is left. */
 function leftAfter(value: unknown, bytes: number): number {
   if (typeof value === 'string' && value.length > bytes) return -1
-  if (ArrayBuffer.isView(value)) return -1
+  // Each letter of a wrapped text and each byte is a field, and all are listed before the first is looked at.
+  if (value instanceof String || ArrayBuffer.isView(value)) return -1
   let left = bytes - 2
   let comma = 0
   if (Array.isArray(value)) {

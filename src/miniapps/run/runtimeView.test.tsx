@@ -79,7 +79,7 @@ test('an app asks before it may keep anything; what was opened over it goes firs
   )
   await expect.element(button('允许并打开')).not.toHaveAttribute('aria-disabled')
   await button('允许并打开').click()
-  await expect.element(button('允许并打开')).not.toBeInTheDocument()
+  await expect.element(page.getByTitle(app.name)).toHaveFocus()
 
   const item = (name: string) => page.getByRole('menuitem', { name })
   await button('更多').click()

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
@@ -24,7 +25,8 @@ export interface PostUses {
 export function MomentPostCard({ post, uses }: { post: Moment; uses: PostUses }) {
   const tr = useTr()
   const now = useNow(60_000)
-  const { me, moments } = useMomentsHost()
+  const { ctl, me, moments } = useMomentsHost()
+  const author = useContactNameResolver(ctl).displayNameOf(post.author)
   const isOwn = sameAccount(post.author, me)
   const isLiked = post.likes.includes(me)
   const badge = isOwn && visibilityBadgeOf(post.visibility, post.audience, tr)
@@ -57,7 +59,7 @@ export function MomentPostCard({ post, uses }: { post: Moment; uses: PostUses })
           </button>
         )}
         <span className={styles.menu}>
-          <MenuButton icon="dots" tone="dim" label={tr('赞或评论')} items={items} />
+          <MenuButton icon="dots" tone="dim" label={tr('赞或评论')} aria-description={author} items={items} />
         </span>
       </footer>
       {post.likeCount + post.commentCount > 0 && <PostTalk post={post} uses={uses} />}

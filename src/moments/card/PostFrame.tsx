@@ -23,7 +23,7 @@ export function PostFrame({ post, onOpenUser, pending, faded, children }: Props)
   const name = useContactNameResolver(ctl).displayNameOf(author)
   const open = () => onOpenUser(author)
   return (
-    <article className={styles.post} data-faded={faded || undefined}>
+    <article aria-label={name} className={styles.post} data-faded={faded || undefined}>
       <button type="button" className={styles.face} aria-label={name} onClick={open}>
         <ImAvatar ctl={ctl} username={author} name={name} size={40} />
       </button>

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useMomentsHost } from '../MomentsHost.ts'
 import type { Moment, MomentComment } from '../records/moment.ts'
@@ -49,7 +50,9 @@ export function PostTalk({ post, uses }: Props) {
         </button>
       ))}
       {commentCount > comments.length && (
-        <p className={styles.speaker}>{`${tr('还有')} ${commentCount - comments.length} ${tr('条评论')}`}</p>
+        <p className={styles.speaker}>
+          {tr('还有')} {counted(commentCount - comments.length, tr('条评论'))}
+        </p>
       )}
     </div>
   )

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -35,7 +36,7 @@ export function NoticesPill() {
           <ImAvatar key={actor} ctl={ctl} username={actor} name={displayNameOf(actor)} size={24} />
         ))}
       </span>
-      {`${noticeCount} ${tr('条新消息')}`}
+      {counted(noticeCount, tr('条新消息'))}
       <Icon name="chevronRight" size={14} />
     </button>
   )

@@ -47,6 +47,8 @@ interface NotebookWorld {
   isSignedIn(): boolean
   /** Hears whether something waits for the relay, each time that changes. */
   noteUnsent?(isUnsent: boolean): void
+  /** Notes that were written while another region was in use, and show only once that has got them. */
+  isUnsentElsewhere?(): boolean
   clock?: Clock
   newId?(): string
   network?: Pick<typeof phoneNetwork, 'isDown' | 'onChange'>
@@ -275,7 +277,7 @@ export class Notebook extends Store<NotebookView> {
   #status(): SyncStatus {
     if (this.#writes > 0) return 'saving'
     if (isSilence(this.#failure)) return 'offline'
-    if (this.#isUnsent()) return 'pending'
+    if (this.#isUnsent() || this.world.isUnsentElsewhere?.()) return 'pending'
     return this.#isSynced && !this.#failure ? 'synced' : 'idle'
   }
 }

@@ -453,6 +453,21 @@ test('what was written while one region led is sent although another one leads a
   await vi.waitFor(() => expect(localStorage.getItem(unsentNotebooksKey(account.username!))).toBeNull())
 })
 
+test('as long as one region lacks a note, no other says that all is in step', async () => {
+  const { account, notebook: left, order } = await openNotebook()
+  order('refuse-note', { title: 'Plan' })
+  const { note } = await write(left, 'Plan', 'one')
+  await left.syncNow()
+  const ctl = await phone.signIn(account)
+  ctl.setPrimary('intl')
+  const notebook = notebookOf(ctl)!
+  await notebook.syncNow()
+  expect(notebook.snapshot()).toMatchObject({ notes: [], sync: { status: 'pending' } })
+  await left.remove(note)
+  await notebook.syncNow()
+  expect(notebook.snapshot().sync).toEqual({ status: 'synced' })
+})
+
 test('an account that was deleted leaves no note behind', async () => {
   const { notebook, account } = await openNotebook()
   await write(notebook, 'Plan', 'one')

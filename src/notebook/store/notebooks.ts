@@ -47,11 +47,20 @@ class Notebooks {
         },
         onChanged: ctl.onNotebookChanged.bind(ctl),
         isSignedIn: isCurrent,
-        noteUnsent: (isUnsent) => this.#unsent.note(scope, isUnsent),
+        noteUnsent: (isUnsent) => {
+          this.#unsent.note(scope, isUnsent)
+          if (!isUnsent) this.#syncOthers(scope)
+        },
+        isUnsentElsewhere: () => this.#unsent.scopes().some((other) => other !== scope),
       })
       this.#notebooks.set(scope, notebook)
     }
     return notebook
+  }
+
+  /** What one region has got by now shows in the others. */
+  #syncOthers(scope: string) {
+    for (const other of this.#notebooks.values()) if (other.scope !== scope) void other.syncNow()
   }
 }
 

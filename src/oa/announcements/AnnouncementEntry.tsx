@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -32,6 +33,7 @@ export function AnnouncementEntry(props: Props) {
   const tr = useTr()
   const locale = useLocale()
   const { author, body, createdAt, isUnread, title, updatedAt } = announcement
+  const titleId = useId()
   const summary = announcementReadSummary(announcement, tr)
   const edited = new Date(updatedAt).toLocaleString(oaLocaleTag(locale))
   return (
@@ -39,7 +41,9 @@ export function AnnouncementEntry(props: Props) {
       <article className={styles.entry} data-open={isOpen || undefined} data-unread={isUnread || undefined}>
         <div className={styles.head}>
           <button type="button" className={styles.title} aria-expanded={isOpen} onClick={onToggle}>
-            <span className={styles.name}>{title}</span>
+            <span id={titleId} className={styles.name}>
+              {title}
+            </span>
             <span className={styles.about}>
               <span>{oaPersonName(author)}</span>
               <time>{announcementTime(createdAt, locale)}</time>
@@ -48,7 +52,15 @@ export function AnnouncementEntry(props: Props) {
               {isUnread && <strong>{tr('未读')}</strong>}
             </span>
           </button>
-          {onManage && <IconButton icon="dots" tone="dim" label={tr('公告管理')} onClick={onManage} />}
+          {onManage && (
+            <IconButton
+              icon="dots"
+              tone="dim"
+              label={tr('公告管理')}
+              aria-describedby={titleId}
+              onClick={onManage}
+            />
+          )}
         </div>
         {isOpen && (
           <>

@@ -77,6 +77,7 @@ test('what is deleted is the one whose menu was opened, whichever is being read'
   const { count, replies, say } = await open([announcement('1'), announcement('2')])
   for (const id of ['1', '2']) replies[`DELETE /app/oa/announcements/${id}`] = {}
   await button(/第 2 条/).click()
+  await expect.element(button('公告管理').first()).toHaveAccessibleDescription(/第 1 条/)
   await button('公告管理').first().click()
   await button('删除公告').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()

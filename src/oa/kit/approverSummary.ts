@@ -1,5 +1,6 @@
 import { departmentLeader } from '#shared/office/members.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { OaApprovalType } from '../approvalType.ts'
 
 /** Who decides about approvals of a kind, in one line. */
@@ -7,7 +8,7 @@ export function approverSummary(
   { flow: { rules = [], steps } }: Pick<OaApprovalType, 'flow'>,
   tr: Translate,
 ) {
-  if (rules.length > 0) return `${tr('按表单自动路由')} · ${rules.length} ${tr('条规则')}`
+  if (rules.length > 0) return `${tr('按表单自动路由')} · ${counted(rules.length, tr('条规则'))}`
   if (steps.length === 0) return tr('发起时自选审批人')
   return steps
     .map(({ approvers, mode }) => {

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { isOaAdmin, type OaDepartment } from '#shared/office/members.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -43,7 +44,7 @@ export function DirectoryPage({ organisation, desk, say, page, onBack }: Props) 
       note={
         page.kind === 'invites'
           ? `${invites.length} ${tr('待接受邀请')}`
-          : `${shown.length} ${tr('位成员')}${department ? leaderText(department, tr) : ''}`
+          : `${counted(shown.length, tr('位成员'))}${department ? leaderText(department, tr) : ''}`
       }
       backLabel={tr('返回组织成员')}
       onBack={onBack}

@@ -37,7 +37,12 @@ export function PendingInvites({ organisation, desk, say }: Props) {
             name={username}
             note={fillPlaceholders(tr('由 {who} 邀请'), { who: invitedBy })}
             actions={
-              <Button size="small" disabled={busy} onClick={() => void withdraw(username)}>
+              <Button
+                size="small"
+                aria-description={username}
+                disabled={busy}
+                onClick={() => void withdraw(username)}
+              >
                 {tr('撤回')}
               </Button>
             }

@@ -45,6 +45,7 @@ export class Recipients extends Store<RecipientsView> {
   }
 
   choose = (chosen: readonly string[]) => {
+    if (chosen.length > recipientLimit) return
     this.change({ chosen })
     void this.save()
   }

@@ -34,11 +34,8 @@ export function RecipientsSheet({ recipients, close }: Props) {
     [realName, username, deptName, jobTitle].some((text) => text.toLowerCase().includes(wanted)),
   )
   const { count, end } = useGrowingCount(wanted)
-  const toggle = (username: string) => {
-    const isChosen = chosen.includes(username)
-    if (!isChosen && chosen.length >= recipientLimit) return
-    choose(isChosen ? chosen.filter((name) => name !== username) : [...chosen, username])
-  }
+  const toggle = (username: string) =>
+    choose(chosen.includes(username) ? chosen.filter((name) => name !== username) : [...chosen, username])
   const status = isSaving ? '正在保存默认接收人…' : saveError ? '默认接收人未保存' : '选择后自动保存为默认'
   return (
     <Sheet

@@ -112,7 +112,10 @@ test.each(['account', 'im', 'oa'] as const)('nobody has to wait for %s', async (
   request.mockImplementation(
     (_, options) =>
       new Promise((_, reject) => {
-        options!.signal!.addEventListener('abort', () => reject(options!.signal!.reason))
+        const { signal } = options!
+        const stop = () => reject(signal!.reason)
+        if (signal!.aborted) stop()
+        else signal!.addEventListener('abort', stop)
       }),
   )
   const signIn = signedInTo(phone('https://relay.example.org'))

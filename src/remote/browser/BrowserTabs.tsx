@@ -54,6 +54,7 @@ export function BrowserTabs({ tabs, canDo, knows, onDo }: Props) {
               className={styles.close}
               aria-label={tr('关闭标签页')}
               title={tr('关闭标签页')}
+              aria-description={tab.title || tab.url}
               data-once
               disabled={!canDo('tab_close')}
               onClick={() => onDo({ type: 'tab_close', tabId: tab.tabId })}

@@ -1,10 +1,19 @@
-import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type PointerEvent,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { monotonicClock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Point } from '../desktop/layout/scene.ts'
 import styles from './BrowserDirectSurface.module.css'
@@ -59,7 +68,10 @@ const partOf = (box: DOMRect, x: number, y: number) => ({
 
 /** The page of a browser elsewhere, to be touched, scrolled and typed into. A new one is needed for each page. */
 export function BrowserDirectSurface(props: Props) {
-  const { frame, video, enabled, supported, editable, paused, onBusyChange } = props
+  const { frame, video, supported, editable, onBusyChange } = props
+  const isShown = useContext(PaneActiveContext)
+  const enabled = props.enabled && isShown
+  const paused = props.paused || !isShown
   const isLive = video !== undefined && frame.dataUrl === ''
   const tr = useTr()
   const viewport = useRef<HTMLElement>(null)
@@ -70,7 +82,7 @@ export function BrowserDirectSurface(props: Props) {
   const [view, setView] = useState({ zoom: 1, scrollLeft: 0, scrollTop: 0 })
   const latest = useRef({ ...props, zoom: 1 })
   useLayoutEffect(() => {
-    latest.current = { ...props, zoom: view.zoom }
+    latest.current = { ...props, enabled, zoom: view.zoom }
   })
 
   const [{ queue, poller, pointers }] = useState(() => {

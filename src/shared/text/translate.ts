@@ -3,8 +3,19 @@ export type Translate = (chinese: string) => string
 
 export type PlaceholderValues = Readonly<Record<string, unknown>>
 
-/** Puts the values into "{name}"; a name without a value stays as it is. */
+/** English things that are counted, such as "{n} tasks" or "{n} more lines". An index counts nothing. */
+const countedThings = /\{(?!index\})(\w+)\}((?: [a-z]+)?? [a-zA-Z&]{3,})s\b/g
+
+/** Puts the values into "{name}"; a name without a value stays as it is. Of one, English says "1 task". */
 export const fillPlaceholders = (text: string, values: PlaceholderValues) =>
-  text.replace(/\{(\w+)\}/g, (whole, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : whole,
-  )
+  text
+    .replace(countedThings, (whole, name: string, one: string) =>
+      values[name] === 1 ? `{${name}}${one}` : whole,
+    )
+    .replace(/\{(\w+)\}/g, (whole, name: string) =>
+      Object.hasOwn(values, name) ? String(values[name]) : whole,
+    )
+
+/** "3 new messages", but "1 new message"; a Chinese text stays as it is. */
+export const counted = (count: number, things: string) =>
+  `${count} ${count === 1 ? things.replace(/ies\b/, 'ys').replace(/s\b/, '') : things}`

@@ -10,6 +10,7 @@ import { readPendingFieldPunch } from '#oa/attendance/field/pendingFieldPunch.ts
 import { withDepartment } from '#oa/attendance/groups/attendanceForm.ts'
 import { parseNextDayGrace } from '#oa/attendance/rules/nextDayGrace.ts'
 import { parseLeaveDisplay } from '#oa/attendance/statistics/leaveQuota.ts'
+import { Recipients } from '#oa/reports/Recipients.ts'
 import { isWritten } from '#oa/reports/reportDraft.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { validateIceOffer } from '#remote/desktop/protocol/iceOffer.ts'
@@ -59,6 +60,12 @@ const department = (count: number) =>
 const tiers = (count: number) =>
   many(count, (at) => ({ checkoutAt: `${at + 10}:00`, latestArrival: '09:00' }))
 
+function mayGetReport(count: number) {
+  const recipients = new Recipients({ ask: async () => undefined, path: '', ctl: {} as never })
+  recipients.choose(names(count))
+  return recipients.snapshot().chosen?.length === count
+}
+
 const canSave = (draft: Partial<ApprovalTypeDraft>) =>
   validateTypeDraft({ ...toTypeDraft(), name: 'a', ...draft }, true) === ''
 const field = (more: Partial<FieldDraft> = {}, id = 0): FieldDraft => ({
@@ -81,6 +88,7 @@ test.each<[string, number, (count: number) => boolean]>([
   ['letters of an announcement', 8000, (count) => !announcementProblem({ title: 'a', body: letters(count) })],
   ['letters of a report’s title', 64, (count) => isWritten({ title: letters(count), body: 'a' })],
   ['letters of a report', 12_000, (count) => isWritten({ title: '', body: letters(count) })],
+  ['people who are told of it', 20, mayGetReport],
   ['letters of an approval’s name', 24, (count) => canSave({ name: letters(count) })],
   ['fields of an approval', 20, (count) => canSave({ fields: many(count, (at) => field({}, at)) })],
   ['letters of a field', 32, (count) => canHave({ label: letters(count) })],

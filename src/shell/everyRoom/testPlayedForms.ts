@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { button, isUsable, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
 import type { Form } from './testForms.tsx'
+import { said } from './testRooms.tsx'
 import { here, line, show } from './testShow.tsx'
 
 /** These do no harm while something is on its way. */
@@ -24,6 +25,7 @@ export function playForms(forms: Record<string, Form>) {
 
       for (const refused of isTold ? [true, false] : [false]) {
         const sending = send.element()
+        said.length = 0
         line.hold()
         await send.click()
         await expect.poll(() => line.asked).not.toEqual([])
@@ -46,6 +48,7 @@ export function playForms(forms: Record<string, Form>) {
         if (refused) {
           await expect.poll(usableNames).toEqual(expect.arrayContaining(before))
           expect(usableFields().map(textOf)).toEqual(texts)
+          if (said.some((text) => text.includes('已'))) wrong.add(`a refusal reads ${said}`)
           continue
         }
         await line.rests()

@@ -16,6 +16,9 @@ export type Opens = (here: Here) => Draw | Promise<Draw>
 
 export const nothing = () => {}
 
+/** The notices of the office, oldest first. */
+export const said: string[] = []
+
 /** Looks at the same things each time, rather than at new ones of their kind. */
 export function once(open: Opens): Opens {
   let opened: ReturnType<Opens> | undefined
@@ -36,7 +39,8 @@ export const office =
     const organisation = organisationFor(ctl, org)
     await Promise.all([organisation.reloadRole(), organisation.reloadTypes(), prepare?.(organisation, here)])
     const { View } = officeViews[page]
-    return () => <View organisation={organisation} say={nothing} onBack={nothing} onView={nothing} />
+    const say = (text: string) => void said.push(text)
+    return () => <View organisation={organisation} say={say} onBack={nothing} onView={nothing} />
   }
 
 /** A group at work. */

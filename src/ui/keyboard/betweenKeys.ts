@@ -1,3 +1,5 @@
+import { afterFrame } from '../afterFrame.ts'
+
 /** So long after a key somebody is still typing. */
 const typingMs = 400
 
@@ -18,18 +20,6 @@ globalThis.document?.addEventListener(
   },
   { capture: true, passive: true },
 )
-
-/** Runs something once what has just changed is on the screen. */
-function afterFrame(run: () => void) {
-  let timer: ReturnType<typeof setTimeout>
-  const frame = requestAnimationFrame(() => {
-    timer = setTimeout(run)
-  })
-  return () => {
-    cancelAnimationFrame(frame)
-    clearTimeout(timer)
-  }
-}
 
 /**
  * Does what can wait a little: while somebody types, right after a letter has appeared, when the next key is furthest

@@ -1,26 +1,47 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { PaneActiveContext } from './back.ts'
 import { useInSight } from './laterPages.ts'
 import { layerAt } from './layer.ts'
 import styles from './OverPage.module.css'
+import { useSilenceAway } from './useSilenceAway.ts'
+
+interface Props {
+  /** It lies at least this high, and above whatever opened it in any case. */
+  layer?: number
+  children: ReactNode
+}
 
 const fullScreenLayer = 21
 
-/** Covers the whole page, above whatever opened it, and only while the pane around the caller is shown. */
-export function OverPage({ children }: { children: ReactNode }) {
+/**
+ * Covers the whole page, above whatever opened it. While the pane around the caller is out of sight, so is this, with all
+ * that was opened from it; afterwards it is as it was left.
+ */
+export function OverPage({ layer = fullScreenLayer, children }: Props) {
   const origin = useRef<HTMLSpanElement>(null)
-  const layer = useRef<HTMLDivElement>(null)
-  const shown = useInSight()
+  const cover = useRef<HTMLDivElement>(null)
+  const isShown = useInSight()
+  const [hasBegun, setHasBegun] = useState(isShown)
+  if (isShown && !hasBegun) setHasBegun(true)
   useLayoutEffect(() => {
-    if (layer.current) layer.current.style.zIndex = String(Math.max(fullScreenLayer, layerAt(origin.current)))
-  }, [shown])
-  if (!shown) return null
+    const lowest = Math.max(layer, layerAt(origin.current))
+    cover.current?.style.setProperty('--layer', String(lowest))
+  }, [hasBegun, layer])
+  useSilenceAway(cover, isShown)
+  if (!hasBegun) return null
   return (
     <>
       <span ref={origin} hidden />
       {createPortal(
-        <div ref={layer} className={styles.layer}>
-          {children}
+        <div
+          ref={cover}
+          className={styles.cover}
+          // What opens from it at the same moment asks for it first.
+          style={{ '--layer': layer } as CSSProperties}
+          inert={!isShown}
+        >
+          <PaneActiveContext value={isShown}>{children}</PaneActiveContext>
         </div>,
         document.body,
       )}

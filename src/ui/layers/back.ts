@@ -49,7 +49,8 @@ export function useBackHandler(handler: BackHandler) {
 /** Answers Back while `enabled`; each time that turns true the handler comes to lie on top. */
 export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
   const paneActive = useContext(PaneActiveContext)
-  const answer = useEffectEvent(() => paneActive && handler())
+  // The next Back may come before the effect has gone.
+  const answer = useEffectEvent(() => enabled && paneActive && handler())
   useEffect(() => {
     if (enabled) return pushBackHandler(() => answer())
   }, [enabled])

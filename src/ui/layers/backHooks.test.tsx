@@ -1,3 +1,4 @@
+import { useLayoutEffect, useState } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import {
@@ -63,6 +64,31 @@ test('a sheet lies on top each time it opens', async () => {
   expect(dispatchBack()).toBe(false)
   await unmount()
   expect(heard).toEqual(['second', 'first'])
+})
+
+/** Hears the next Back as soon as the first has closed it. */
+function Panel({ hear }: { hear: (isTaken: boolean) => void }) {
+  const [open, setOpen] = useState(true)
+  useBackHandlerWhen(open, () => {
+    setOpen(false)
+    return true
+  })
+  useLayoutEffect(() => {
+    if (!open) hear(dispatchBack())
+  }, [open])
+  return null
+}
+
+test('what has closed takes no Back from the next thing, however quick that comes', async () => {
+  const heard: unknown[] = []
+  await render(
+    <>
+      <Page onBack={() => heard.push('below')} />
+      <Panel hear={(isTaken) => heard.push(isTaken)} />
+    </>,
+  )
+  dispatchBack()
+  await expect.poll(() => heard).toEqual(['below', true])
 })
 
 function Overlay({ open }: { open?: boolean }) {

@@ -1,5 +1,8 @@
-import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
+import { type RefObject, useContext, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { isComposingKey } from '../composingKey.ts'
+import { isEditableElement } from '../editable.ts'
+import { hasTouchKeyboard } from '../keyboard/touchKeyboard.ts'
+import { PaneActiveContext } from './back.ts'
 import { rememberFocus } from './focusReturn.ts'
 import { isDisplayed } from './isDisplayed.ts'
 import { tabStops } from './tabStops.ts'
@@ -7,9 +10,12 @@ import { tabStops } from './tabStops.ts'
 /** The open dialogs, the top one last. */
 const open: HTMLElement[] = []
 
+const dialogIn = (container: HTMLElement) =>
+  container.querySelector<HTMLElement>('[role="dialog"]') ?? container
+
 /**
  * Gives an open dialog the keyboard: the focus moves in (to `first`, else the dialog itself), Tab stays inside,
- * Escape closes, and afterwards the focus is where it was.
+ * Escape closes, and afterwards the focus is where it was. After a look at another room it is in the dialog again.
  */
 export function useModalFocus(
   dialog: RefObject<HTMLElement | null>,
@@ -21,7 +27,7 @@ export function useModalFocus(
     const container = dialog.current
     if (!container) return
     const giveBack = rememberFocus(container)
-    const initial = first?.current ?? container.querySelector<HTMLElement>('[role="dialog"]') ?? container
+    const initial = first?.current ?? dialogIn(container)
     initial.focus({ preventScroll: true })
 
     const pressed = (event: KeyboardEvent) => {
@@ -47,6 +53,24 @@ export function useModalFocus(
       if (inside) giveBack()
     }
   }, [])
+
+  const isShown = useContext(PaneActiveContext)
+  const left = useRef<HTMLElement>(undefined)
+  useLayoutEffect(() => {
+    const container = dialog.current
+    if (!container || !isShown) return
+    if (left.current && open.findLast(isDisplayed) === container) {
+      dialogIn(container).focus({ preventScroll: true })
+      left.current.focus({ preventScroll: true })
+    }
+    return () => {
+      const { activeElement } = document
+      // The keyboard of a phone would come up by itself.
+      const isTyping = isEditableElement(activeElement) && hasTouchKeyboard()
+      const isKept = container.contains(activeElement) && !isTyping
+      left.current = isKept ? (activeElement as HTMLElement) : dialogIn(container)
+    }
+  }, [isShown])
 }
 
 /** Lets Tab go on at the other end of a dialog instead of leaving it. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { emit } from '#shared/events.ts'
 import { PaneActiveContext } from '../layers/back.ts'
+import { useSilenceAway } from '../layers/useSilenceAway.ts'
 import { nextPaneState, type PaneMotion, type PaneState, paneEntries } from './paneEntry.ts'
 import './keepAlivePane.css'
 
@@ -24,6 +25,9 @@ export function KeepAlivePane({ active, onShowEventName, motion = 'fade', childr
     return () => clearTimeout(timer)
   }, [entry])
 
+  const element = useRef<HTMLDivElement>(null)
+  useSilenceAway(element, active)
+
   const visit = useRef<'none' | 'here' | 'left'>('none')
   useEffect(() => {
     if (active) {
@@ -38,7 +42,9 @@ export function KeepAlivePane({ active, onShowEventName, motion = 'fade', childr
   const classes = ['keep-pane', motion === 'none' && 'keep-static', entry?.className, !active && 'keep-away']
   return (
     <PaneActiveContext value={shown}>
-      <div className={classes.filter(Boolean).join(' ')}>{children}</div>
+      <div ref={element} className={classes.filter(Boolean).join(' ')}>
+        {children}
+      </div>
     </PaneActiveContext>
   )
 }

@@ -38,6 +38,25 @@ test('a pane keeps its content while hidden, and says when it is shown again', a
   stop()
 })
 
+test('what plays in a pane pauses with it, but no live picture', async () => {
+  const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockImplementation(() => {})
+  const live = (video: HTMLVideoElement | null) => {
+    if (video) video.srcObject = new MediaStream()
+  }
+  const pane = (active: boolean) => (
+    <KeepAlivePane active={active}>
+      {/* biome-ignore lint/a11y/useMediaCaption: it is silent */}
+      <audio />
+      <video ref={live} muted />
+    </KeepAlivePane>
+  )
+  const { container, rerender } = await render(pane(true))
+  expect(pause).not.toHaveBeenCalled()
+  await rerender(pane(false))
+  expect(pause.mock.contexts).toEqual([container.querySelector('audio')])
+  pause.mockRestore()
+})
+
 test('a pane inside a hidden one is not active', async () => {
   const screen = await render(
     <KeepAlivePane active={false}>

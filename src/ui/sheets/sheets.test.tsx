@@ -125,6 +125,25 @@ test('a sheet lies above the page that opened it, and hides with its pane', asyn
   expect(close).not.toHaveBeenCalled()
 })
 
+test('above the keyboard of a turned phone there is room for what is typed', async () => {
+  const root = document.documentElement
+  await page.viewport(844, 390)
+  root.style.setProperty('--kb', '200px')
+  await render(
+    <Sheet title="群名" close={closeWith(vi.fn())} actions={<Button>创建</Button>}>
+      <input aria-label="名字" style={{ display: 'block', height: 44 }} />
+    </Sheet>,
+  )
+  const field = page.getByRole('textbox', { name: '名字' })
+  await field.click()
+  const { bottom, height, left, top } = field.element().getBoundingClientRect()
+  expect([height, bottom <= 190]).toEqual([44, true])
+  expect(document.elementFromPoint(left + 5, top + 2)).toBe(field.element())
+  expect(document.elementFromPoint(left + 5, bottom - 2)).toBe(field.element())
+  root.style.removeProperty('--kb')
+  await page.viewport(390, 844)
+})
+
 test('a sheet that comes by itself ignores taps that were meant for what was there', async () => {
   const close = closeWith(vi.fn())
   const agree = vi.fn()

@@ -34,8 +34,10 @@ test('a card follows its call while it is in sight, over a sign-out, until the e
       </div>
     </DialClientContext>,
   )
-  await clock.advance(0)
-  await expect.element(text).toHaveTextContent('dialing')
+  await vi.waitFor(async () => {
+    await clock.advance(0)
+    expect(text.element().textContent).toBe('dialing')
+  })
 
   const list = page.getByTestId('list').element()
   list.scrollTop = 900

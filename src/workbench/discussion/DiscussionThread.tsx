@@ -87,7 +87,10 @@ function ThreadRow({ item: { comment, parent }, uses, isFirst, isLast }: RowProp
   const { author, createdAt, id, targetId } = comment
   const canReply = uses.canReply?.(comment) ?? true
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a comment is no form.
     <div
+      role="group"
+      aria-label={nameOf(author)}
       className={styles.row}
       data-comment-id={id}
       data-has-next={!isLast || undefined}

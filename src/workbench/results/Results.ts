@@ -15,6 +15,8 @@ const pauseMs = 200
 const noSearch = { isSearching: false, search: '', query: '' }
 
 interface ResultsView extends ResultListView {
+  /** How many were read the last time that nobody searched among them. */
+  count: number
   isSearching: boolean
   /** As it is typed. */
   search: string
@@ -35,7 +37,7 @@ export class Results extends Store<ResultsView> {
     private readonly spaces: Pick<Spaces, 'snapshot' | 'subscribe'>,
     private readonly keys?: RequestKeys,
   ) {
-    super({ results: [], hasMore: false, status: 'initial', ...noSearch })
+    super({ results: [], hasMore: false, status: 'initial', count: 0, ...noSearch })
     this.#space = spaces.snapshot()
     this.#list = this.#listFrom()
   }
@@ -120,7 +122,7 @@ export class Results extends Store<ResultsView> {
     // That the relay knows spaces makes no other list of the default one's.
     if (activeId === before.activeId) return this.#begin(this.#list.state)
     this.#cancelSearch()
-    this.change(noSearch)
+    this.change({ ...noSearch, count: 0 })
     this.#begin()
   }
 
@@ -128,8 +130,13 @@ export class Results extends Store<ResultsView> {
   #begin(held?: ResultListState) {
     this.#list.drop()
     this.#list = this.#listFrom(held)
-    this.change(this.#list.view())
+    this.#show(this.#list.view())
     void this.#list.loadResultList()
+  }
+
+  #show = (view: ResultListView) => {
+    const isWhole = !this.snapshot().query && view.status !== 'initial'
+    this.change({ ...view, ...(isWhole && { count: view.results.length }) })
   }
 
   #listFrom(held?: ResultListState) {
@@ -138,7 +145,7 @@ export class Results extends Store<ResultsView> {
     const space = isUsable && { workbenchId: activeId }
     return new ResultList(
       (question) => this.workbench.api.results.list({ q, ...question, ...space }),
-      (view) => this.change(view),
+      this.#show,
       held,
     )
   }

@@ -203,6 +203,7 @@ test('a search shows nothing of what was there before, and an old answer comes t
   answer()
   await old
   await vi.waitFor(() => expect(idsOf(results.snapshot().results)).toEqual(['r1', 'r10', 'r11']))
+  expect(results.snapshot().count).toBe(12)
   results.clearSearch()
   await vi.waitFor(() => expect(results.snapshot().results).toHaveLength(12))
   results.search('r'.repeat(600))

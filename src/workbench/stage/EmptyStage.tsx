@@ -38,7 +38,7 @@ function Shortcuts({ workbench }: { workbench: Workbench }) {
   const tr = useWorkbenchTr()
   const { toggleDrawer } = navigationOf(workbench)
   const tasks = useStore(liveTasksOf(workbench), (view) => view.openCount)
-  const results = useStore(resultsOf(workbench), (view) => view.results.length)
+  const results = useStore(resultsOf(workbench), (view) => view.count)
   return (
     <>
       <Button onClick={() => toggleDrawer('tasks')}>

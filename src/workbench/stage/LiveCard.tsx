@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useId, useRef, useState } from 'react'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
@@ -36,6 +36,7 @@ export function LiveCard({ workbench, item, highlighted }: Props) {
   const tr = useWorkbenchTr()
   const card = useRef<HTMLElement>(null)
   const botLook = useBotLook()
+  const titleId = useId()
   const { executors, finishedAt, summary } = item
   const [chosen, setChosen] = useState(executors[0]?.saverKey)
   const executor = executors.find(({ saverKey }) => saverKey === chosen) ?? executors[0]
@@ -50,6 +51,7 @@ export function LiveCard({ workbench, item, highlighted }: Props) {
   return (
     <article
       ref={card}
+      aria-labelledby={titleId}
       className={styles.card}
       style={executors[0]?.kind === 'bot' && !isFinished ? botLook : undefined}
       data-live-card
@@ -64,7 +66,7 @@ export function LiveCard({ workbench, item, highlighted }: Props) {
     >
       <header className={styles.top}>
         <Source item={item} />
-        <button type="button" className={styles.action} onClick={open}>
+        <button type="button" className={styles.action} aria-describedby={titleId} onClick={open}>
           <Icon name="quote" size={14} full />
           {tr('详情与讨论')}
         </button>
@@ -74,6 +76,7 @@ export function LiveCard({ workbench, item, highlighted }: Props) {
             ref={ignoreEarlyTaps}
             className={styles.action}
             aria-label={tr('收起已完成卡片')}
+            aria-describedby={titleId}
             onClick={() => liveStageOf(workbench).dismissFinished(item.key)}
           >
             {tr('收起', 'Dismiss')}
@@ -96,7 +99,7 @@ export function LiveCard({ workbench, item, highlighted }: Props) {
           </span>
         )}
       </div>
-      <h3 className={styles.title}>
+      <h3 id={titleId} className={styles.title}>
         <button type="button" onClick={open}>
           {titleOf(item, tr)}
         </button>

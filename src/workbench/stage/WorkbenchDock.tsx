@@ -22,7 +22,7 @@ export function WorkbenchDock({ workbench }: { workbench: Workbench }) {
   const { drawer, result, task } = useStore(navigationOf(workbench))
   const isCovered = !wide && (result ?? task) !== undefined
   const tasks = useStore(liveTasksOf(workbench), (view) => view.openCount)
-  const results = useStore(resultsOf(workbench), (view) => view.results.length)
+  const results = useStore(resultsOf(workbench), (view) => view.count)
   const { current } = useStore(liveStageOf(workbench))
   const toggle = (
     name: DrawerName,

@@ -52,6 +52,8 @@ const drawn = () => (
 test('a card shows the colleague who was chosen, for as long as that one works', async () => {
   const screen = await render(drawn())
   const chip = (name: string) => screen.getByRole('button', { name: new RegExp(name) })
+  await expect.element(screen.getByRole('article', { name: '核对备货清单' })).toBeVisible()
+  await expect.element(chip('详情与讨论')).toHaveAccessibleDescription('核对备货清单')
   await expect.element(chip('小舟')).toHaveAttribute('aria-pressed', 'true')
   await chip('阿栗').click()
   await expect.element(chip('阿栗')).toHaveAttribute('aria-pressed', 'true')

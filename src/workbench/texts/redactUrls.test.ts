@@ -10,6 +10,8 @@ test.each([
   ['a short name for one', 'https://a.cn/f?v=1&sig=ab', 'a.cn'],
   ['an encoded name of one', 'https://a.cn/f?%74oken=ab', 'a.cn'],
   ['a key of a network that delivers files', 'https://a.cn/f?auth_key=17-0-ab', 'a.cn'],
+  ['a key to a service', 'https://a.cn/f?id=1&api_key=ab', 'a.cn'],
+  ['a password', 'https://a.cn/f?user=ann&password=ab', 'a.cn'],
   ['a plain "sign"', 'https://a.cn/f?id=1&Sign=ab', 'a.cn'],
   ['a token behind "#"', 'https://a.cn/#access_token=ab&x=1 好', 'a.cn 好'],
   ['one of a page behind "#"', 'https://a.cn/?v=1#/share?sign=ab', 'a.cn'],

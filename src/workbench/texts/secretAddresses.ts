@@ -3,7 +3,8 @@ import { parseUrl } from '#shared/text/links.ts'
 const stretches = /https?:\/\/[^\s<>"']+/gi
 const starts = /https?:\/\//gi
 const chinese = /[\u4e00-\u9fff（）【】《》「」『』，。；：！？、]/g
-const secretNames = /signature|credential|token|^(?:sign?|auth_?key|ossaccesskeyid|awsaccesskeyid)$/i
+const secretNames =
+  /signature|credential|token|secret|password|api_?key|^(?:sign?|auth_?key|ossaccesskeyid|awsaccesskeyid)$/i
 
 /** Nobody writes more addresses without a space between them; together they are hidden as one. */
 const mostInOne = 30

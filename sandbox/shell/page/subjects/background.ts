@@ -8,6 +8,8 @@ const nothing = object({})
 /** The service that stays connected, and the notifications that it shows. */
 export const background: Subject = (phone) => {
   const notices = new Map<string, unknown>()
+  /** Handed out once. */
+  let route = phone.option('route')
   const service = {
     notify: method(
       object({ title: text, body: text, tag: optional(text), route: optional(text) }),
@@ -29,8 +31,9 @@ export const background: Subject = (phone) => {
     stop: method(nothing),
     setForeground: method(object({ value: flag })),
     getLaunchIntent: method(nothing, () => {
-      const route = phone.option('route')
-      return route ? { route } : {}
+      const intent = route ? { route } : {}
+      route = undefined
+      return intent
     }),
     setBadge: method(object({ count })),
     isIgnoringBatteryOptimizations: method(nothing, () => ({ value: true })),

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -25,7 +26,7 @@ export function LoadEarlierButton({ chat, before }: Props) {
       {gap && (
         <div className={styles.middle}>
           <Button size="small" busy={isLoading} onClick={load}>
-            {isLoading ? tr('正在加载…') : `${tr('查看更早的')} ${gap.count} ${tr('条消息')}`}
+            {isLoading ? tr('正在加载…') : `${tr('查看更早的')} ${counted(gap.count, tr('条消息'))}`}
           </Button>
         </div>
       )}

@@ -1,5 +1,6 @@
 import { startTransition, useEffect, useState } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { afterFrame } from '#ui/afterFrame.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -100,9 +101,7 @@ function Rows({ chat, paused, restoring, onQuote }: Props) {
 function useAfterPaint(isThere: boolean) {
   const [isPainted, setIsPainted] = useState(false)
   useEffect(() => {
-    if (!isThere) return
-    const frame = requestAnimationFrame(() => setTimeout(() => startTransition(() => setIsPainted(true))))
-    return () => cancelAnimationFrame(frame)
+    if (isThere) return afterFrame(() => startTransition(() => setIsPainted(true)))
   }, [isThere])
   return isPainted
 }

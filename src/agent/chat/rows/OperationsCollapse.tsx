@@ -1,6 +1,7 @@
 import { type ReactNode, useContext, useId, useState } from 'react'
 import { OpsCollapseStateContext } from '#agent/render/contexts.ts'
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import styles from './OperationsCollapse.module.css'
@@ -34,9 +35,7 @@ export function OperationsCollapse({ operationId, count, running, children }: Pr
       >
         {running ? <Spinner size={18} /> : <Icon name="todo" size={18} full />}
         {isOpen ? tr('收起过程') : tr('查看过程')}
-        <span className={styles.count}>
-          {count} {tr('个操作')}
-        </span>
+        <span className={styles.count}>{counted(count, tr('个操作'))}</span>
         <Icon name="chevronDown" size={20} />
       </button>
     </div>

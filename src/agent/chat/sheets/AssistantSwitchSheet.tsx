@@ -1,6 +1,7 @@
 import { platformLabel } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { counted } from '#shared/text/translate.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -46,7 +47,7 @@ export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll,
       }
     >
       <p className={styles.note}>
-        {online} {tr('台在线')} · {count} {tr('位助理')}
+        {online} {tr('台在线')} · {counted(count, tr('位助理'))}
       </p>
       <div className={styles.rows}>
         {isCloud && (

@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import styles from './LatestMessages.module.css'
@@ -30,7 +31,7 @@ export function LatestMessages<Message>({ messages, live, position, render }: Pr
       {hidden > 0 && (
         <div className={styles.earlier}>
           <Button size="small" onClick={showEarlier}>
-            {`${tr('查看更早的')} ${hidden} ${tr('条消息')}`}
+            {`${tr('查看更早的')} ${counted(hidden, tr('条消息'))}`}
           </Button>
         </div>
       )}

@@ -1,4 +1,5 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { type ClaudeSession, claudeRuntimeLabel } from '../claudeSession.ts'
 import styles from './ClaudeSessionList.module.css'
@@ -28,9 +29,7 @@ export function ClaudeSessionCard({ session, isCurrent, onOpen }: Props) {
         <span className={styles.title}>{title.trim() || tr('未命名对话')}</span>
         <span className={styles.folder}>{cwd || tr('未知路径')}</span>
         <span className={styles.meta}>
-          <span>
-            {messageCount} {tr('条消息')}
-          </span>
+          <span>{counted(messageCount, tr('条消息'))}</span>
           <span>{claudeRuntimeLabel(session, tr)}</span>
           {updatedAt !== undefined && (
             <span>{new Date(updatedAt).toLocaleString(locale === 'en' ? 'en' : 'zh-CN', timeFormat)}</span>

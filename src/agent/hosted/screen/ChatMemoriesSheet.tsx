@@ -50,6 +50,7 @@ export function ChatMemoriesSheet({ ctl, close }: Props) {
                   size={18}
                   tone="faint"
                   label={tr('删除记忆')}
+                  aria-description={content}
                   onClick={() => void store.tapDelete(id)}
                 />
               )

@@ -37,7 +37,7 @@ function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
     try {
       watching.open(await videoStreamUrl(ctl, fileId))
     } catch (error) {
-      setProblem(errorMessage(error))
+      setProblem(tr(errorMessage(error)))
     }
     setIsLoading(false)
   }

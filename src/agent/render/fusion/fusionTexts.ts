@@ -1,5 +1,6 @@
 import { fillPlaceholders } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { FusionRun } from '#shared/transcript/liveRun.ts'
 
 const proposals = 0
@@ -27,7 +28,7 @@ export function fusionStatusText(fusion: FusionRun, tr: Translate): string {
       if (turns.some((turn) => turn.round === maxRounds + 1)) return tr('合成共识中')
       return round > 0 ? `${tr('商议中')} ${round}/${maxRounds}` : tr('独立提案中')
     case 'consensus':
-      return `${tr('已达成共识')} · ${rounds ? `${rounds} ${tr('轮')}` : tr('提案即一致')}`
+      return `${tr('已达成共识')} · ${rounds ? counted(rounds, tr('轮')) : tr('提案即一致')}`
     case 'skipped':
       return tr('已跳过商议')
     case 'aborted':

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { counted } from '#shared/text/translate.ts'
 import { type Forward, isAttachmentOnlyForward } from '#shared/transcript/forwards/forwards.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './record.module.css'
@@ -45,7 +46,7 @@ function RecordLines({ record: { title, count, items } }: { record: NonNullable<
     items.length > forwardedPreviewLines ||
     items.some(({ text }) => text.includes('\n') || text.length > longestBody)
   const shown = isOpen ? items : items.slice(0, forwardedPreviewLines)
-  const total = `${tr('聊天记录')} · ${count} ${tr('条')}`
+  const total = `${tr('聊天记录')} · ${counted(count, tr('条'))}`
   return (
     <>
       <h3>{title}</h3>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type Locale, useLocale, useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { ChatRecord, ChatRecordItem } from '#shared/transcript/forwards/chatRecords.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './record.module.css'
@@ -33,7 +34,7 @@ export function PrivateImRecordCard({ record, raw }: Props) {
       )}
       <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
         {tr('聊天记录')}
-        {record && ` · ${items.length} ${tr('条')}`}
+        {record && ` · ${counted(items.length, tr('条'))}`}
         <span className={styles.toggle}>
           {isOpen ? tr('收起') : tr('展开')}
           <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={14} />

@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { MenuItem } from '#ui/kit/Menu.tsx'
 import { sessionFolderLabel, sessionTimeLabel } from './labels.ts'
@@ -43,9 +44,7 @@ export const SessionCard = memo(({ session, mark, isCurrent, actions, onOpen }: 
         </span>
         <span className={styles.second}>
           <span className={styles.folder}>{folder}</span>
-          <span className={styles.meta}>
-            {messageCount} {tr('条消息')}
-          </span>
+          <span className={styles.meta}>{counted(messageCount, tr('条消息'))}</span>
           <span className={styles.meta}>{sessionTimeLabel(updatedAt)}</span>
         </span>
       </button>

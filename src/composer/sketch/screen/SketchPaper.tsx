@@ -1,6 +1,7 @@
-import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, type RefObject, useContext, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { preventButtonFocusSteal } from '../../preventButtonFocusSteal.ts'
 import { hasContent, selectedText, typedText } from '../pad/padView.ts'
@@ -27,14 +28,15 @@ export function SketchPaper({ pad, field }: Props) {
   const { drawing, stroke } = usePaintedSketch(pad)
   const typed = typedText(view)
   const selected = selectedText(view)
-  // Nobody hears of a finger that is on paper which goes out of sight.
-  useEffect(
-    () => () => {
+  const isShown = useContext(PaneActiveContext)
+  // A finger that is on the paper doesn't draw on out of sight.
+  useEffect(() => {
+    if (!isShown) return
+    return () => {
       const { gesture } = pad.snapshot()
       if (gesture) pad.lose(gesture.pointer)
-    },
-    [pad],
-  )
+    }
+  }, [pad, isShown])
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const box = sheet.current!.getBoundingClientRect()

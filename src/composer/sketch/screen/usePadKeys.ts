@@ -1,13 +1,15 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useContext, useEffect, useEffectEvent } from 'react'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { isEditableElement } from '#ui/editable.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { confirmDialogOpen } from '#ui/layers/confirmDialog.tsx'
 import type { SketchPad } from '../pad/SketchPad.ts'
 
-/** What the keys do wherever the focus is, as long as nothing lies over the pad. */
+/** What the keys do wherever the focus is, as long as the pad is in sight and nothing lies over it. */
 export function usePadKeys(pad: SketchPad, stepOut: () => void) {
+  const isShown = useContext(PaneActiveContext)
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (isComposingKey(event) || confirmDialogOpen || pad.snapshot().busy) return
+    if (!isShown || isComposingKey(event) || confirmDialogOpen || pad.snapshot().busy) return
     const action = event.key === 'Escape' ? stepOut : actionOf(event, pad)
     if (!action) return
     event.preventDefault()

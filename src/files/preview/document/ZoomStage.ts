@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
+import { isDisplayed } from '#ui/layers/isDisplayed.ts'
 import { clampPreviewZoom, previewZoomStep, scrollAfterZoom } from './previewZoom.ts'
 
 interface StageView {
@@ -79,6 +80,7 @@ export class ZoomStage extends Store<StageView> {
 
   #pressed = (event: KeyboardEvent) => {
     if (event.altKey || event.defaultPrevented || isEditableElement(event.target as Element)) return
+    if (!isDisplayed(this.#elements!.viewport)) return
     const action = { '+': this.zoomIn, '=': this.zoomIn, '-': this.zoomOut, '0': this.fitWidth }[event.key]
     if (!action) return
     event.preventDefault()

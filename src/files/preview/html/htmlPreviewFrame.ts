@@ -26,12 +26,17 @@ const links = `<script>addEventListener('click', (event) => {
   ;(document.getElementById(name) ?? document.getElementsByName(name)[0])?.scrollIntoView()
 }, true)</script>`
 
+/** Nobody else can reach what plays there. */
+const silenceAway = `<script>new IntersectionObserver(([page]) => {
+  if (!page.isIntersecting) for (const media of document.querySelectorAll('audio, video')) media.pause()
+}).observe(document.documentElement)</script>`
+
 /** A web page from outside, for a `GuestFrame`: it runs its scripts, but can neither fetch nor send anything. */
 export function htmlPreviewFrame(text: string): string {
   const own = text.replace(/^\s*<!doctype\s+html\s*>/i, '')
   const policy = `<meta http-equiv="Content-Security-Policy" content="${ownContents}">`
   return pageAround(
-    `${head}${policy}${links}${own}`,
+    `${head}${policy}${links}${silenceAway}${own}`,
     '<style>html { color-scheme: light; background: Canvas }</style>',
   )
 }

@@ -29,7 +29,7 @@ export function DocumentSheet({ document, store, canRecognise, isDownloading, on
   return (
     <Sheet title={tr('文件操作')} close={close}>
       <p className={styles.file}>{path ?? name}</p>
-      {error && <p className={styles.problem}>{error}</p>}
+      {error && <p className={styles.problem}>{tr(error)}</p>}
       <div className={styles.actions}>
         <Button
           size="tall"

@@ -97,7 +97,7 @@ function DocumentRow({ document, isPlaceShown, ...props }: DocumentProps) {
           <DocumentStatus document={document} isPreparing={props.isPreparing} />
           {error && status !== 'ready' && (
             <span className={styles.note} data-status={status}>
-              {error}
+              {tr(error)}
             </span>
           )}
         </>

@@ -175,7 +175,7 @@ function Environment({ environment: { status, error }, busy, onPrepare }: Enviro
   if (status !== 'error') return null
   return (
     <>
-      <Notice tone="danger">{tr('解析环境准备失败') + (error ? `：${error}` : '')}</Notice>
+      <Notice tone="danger">{tr('解析环境准备失败') + (error ? `：${tr(error)}` : '')}</Notice>
       <Button busy={busy} onClick={() => void onPrepare()}>
         {tr('重试准备环境')}
       </Button>

@@ -3,7 +3,7 @@ import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
 import { QuotedInDraft } from '#composer/quotes/QuotedInDraft.tsx'
 import { QuotePreview } from '#composer/quotes/QuotePreview.tsx'
-import { attachmentSize, isImageAttachment, isPickedMedia } from '#media/picker/handles/attachments.ts'
+import { attachmentSize, isImageAttachment, isVideoAttachment } from '#media/picker/handles/attachments.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { TrayItem } from '../../data/send/composer/ChatComposer.ts'
 import { useIm } from '../../Im.ts'
@@ -12,12 +12,9 @@ import { useIsWithdrawn } from '../rows/useIsWithdrawn.ts'
 import { useSenderName } from '../search/useSenderName.ts'
 import { Preparing } from './Preparing.tsx'
 
-const isVideo = (file: TrayItem['file']) =>
-  isPickedMedia(file) ? file.kind === 'video' : file.type.startsWith('video/')
-
 const tileOf = ({ file, key, thumb }: TrayItem): AttachmentTileItem => ({
   key,
-  kind: isImageAttachment(file) ? 'image' : isVideo(file) ? 'video' : 'file',
+  kind: isImageAttachment(file) ? 'image' : isVideoAttachment(file) ? 'video' : 'file',
   name: file.name,
   size: attachmentSize(file),
   thumb,

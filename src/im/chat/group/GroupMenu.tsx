@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Badge } from '#ui/kit/Badge.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -22,6 +23,7 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
   const title = useChatTitle(conv, row)
   const openTodos = useOpenTodos()
   const info = useStore(useIm().messaging.groups.of(conv), ({ info }) => info)
+  const count = info ? info.members.length + info.agents.length : row && row.memberCount + row.agentCount
   useBackHandler(() => {
     onClose()
     return true
@@ -39,9 +41,7 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
       <p className={styles.about}>
         <Icon name="users" size={18} full />
         <bdi className={styles.name}>{title}</bdi>
-        <span className={styles.count}>
-          {info?.members.length ?? row?.memberCount ?? 0} {tr('位成员')}
-        </span>
+        <span className={styles.count}>{counted(count ?? 0, tr('位成员'))}</span>
       </p>
       <Card>
         <Row icon="drive" title={tr('文档 / 表格 / 云盘')} onClick={() => openPage('cloud')} />

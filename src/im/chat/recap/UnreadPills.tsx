@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useController } from '#relay/useController.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -37,7 +38,7 @@ export function UnreadPills() {
                 setHasJumped(await jumpToMessage(seq))
               }}
             >
-              {count} {tr('条新消息')}
+              {counted(count, tr('条新消息'))}
             </Chip>
           )}
           <Chip

@@ -13,12 +13,11 @@ import { useIsWithdrawn } from './useIsWithdrawn.ts'
 function useMessageAt(seq: number): ImMessage | undefined {
   const thread = useThread()
   const known = useStore(thread, () => thread.find(seq))
-  const hasFailed = useStore(thread, ({ hasFailed }) => hasFailed)
   const found = useStore(thread.answered, ({ found }) => found.get(seq))
   const isMissing = known === undefined
   useEffect(() => {
     if (isMissing) void thread.answered.look(seq)
-  }, [thread, seq, isMissing, hasFailed])
+  }, [thread, seq, isMissing])
   return known ?? found ?? undefined
 }
 

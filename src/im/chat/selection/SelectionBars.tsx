@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -32,7 +33,7 @@ export function SelectionHeader() {
       }
       title={
         <>
-          {tr('已选')} <span role="status">{seqs?.size ?? 0}</span> {tr('条')}
+          {tr('已选')} <span role="status">{counted(seqs?.size ?? 0, tr('条'))}</span>
         </>
       }
       note={title}

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { useConfirm } from '#ui/layers/useConfirm.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
@@ -48,9 +49,9 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
   const { length: count } = chosen
   if (!count) return
   const isSure = await confirm({
-    title: `${tr('删除这')} ${count} ${tr('条消息？')}`,
+    title: `${tr('删除这')} ${counted(count, tr('条消息？'))}`,
     message: tr('仅删除自己的记录，不是撤回。对方仍可看到这些消息。'),
-    confirmText: `${tr('删除')} ${count} ${tr('条')}`,
+    confirmText: `${tr('删除')} ${counted(count, tr('条'))}`,
     danger: true,
   })
   const isWanted = () => visit.isOpen() && !over.aborted
@@ -69,7 +70,7 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
   selection.progress(undefined)
   if (!failed.length) {
     selection.end()
-    return messaging.notice.showImNotice(`${tr('已删除')} ${deleted.length} ${tr('条消息')}`)
+    return messaging.notice.showImNotice(`${tr('已删除')} ${counted(deleted.length, tr('条消息'))}`)
   }
   selection.leave(failed)
   const why = errors[0] ? `：${errors[0]}` : ''

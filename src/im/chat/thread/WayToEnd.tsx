@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFree } from '#ui/keptFree.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -21,7 +22,7 @@ export function WayToEnd() {
     return (
       <div ref={keepFree} className={styles.toEnd}>
         <Chip icon="chevronDown" onClick={backToLatest}>
-          {isInPast ? tr('回到最新消息') : `${newBelow} ${tr('条新消息')}`}
+          {isInPast ? tr('回到最新消息') : counted(newBelow, tr('条新消息'))}
         </Chip>
       </div>
     )

@@ -255,19 +255,30 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
   expect(seqs(thread)).toEqual(chat.shown.map(({ seq }) => seq))
 })
 
-test('a message from before all that is known is looked up once, and again after an outage', async () => {
+test('a message from before all that is known is looked up once, and again until there is an answer', async () => {
   chat.postMany(60)
   chat.hide(4)
   const thread = openThread()
   await thread.catchUpConversation()
+  const found = (seq: number) => thread.answered.snapshot().found.get(seq)
   const look = async (seq: number) => {
     await thread.answered.look(seq)
-    return thread.answered.snapshot().found.get(seq)
+    return found(seq)
   }
   chat.network = async () => ({ status: 500 })
   expect(await look(3)).toBeUndefined()
   chat.network = async () => undefined
-  expect(await look(3)).toMatchObject({ seq: 3, body: '3' })
+  await clock.advance(800)
+  expect(found(3)).toMatchObject({ seq: 3, body: '3' })
+  chat.network = async () => ({ status: 500 })
+  expect(await look(6)).toBeUndefined()
+  await clock.advance(60_000)
+  chat.network = async () => undefined
+  await clock.advance(60_000)
+  expect(found(6)).toBeUndefined()
+  await thread.catchUpConversation()
+  await settled()
+  expect(found(6)).toMatchObject({ seq: 6 })
   expect(await look(4)).toBeNull()
   chat.asked.length = 0
   await look(3)

@@ -59,7 +59,7 @@ export class Thread extends Store<ThreadView> {
   /** Settles when the phone's copy was looked at. */
   ready: Promise<void>
   readonly local = new LocalRows(() => this.#show())
-  readonly answered = new AnsweredMessages((range) => this.#pull(range))
+  readonly answered: AnsweredMessages
   readonly #withdrawn: WithdrawnTexts
   #known: Stretch | undefined
   /** A message that came while the chat was closed, with others missing before it. */
@@ -86,6 +86,7 @@ export class Thread extends Store<ThreadView> {
       hasFailed: false,
       isInPast: false,
     })
+    this.answered = new AnsweredMessages(parts.clock, (range) => this.#pull(range))
     this.#withdrawn = new WithdrawnTexts(parts.clock)
     this.ready = this.#readCopy()
   }
@@ -111,6 +112,7 @@ export class Thread extends Store<ThreadView> {
         : await this.#loadNewest(isWanted)
     if (!isWanted()) return undefined
     this.change({ hasFailed: result.failed, isKnown: this.#known !== undefined })
+    if (!result.failed) this.answered.lookAgain()
     return result
   }
 

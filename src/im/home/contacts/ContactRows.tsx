@@ -47,7 +47,16 @@ export function FriendRow({ username, kind, onRemark, onHold }: FriendProps) {
       name={name}
       tags={<PersonBadge mark={mark} />}
       note={name !== username && username}
-      actions={<IconButton icon="pencil" tone="dim" size={18} label={tr('备注')} onClick={onRemark} />}
+      actions={
+        <IconButton
+          icon="pencil"
+          tone="dim"
+          size={18}
+          label={tr('备注')}
+          aria-description={name}
+          onClick={onRemark}
+        />
+      }
       hold={useLongPress(onHold)}
       isOpen={isOpen(username)}
       onClick={() => open(username)}

@@ -29,7 +29,7 @@ export function IncomingRequests() {
             face={<Avatar name={name} account={username} size={40} />}
             name={name}
             note={note && <span className={styles.message}>{note}</span>}
-            actions={<Answers username={username} />}
+            actions={<Answers username={username} name={name} />}
           />
         )
       })}
@@ -38,7 +38,7 @@ export function IncomingRequests() {
 }
 
 /** One answer, which can't be changed while it is on its way. */
-function Answers({ username }: { username: string }) {
+function Answers({ name, username }: { name: string; username: string }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const [given, setGiven] = useState<boolean>()
@@ -54,6 +54,7 @@ function Answers({ username }: { username: string }) {
       <Button
         size="small"
         kind="primary"
+        aria-description={name}
         busy={given === true}
         disabled={given === false}
         onClick={() => void answer(true)}
@@ -62,6 +63,7 @@ function Answers({ username }: { username: string }) {
       </Button>
       <Button
         size="small"
+        aria-description={name}
         busy={given === false}
         disabled={given === true}
         onClick={() => void answer(false)}

@@ -37,7 +37,11 @@ export function MyHandlesCard({ title, handles }: { title: string; handles: obje
               action={
                 bound && (
                   <span className={styles.copy}>
-                    <Button size="small" onClick={() => copy(kind, value)}>
+                    <Button
+                      size="small"
+                      aria-description={tr(labels[kind])}
+                      onClick={() => copy(kind, value)}
+                    >
                       {tr(copied === kind ? '已复制' : '复制')}
                     </Button>
                   </span>

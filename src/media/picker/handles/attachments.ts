@@ -1,5 +1,5 @@
 import type { ChunkSource } from '#files/chunkSource.ts'
-import { imageExtPattern } from '#shared/files/mediaTypes.ts'
+import { imageExtPattern, videoExtPattern } from '#shared/files/mediaTypes.ts'
 import type { PickedMedia, ReadFailure } from './PickedMedia.ts'
 
 /** What a message carries: a plain file, or something that was picked. */
@@ -27,6 +27,11 @@ export const isImageAttachment = (x: Attachment) =>
   libraryHandleOf(x)?.kind === 'image' ||
   attachmentMime(x).startsWith('image/') ||
   imageExtPattern.test(attachmentName(x))
+
+export const isVideoAttachment = (x: Attachment) =>
+  isPickedMedia(x)
+    ? x.kind === 'video'
+    : x.type.startsWith('video/') || videoExtPattern.test(attachmentName(x))
 
 type OpenedSource = { ok: true; source: File | ChunkSource; name: string; type: string; size: number }
 

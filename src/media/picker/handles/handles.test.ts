@@ -2,7 +2,13 @@ import { describe, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { ExportEnd, LibraryItem, MediaExportOptions } from '#platform/plugins/mediaLibrary.ts'
 import { ExportJob, type ExportPlugin } from '../library/MediaExportHub.ts'
-import { attachmentMime, attachmentSize, isImageAttachment, openChunkSource } from './attachments.ts'
+import {
+  attachmentMime,
+  attachmentSize,
+  isImageAttachment,
+  isVideoAttachment,
+  openChunkSource,
+} from './attachments.ts'
 import { createFileHandle } from './FileHandle.ts'
 import { createLibraryHandle } from './libraryHandle.ts'
 
@@ -168,4 +174,5 @@ test('a file of the browser is one, whatever it calls itself', async () => {
     false,
   ])
   expect(isImageAttachment(new File([], 'a.JPEG'))).toBe(true)
+  expect(isVideoAttachment(new File([], 'clip.MOV'))).toBe(true)
 })

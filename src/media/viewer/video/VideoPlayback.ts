@@ -1,4 +1,5 @@
 import { Store } from '#shared/Store.ts'
+import { isDisplayed } from '#ui/layers/isDisplayed.ts'
 import { claimAudioPlayer, releaseAudioPlayer } from '../../audio/player/currentAudio.ts'
 import { canBeFetched } from '../../canBeFetched.ts'
 
@@ -100,7 +101,9 @@ export class VideoPlayback extends Store<View> {
     this.#play(video)
   }
 
+  /** Out of sight nothing begins to play by itself. */
   #play(video: HTMLVideoElement) {
+    if (!isDisplayed(video)) return this.change({ playing: false })
     video.play().catch(() => {
       if (this.#video === video && video.paused) this.change({ playing: false })
     })

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { claimAudioPlayer } from '../../audio/player/currentAudio.ts'
 import { film } from '../../gallery/paint.ts'
 import { VideoViewerPortal, type VideoViewerProps } from './FullscreenVideoViewer.tsx'
@@ -69,6 +70,16 @@ test('what could not be fetched is no wrong format, and plays once it is there',
   await expect.element(viewer.getByRole('alert')).not.toBeInTheDocument()
 })
 
+/** The line is gone for a moment, in the middle of a video. */
+async function breakOff() {
+  const offline = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  const error = vi.spyOn(video(), 'error', 'get').mockReturnValue({ code: 2 } as MediaError)
+  video().dispatchEvent(new Event('error'))
+  await expect.element(viewer.getByRole('alert')).toHaveTextContent('视频加载失败')
+  offline.mockRestore()
+  error.mockRestore()
+}
+
 test('a video that breaks off goes on where it was', async () => {
   await open()
   const slider = viewer.getByRole('slider', { name: '播放进度' })
@@ -76,12 +87,7 @@ test('a video that breaks off goes on where it was', async () => {
   await button('暂停').click()
   await slider.fill('0.9')
   await vi.waitFor(() => expect(video().currentTime).toBe(0.9))
-  const offline = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
-  const error = vi.spyOn(video(), 'error', 'get').mockReturnValue({ code: 2 } as MediaError)
-  video().dispatchEvent(new Event('error'))
-  await expect.element(viewer.getByRole('alert')).toHaveTextContent('视频加载失败')
-  offline.mockRestore()
-  error.mockRestore()
+  await breakOff()
   await button('播放').click()
   await vi.waitFor(() => expect(video().currentTime).toBeGreaterThan(0.9))
   expect(video().played.start(video().played.length - 1)).toBeCloseTo(0.9, 1)
@@ -96,6 +102,29 @@ test('the caller saves in its own way and tells how far it is', async () => {
     <VideoViewerPortal src={src} name="下山.mp4" muted onClose={() => {}} onSave={onSave} savePct={42} />,
   )
   await expect.element(button('42%')).toBeDisabled()
+})
+
+test.each([
+  ['plays', async () => {}],
+  ['has broken off', breakOff],
+])('a video that %s waits where it is while another room is in sight', async (_, happen) => {
+  const inRoom = (isShown: boolean) => (
+    <PaneActiveContext value={isShown}>
+      <VideoViewerPortal src={src} name="下山.mp4" muted onClose={() => {}} />
+    </PaneActiveContext>
+  )
+  const { rerender } = await render(inRoom(true))
+  const film = document.querySelector('video')!
+  await vi.waitFor(() => expect(film.currentTime).toBeGreaterThan(0.2))
+  await happen()
+  await rerender(inRoom(false))
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect([film.paused, film.seeking, film.duration < 9]).toEqual([true, false, true]))
+  const left = film.currentTime
+  await rerender(inRoom(true))
+  await expect.element(button('播放')).toBeVisible()
+  expect(video()).toBe(film)
+  expect(film.currentTime).toBe(left)
 })
 
 test('a closed viewer lets go of its video', async () => {

@@ -80,7 +80,7 @@ export function ApprovalCard(props: Props) {
                 <Tag>{approvalStatusLabel(status, tr)}</Tag>
               </span>
               <span className={styles.who}>
-                <span className={styles.name}>{name}</span> · {clock(createdAt)}
+                {name} · {clock(createdAt)}
               </span>
               <span className={styles.number}>{sn}</span>
             </span>

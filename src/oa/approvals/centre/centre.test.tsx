@@ -116,15 +116,16 @@ test('a long approval comes into sight as soon as all of it is there', async () 
   await expect.element(page.getByText('合计: 12')).toBeVisible()
 })
 
-test('a long name leaves room for the time', async () => {
+test('who asks is read whole beside the button, however long the name', async () => {
   const initiator = { username: 'kon', realName: 'Konstantinopolou'.repeat(4) }
   const page = await open({
     'GET /app/oa/approvals': { approvals: [{ ...approval, initiator }], more: false },
   })
-  await expect.element(page.getByText(initiator.realName, { exact: true })).toBeVisible()
-  const name = page.getByText(initiator.realName, { exact: true }).element().getBoundingClientRect()
-  const approve = page.getByRole('button', { name: '快速同意' }).element().getBoundingClientRect()
-  expect(approve.left - name.right).toBeGreaterThan(40)
+  await expect.element(page.getByText(initiator.realName)).toBeVisible()
+  const who = page.getByText(initiator.realName).element()
+  const approve = page.getByRole('button', { name: '快速同意' }).element()
+  expect(who.scrollWidth).toBeLessThanOrEqual(who.clientWidth)
+  expect(who.getBoundingClientRect().right).toBeLessThan(approve.getBoundingClientRect().left)
 })
 
 test('a notice opens its approval, also one that no list has; a foreign one says that it can’t be seen', async () => {
@@ -173,7 +174,8 @@ test('an outage is told once, and one tap asks for everything again', async () =
   await expect.element(retry).toBeVisible()
   await vi.waitFor(() => expect(page.office.organisation.snapshot().typeList.error).not.toBe(''))
   expect(retry.elements()).toHaveLength(1)
-  isDown = false
+  // Everything is asked for again by itself, too, once the outage is over.
+  retry.element().addEventListener('pointerdown', () => (isDown = false))
   await retry.click()
   await expect.element(page.getByRole('button', { name: /报销.*林夏/ })).toBeVisible()
   await expect.element(retry).not.toBeInTheDocument()

@@ -233,6 +233,7 @@ function DefaultFlow({ organisation, draft: { cc, steps }, change, isBusy, hasRu
                     icon="trash"
                     tone="dim"
                     label={tr('删除节点')}
+                    aria-description={`${at + 1}`}
                     disabled={isBusy}
                     onClick={() => change({ steps: steps.filter(({ id }) => id !== step.id) })}
                   />

@@ -84,7 +84,12 @@ export function Exceptions({ alerts, makeUpFor }: ExceptionsProps) {
             {alert.makeupPending ? (
               <span className={styles.pending}>{tr('补卡审批中')}</span>
             ) : (
-              <Button kind="text" size="small" onClick={() => makeUpFor(alert)}>
+              <Button
+                kind="text"
+                size="small"
+                aria-description={`${alert.day} · ${tr(alert.text)}`}
+                onClick={() => makeUpFor(alert)}
+              >
                 {tr('申请补卡')}
               </Button>
             )}

@@ -135,6 +135,7 @@ function Networks({ value, yourIp, onChange }: NetworksProps) {
             size={16}
             tone="dim"
             label={tr('删除')}
+            aria-description={row.label || row.ip}
             onClick={() => onChange(value.filter((_, index) => index !== at))}
           />
         </div>

@@ -49,6 +49,7 @@ export function LeaveQuotaRow({ hoursPerDay, mayDelete, onDelete, quota, showsNa
             size={16}
             tone="dim"
             label={tr('删除额度')}
+            aria-description={`${name} · ${tr(kind)}`}
             disabled={!mayDelete}
             onClick={onDelete}
           />

@@ -49,7 +49,7 @@ export function ColleagueSheet({ organisation, desk, close, say }: SheetProps) {
           name={name}
           note={title}
           actions={
-            <Button size="small" disabled={busy} onClick={() => void add(id)}>
+            <Button size="small" aria-description={name} disabled={busy} onClick={() => void add(id)}>
               {tr('拉进企业')}
             </Button>
           }

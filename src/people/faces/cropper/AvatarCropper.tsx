@@ -1,7 +1,16 @@
-import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type PointerEvent,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { usableWidth, useWindowSize } from '#ui/theme/safeArea.ts'
@@ -26,27 +35,16 @@ interface Props {
 }
 
 /** Lets the user choose the part of a picture that a face shows. */
-export function AvatarCropper(props: Props) {
-  // The page itself goes while another room is in sight.
+export const AvatarCropper = (props: Props) => (
+  <OverPage>
+    <Page {...props} />
+  </OverPage>
+)
+
+function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
+  const tr = useTr()
   const [crop, setCrop] = useState<Crop>()
   const [busy, setBusy] = useState(false)
-  return (
-    <OverPage>
-      <Page {...props} {...{ crop, setCrop, busy, setBusy }} />
-    </OverPage>
-  )
-}
-
-interface PageProps extends Props {
-  crop: Crop | undefined
-  setCrop: (crop: Crop) => void
-  busy: boolean
-  setBusy: (busy: boolean) => void
-}
-
-function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256, ...chosen }: PageProps) {
-  const { crop, setCrop, busy, setBusy } = chosen
-  const tr = useTr()
   const page = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
   const { height: windowHeight, width: windowWidth, insets } = useWindowSize()
@@ -91,7 +89,7 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256, ...chosen }:
             src={url}
             alt=""
             onLoad={({ currentTarget: { naturalHeight, naturalWidth } }) => {
-              if (!crop && naturalWidth && naturalHeight)
+              if (naturalWidth && naturalHeight)
                 setCrop(new Crop(frame, { width: naturalWidth, height: naturalHeight }))
             }}
             onError={() => setError(tr('图片格式不支持(相册里的 HEIC 等),换一张试试'))}
@@ -135,7 +133,8 @@ function Picture({ crop, url }: { crop: Crop; url: string }) {
     element.addEventListener('wheel', listener, { passive: false })
     return () => element.removeEventListener('wheel', listener)
   }, [])
-  useEffect(() => crop.letGo, [crop])
+  const isShown = useContext(PaneActiveContext)
+  useEffect(() => (isShown ? crop.letGo : undefined), [crop, isShown])
   const up = (event: PointerEvent) => crop.up(event.pointerId, event.timeStamp)
   return (
     <div

@@ -93,7 +93,7 @@ test('a look at another room leaves the chosen part and its way to the relay as 
   await expect.poll(() => done.mock.calls.length).toBe(1)
 
   await page.rerender(inRoom(false))
-  await expect.poll(picture).toBeNull()
+  await expect.poll(() => picture()!.checkVisibility()).toBe(false)
   await page.rerender(inRoom(true))
   await expect.poll(() => picture()?.style.transform).toContain('translate(30px, 0px) scale(1)')
   await ok.click({ force: true })

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { currentLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
@@ -39,6 +40,7 @@ export function ResultCard(props: Props) {
   const name = creator.name || tr('未知成员')
   const [link] = resultLinks(result)
   const { share } = resultOpeningOf(workbench)
+  const titleId = useId()
   return (
     <article
       className={styles.place}
@@ -69,7 +71,7 @@ export function ResultCard(props: Props) {
           )}
           <time dateTime={new Date(createdAt).toISOString()}>{dateOf(createdAt)}</time>
         </p>
-        <h3 className={styles.title}>
+        <h3 id={titleId} className={styles.title}>
           <button
             type="button"
             aria-current={isSelected || undefined}
@@ -95,10 +97,16 @@ export function ResultCard(props: Props) {
               icon="external"
               label={tr('快捷打开链接')}
               title={`${tr('快捷打开链接')} · ${link}`}
+              about={titleId}
               onClick={() => openUrl(link)}
             />
           )}
-          <CardAction icon="share" label={tr('分享到聊天')} onClick={() => share(result, creator)} />
+          <CardAction
+            icon="share"
+            label={tr('分享到聊天')}
+            about={titleId}
+            onClick={() => share(result, creator)}
+          />
         </div>
       </div>
     </article>
@@ -109,11 +117,13 @@ interface ActionProps {
   icon: IconName
   label: string
   title?: string
+  /** The id of what it belongs to. */
+  about: string
   onClick: () => void
 }
 
-const CardAction = ({ icon, label, title = label, onClick }: ActionProps) => (
-  <button type="button" aria-label={label} title={title} onClick={onClick}>
+const CardAction = ({ about, icon, label, title = label, onClick }: ActionProps) => (
+  <button type="button" aria-label={label} aria-describedby={about} title={title} onClick={onClick}>
     <Icon name={icon} size={16} full />
   </button>
 )

@@ -83,7 +83,7 @@ function PrivateQuote({ quote }: { quote: ChatQuote }) {
     <div className={styles.privateQuote}>
       <PrivateQuoteBar
         quote={{ ...quote, text: media ? text : quotedWords(text) }}
-        resolveImage={ctl && ((fileId, name) => chatPicture(ctl, fileId, name).load())}
+        pictureOf={ctl && ((fileId, name) => chatPicture(ctl, fileId, name))}
       />
     </div>
   )

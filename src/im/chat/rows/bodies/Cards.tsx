@@ -6,6 +6,7 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { recordItemPreview } from '#shared/im/previews.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
@@ -40,7 +41,7 @@ export function RecordCard({ content: { record }, message }: BodyProps<'record'>
         ))}
       </span>
       <span className={styles.foot}>
-        {tr('聊天记录')} · {items.length} {tr('条')}
+        {tr('聊天记录')} · {counted(items.length, tr('条'))}
       </span>
     </button>
   )

@@ -1,0 +1,26 @@
+import { type RefObject, useEffect } from 'react'
+
+/** Tab goes from cell to cell as the rows are told, though the first cell of each lies beside them. */
+function tabAlongRows(event: KeyboardEvent) {
+  if (event.key !== 'Tab' || event.defaultPrevented) return
+  const grid = event.currentTarget as HTMLElement
+  const cells = [...grid.querySelectorAll('[aria-owns]')]
+    .flatMap((row) => row.getAttribute('aria-owns')!.split(' '))
+    .map((id) => document.getElementById(id)?.querySelector('button'))
+  const at = cells.indexOf(document.activeElement as HTMLButtonElement)
+  const next = at >= 0 && cells[at + (event.shiftKey ? -1 : 1)]
+  if (!next) return
+  event.preventDefault()
+  // The second cell of a row is to be in sight as well.
+  if (next.closest('[role="rowheader"]')) grid.scrollLeft = 0
+  next.focus()
+}
+
+/** The page's own listener: what was written in is gone by the time React would tell of the key. */
+export function useTabAlongRows(grid: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const { current } = grid
+    current?.addEventListener('keydown', tabAlongRows)
+    return () => current?.removeEventListener('keydown', tabAlongRows)
+  }, [grid])
+}
