@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Sandbox, startSandbox } from './server.ts'
 import { type Credentials, TestPhone } from './testPhone.ts'
@@ -54,6 +56,24 @@ test('an old computer knows nothing newer, and that is no fault', async () => {
   const phone = await TestPhone.connect(sandbox)
   const asked = phone.command('skills.list', {}, { host: 'pc-laptop' })
   await expect(asked).rejects.toThrow('Unknown method: skills.list')
+  expect(faultsOf(phone)).toEqual([])
+})
+
+test('hanging up in the middle of an upload is no fault', async () => {
+  const phone = await TestPhone.connect(sandbox)
+  const upload = request(`${sandbox.url}/app/drive/upload/bin?uploadId=1&seq=0`, {
+    method: 'POST',
+    headers: {
+      ...phone.headers,
+      'content-type': 'application/octet-stream',
+      'content-length': 9,
+      expect: '100-continue',
+    },
+  })
+  upload.flushHeaders()
+  await once(upload, 'continue')
+  upload.on('error', () => {}).destroy()
+  expect((await fetch(`${sandbox.url}/account/me`, { headers: phone.headers })).status).toBe(200)
   expect(faultsOf(phone)).toEqual([])
 })
 

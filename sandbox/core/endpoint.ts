@@ -148,6 +148,8 @@ export async function serve(
       const { status, message, code, more } = error
       return context.json({ error: message, ...(code && { code }), ...more }, status)
     }
+    // Whoever hangs up in the middle of a request may have changed their mind.
+    if (context.env.incoming.errored) return RESPONSE_ALREADY_SENT
     const what = error instanceof Error ? error.message : String(error)
     world.faults.note(name, what, account?.name)
     return context.json({ error: what }, error instanceof ShapeError ? 400 : 500)

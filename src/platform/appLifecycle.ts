@@ -9,13 +9,32 @@ const stoppable = (registration: Promise<{ remove(): Promise<void> }>) => () => 
   void registration.then((listener) => listener.remove()).catch(() => {})
 }
 
+/** Phones take a while to register a listener: one hears for all, so that whoever comes later misses nothing. */
+const nativeChanges = new EventTarget()
+let isListening = false
+
+async function listenToPhone() {
+  isListening = true
+  try {
+    const { App } = await app()
+    await App.addListener('appStateChange', ({ isActive }) =>
+      nativeChanges.dispatchEvent(new CustomEvent('change', { detail: isActive })),
+    )
+  } catch {
+    isListening = false
+  }
+}
+
+function onNativeActiveChange(listener: (active: boolean) => void) {
+  if (!isListening) void listenToPhone()
+  const changed = (event: Event) => listener((event as CustomEvent<boolean>).detail)
+  nativeChanges.addEventListener('change', changed)
+  return () => nativeChanges.removeEventListener('change', changed)
+}
+
 /** Calls back each time the app comes to the front or leaves it. */
 export function onAppActiveChange(listener: (active: boolean) => void) {
-  if (isNativeApp) {
-    return stoppable(
-      app().then(({ App }) => App.addListener('appStateChange', ({ isActive }) => listener(isActive))),
-    )
-  }
+  if (isNativeApp) return onNativeActiveChange(listener)
   const changed = () => listener(document.visibilityState === 'visible')
   document.addEventListener('visibilitychange', changed)
   return () => document.removeEventListener('visibilitychange', changed)

@@ -144,7 +144,7 @@ export function AgentChatScreen(props: Props) {
   }
   const messages = (
     <AssistantNameContext value={person?.name || 'Pemberlo'}>
-      <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+      <MessageList chat={chat} restoring={restoring} onQuote={quote} />
     </AssistantNameContext>
   )
   return (

@@ -78,7 +78,7 @@ export class DelegationStore extends Store<DelegationsView> {
     super(noDelegations)
     this.#clock = clock
     this.#onSeen = onSeen
-    const read = () => (this.#isFresh ? undefined : this.#reload.refresh())
+    const read = () => (this.#isFresh || this.#isReading ? undefined : this.#reload.refresh())
     this.#polling = new VisiblePolling(read, pollMs, { clock, isHidden })
   }
 
@@ -96,8 +96,9 @@ export class DelegationStore extends Store<DelegationsView> {
         void this.#reload.refresh()
       }),
       this.#onSeen(this.#polling.look),
+      // Whoever begins to look is shown what is known first.
+      this.#clock.after(0, () => this.#polling.start()),
     ]
-    this.#polling.start()
     return () => {
       for (const stop of stops) stop()
       this.#cancelLook?.()

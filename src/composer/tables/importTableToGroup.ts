@@ -72,14 +72,19 @@ class TableImports {
     const earlier = (await this.#list()).map(({ id }) => id)
     this.#keep({ paste, earlier })
     const answer = await this.#ask('POST', '/app/tables/import-grid', { title, rows: grid })
-    if (answer && !answer.ok && !isUncertain(answer)) this.#keep(undefined)
-    const made = readTable(answer?.ok) ?? (answer && (await this.#find(earlier, grid).catch(() => undefined)))
-    if (!made) throw new Error(answer && (answer.error ?? tr('加载失败')))
+    if (!answer) throw new Error()
+    if (!answer.ok && !isUncertain(answer)) {
+      this.#keep(undefined)
+      throw new Error(answer.error)
+    }
+    const made = readTable(answer.ok) ?? (await this.#find(earlier, grid).catch(() => undefined))
+    if (!made) throw new Error(answer.error ?? tr('加载失败'))
     return made
   }
 
   /** What has come of a paste: a table since then in which its head stands. */
-  async #find(earlier: readonly string[], [head = []]: TableGrid): Promise<Table | undefined> {
+  async #find(earlier: readonly string[], grid: TableGrid): Promise<Table | undefined> {
+    const head = grid.map((row) => row.filter(Boolean)).find((row) => row.length > 0) ?? []
     for (const table of await this.#list()) {
       if (earlier.includes(table.id)) continue
       const answer = await this.#ask('GET', `/app/tables/${encodeURIComponent(table.id)}`)

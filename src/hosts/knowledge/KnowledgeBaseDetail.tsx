@@ -4,6 +4,7 @@ import { MenuButton } from '#ui/kit/Menu.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { PaneActiveContext, useBackHandler } from '#ui/layers/back.ts'
+import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { goToFolder, parentFolder, treeTop } from './documents/documentTree.ts'
 import { KnowledgeDocumentsPane } from './documents/KnowledgeDocumentsPane.tsx'
 import styles from './KnowledgeBasePage.module.css'
@@ -118,10 +119,10 @@ export function KnowledgeBaseDetail(props: Props) {
 function Aside({ shown, children }: { shown: boolean; children: ReactNode }) {
   const isPaneShown = useContext(PaneActiveContext)
   return (
-    <PaneActiveContext value={isPaneShown && shown}>
+    <PaneShown value={isPaneShown && shown}>
       <div className={styles.view} hidden={!shown}>
         {children}
       </div>
-    </PaneActiveContext>
+    </PaneShown>
   )
 }

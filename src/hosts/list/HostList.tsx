@@ -1,5 +1,6 @@
 import { useContext, useRef, useState, useSyncExternalStore } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { supportsRemoteDesktop } from '#relay/hosts/supportsRemoteDesktop.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -54,14 +55,19 @@ interface Props {
   onConnect?: () => void
 }
 
+/** A list of its own hook stays the same, and with it the cards, whatever else is drawn anew. */
+function useListedHosts(ctl: MultiNodeController, inCloud: readonly CloudHostRow[], code: boolean) {
+  const computers = useHosts(ctl)
+  return [...computers, ...inCloud.filter(({ cloudCode }) => cloudCode || !code)]
+}
+
 /** The user's computers, to be searched, looked after and opened. */
 export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, onConnect }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const code = world === 'code'
-  const computers = useHosts(ctl)
   const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
-  const hosts = [...computers, ...cloud.hosts.filter(({ cloudCode }) => cloudCode || !code)]
+  const hosts = useListedHosts(ctl, cloud.hosts, code)
   const isSettled = useHostsState(ctl) === 'settled'
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')

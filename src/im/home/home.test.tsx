@@ -6,7 +6,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
-import { dispatchBack, PaneActiveContext, useAnyOverlayOpen } from '#ui/layers/back.ts'
+import { dispatchBack, useAnyOverlayOpen } from '#ui/layers/back.ts'
+import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { messagingFor } from '../data/Messaging.ts'
 import { MobileIM } from '../MobileIM.tsx'
 
@@ -28,9 +29,9 @@ function App({ ctl, wide, shown = true }: { ctl: MultiNodeController; wide: bool
   const isCovered = useAnyOverlayOpen()
   return (
     <div style={{ display: 'flex', height: 780 }} data-testid={isCovered ? 'covered' : 'free'}>
-      <PaneActiveContext value={shown}>
+      <PaneShown value={shown}>
         <MobileIM ctl={ctl} wide={wide} />
-      </PaneActiveContext>
+      </PaneShown>
     </div>
   )
 }

@@ -112,10 +112,7 @@ test.each(['account', 'im', 'oa'] as const)('nobody has to wait for %s', async (
   request.mockImplementation(
     (_, options) =>
       new Promise((_, reject) => {
-        const { signal } = options!
-        const stop = () => reject(signal!.reason)
-        if (signal!.aborted) stop()
-        else signal!.addEventListener('abort', stop)
+        options!.signal!.addEventListener('abort', () => reject(options!.signal!.reason))
       }),
   )
   const signIn = signedInTo(phone('https://relay.example.org'))
@@ -124,4 +121,6 @@ test.each(['account', 'im', 'oa'] as const)('nobody has to wait for %s', async (
   leaving.abort()
   const late = signIn.ask('GET', '/x', { as, timeoutMs: 5, texts: { network: '离线' } })
   expect([await left, await late]).toMatchObject([{ error: '离线' }, { error: '离线' }])
+  // What was given up before it left is never sent.
+  expect(request).toHaveBeenCalledTimes(1)
 })

@@ -10,6 +10,7 @@ export async function timedRequest<T>(
   request: (signal: AbortSignal) => Promise<T>,
   cancelled?: AbortSignal,
 ): Promise<T> {
+  cancelled?.throwIfAborted()
   const ending = new AbortController()
   const { signal } = ending
   const cancel = () => ending.abort(cancelled?.reason)

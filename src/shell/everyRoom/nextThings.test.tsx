@@ -7,7 +7,7 @@ import { here, line, show } from './testShow.tsx'
 async function settled() {
   for (let before = ''; ; before = looks().join()) {
     await new Promise((resolve) => setTimeout(resolve, 400))
-    const isComing = line.open > 0 || /(加载|读取)\S*中/.test(before)
+    const isComing = !before || line.open > 0 || /(加载|读取)\S*中/.test(before)
     if (!isComing && looks().join() === before) return looks()
   }
 }

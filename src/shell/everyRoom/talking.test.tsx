@@ -8,8 +8,9 @@ import { setLocale } from '#i18n/locale.ts'
 import { ChatTalkField } from '#im/chat/composer/ChatTalkField.tsx'
 import type { ChatVoice } from '#im/chat/composer/ChatVoice.ts'
 import { type Im, ImContext } from '#im/Im.ts'
-import { dispatchBack, PaneActiveContext } from '#ui/layers/back.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { PaneShown } from '#ui/layers/PaneShown.tsx'
 
 setLocale('zh')
 vi.spyOn(console, 'info').mockImplementation(() => {})
@@ -102,9 +103,9 @@ test.each(Object.entries(fields))(
   'whoever talks to %s and is led away in any way is heard and sent no more',
   async (_, draw) => {
     const screen = (chat: string, isShown = true) => (
-      <PaneActiveContext value={isShown}>
+      <PaneShown value={isShown}>
         <div key={chat}>{draw()}</div>
-      </PaneActiveContext>
+      </PaneShown>
     )
     const { rerender } = await render(screen('one'))
     const show: Show = (chat, isShown) => rerender(screen(chat, isShown))

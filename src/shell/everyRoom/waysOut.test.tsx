@@ -3,8 +3,8 @@ import { flushSync } from 'react-dom'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { PaneActiveContext } from '#ui/layers/back.ts'
 import { Opened, Over } from '#ui/layers/Over.tsx'
+import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { take } from './testControls.ts'
 import { signInHere } from './testScreenPhone.ts'
 import { underWay, type WayOut } from './testUnderWay.tsx'
@@ -38,7 +38,7 @@ let showRoom: (isShown: boolean) => void
 function Room({ children }: { children: ReactNode }) {
   const [isShown, setIsShown] = useState(true)
   showRoom = (isShown) => flushSync(() => setIsShown(isShown))
-  return <PaneActiveContext value={isShown}>{children}</PaneActiveContext>
+  return <PaneShown value={isShown}>{children}</PaneShown>
 }
 
 const waysOut: Record<string, WayOut> = {

@@ -5,6 +5,7 @@ import { HostList } from '#hosts/list/HostList.tsx'
 import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
@@ -15,15 +16,17 @@ import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { CloudAway } from './CloudAway.tsx'
-import { isReturnVisible, type Navigation } from './navigation.ts'
+import type { Navigation } from './navigation.ts'
 import { assistantMainChat } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
 
-interface Props {
+interface Props extends Pick<Navigation, 'assistant' | 'session' | 'last' | 'autoOpen' | 'motion'> {
   ctl: MultiNodeController
   clouds: CloudHosts
   navigator: TabNavigator
-  nav: Navigation
+  /** From the list Back leads into the conversation again. */
+  canReturn: boolean
+  openedAt: number | undefined
   wide: boolean
   split: SplitLeft
   /** The tab bar, while it belongs under the composer. */
@@ -31,9 +34,9 @@ interface Props {
 }
 
 /** The assistants of the user's computers, and the conversation with one of them. */
-export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom }: Props) {
+export function AssistantTab(props: Props) {
+  const { ctl, clouds, navigator, assistant, session, canReturn, motion, wide, split, bottom } = props
   const tr = useTr()
-  const { assistant, session, motion } = nav
   const device = assistant?.device
   const scope = useHostScope(ctl, device, 'workspace')
   const hosts = useHosts(ctl)
@@ -41,7 +44,11 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
   const shown = useContext(PaneActiveContext)
   const leaving = useLeavingPlace(navigator.questions.assistant)
   /** The default assistant opens in a moment. */
-  const isOpening = nav.autoOpen && (hosts.length > 0 || hostsState === 'awaited')
+  const isOpening = props.autoOpen && (hosts.length > 0 || hostsState === 'awaited')
+  const select = (host: HostRow) => {
+    if (host.device !== device) navigator.openAssistant(host)
+  }
+  const connect = () => navigator.selectTab('me')
 
   const list =
     isOpening && !wide ? (
@@ -51,13 +58,11 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         ctl={ctl}
         clouds={clouds}
         world="workspace"
-        current={wide ? device : nav.last}
+        current={wide ? device : props.last}
         left={!shown}
-        onBack={isReturnVisible(nav) ? () => navigator.returnToLastAssistant() : undefined}
-        onSelect={(host) => {
-          if (host.device !== device) navigator.openAssistant(host)
-        }}
-        onConnect={() => navigator.selectTab('me')}
+        onBack={canReturn ? () => navigator.returnToLastAssistant() : undefined}
+        onSelect={select}
+        onConnect={connect}
       />
     )
   return (
@@ -66,7 +71,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
       split={split}
       list={list}
       open={assistant !== undefined}
-      openedAt={nav.openedAt.workspace}
+      openedAt={props.openedAt}
       motion={motion}
       selection={JSON.stringify([device, session])}
       depth={assistant ? (session ? 2 : 1) : 0}

@@ -18,19 +18,19 @@ import type { Navigation } from './navigation.ts'
 import { hostSessionList } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
 
-interface Props {
+interface Props extends Pick<Navigation, 'computer' | 'motion'> {
   ctl: MultiNodeController
   clouds: CloudHosts
   navigator: TabNavigator
-  nav: Navigation
+  openedAt: number | undefined
   wide: boolean
   split: SplitLeft
 }
 
 /** The user's computers, and the coding sessions of one of them. */
-export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
+export function CodeTab(props: Props) {
+  const { ctl, clouds, navigator, computer, openedAt, motion, wide, split } = props
   const tr = useTr()
-  const { computer, motion } = nav
   const hasPanel = useStore(navigator.panels, ({ open }) => open.length > 0)
   const device = computer?.device
   const scope = useHostScope(ctl, device, 'code')
@@ -45,7 +45,7 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
       wide={isBesideComputers}
       split={split}
       open={computer !== undefined}
-      openedAt={nav.openedAt.code}
+      openedAt={openedAt}
       motion={motion}
       selection={device}
       depth={computer ? 1 : 0}

@@ -19,19 +19,20 @@ import type { Navigation } from './navigation.ts'
 import { colleagueChat, colleagueDirectory } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
 
-interface Props {
+interface Props extends Pick<Navigation, 'colleague' | 'motion'> {
   ctl: MultiNodeController
   clouds: CloudHosts
   navigator: TabNavigator
-  nav: Navigation
+  openedAt: number | undefined
+  shown: boolean
   wide: boolean
   split: SplitLeft
 }
 
 /** The user's AI colleagues, and the conversation with one of them. */
-export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
+export function ColleaguesTab(props: Props) {
+  const { ctl, clouds, navigator, colleague, openedAt, shown, motion, wide, split } = props
   const tr = useTr()
-  const { colleague, motion } = nav
   const device = colleague?.host.device
   const scope = useHostScope(ctl, device, 'code')
   const specialist = useController(ctl, oaSpecialistFor)
@@ -47,7 +48,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
       wide={wide}
       split={split}
       open={colleague !== undefined}
-      openedAt={nav.openedAt.colleagues}
+      openedAt={openedAt}
       motion={motion}
       selection={colleague?.session}
       depth={colleague ? 1 : 0}
@@ -63,7 +64,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
           ctl={ctl}
           clouds={clouds}
           activeSessionId={wide ? colleague?.session : undefined}
-          active={nav.tab === 'colleagues' && (wide || !colleague)}
+          active={shown && (wide || !colleague)}
           onOpen={open}
         />
       }

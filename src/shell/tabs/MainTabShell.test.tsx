@@ -81,7 +81,10 @@ function Sessions({ host, panels, onBack }: SessionsProps) {
   )
 }
 
+const drawn = vi.fn()
+
 function Me() {
+  drawn()
   return <h1>账号</h1>
 }
 
@@ -129,6 +132,14 @@ const bar = () =>
   [...document.querySelectorAll('.tabbar')].filter((element) =>
     element.checkVisibility({ visibilityProperty: true }),
   )
+
+test('a tab is drawn once, however often others are chosen', async () => {
+  const screen = await show()
+  const tab = (name: string) => screen.getByRole('navigation').getByRole('button', { name })
+  for (const name of ['我的', '代码', '我的']) await tab(name).click()
+  await expect.element(screen.getByRole('heading', { name: '账号' })).toBeVisible()
+  expect(drawn).toHaveBeenCalledOnce()
+})
 
 test('a computer opens its sessions, from which Back leads to the computers step by step', async () => {
   const ctl = signedIn()

@@ -42,7 +42,7 @@ import styles from './MainTabShell.module.css'
 import { MeSkeleton } from './MeSkeleton.tsx'
 import { MeTabBadge } from './MeTabBadge.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
-import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
+import { greeterOn, isReturnVisible, isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { PetAccountGate } from './PetAccountGate.tsx'
 import { claudeTab, hostedChatTab, meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
@@ -139,10 +139,57 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const isBarOverList = tabBarPlace(nav, around) === 'list'
   // It stays there while other tabs show: without it the page would have to be laid out anew.
   const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
-  const barUnderChat = tabBarPlace({ ...nav, tab: 'chat' }, around) === 'conversation' && barOf('chat')
+  const isBarUnderChat = tabBarPlace({ ...nav, tab: 'chat' }, around) === 'conversation'
+  const barUnderComposer = isBarUnderComposer && barOf('workspace')
+  const barUnderChat = isBarUnderChat && barOf('chat')
   // Two columns never move as a whole.
   const motion = wide ? 'none' : 'fade'
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
+  const common = { ctl, clouds, navigator, wide, split, motion: nav.motion }
+  // Put together outside their panes: what stays the same isn't drawn anew when another tab is chosen.
+  const code = <CodeTab {...common} computer={nav.computer} openedAt={nav.openedAt.code} />
+  const assistants = (
+    <AssistantTab
+      {...common}
+      assistant={nav.assistant}
+      session={nav.session}
+      last={nav.last}
+      autoOpen={nav.autoOpen}
+      canReturn={isReturnVisible(nav)}
+      openedAt={nav.openedAt.workspace}
+      bottom={barUnderComposer}
+    />
+  )
+  const colleagues = (
+    <ColleaguesTab
+      {...common}
+      colleague={nav.colleague}
+      openedAt={nav.openedAt.colleagues}
+      shown={nav.tab === 'colleagues'}
+    />
+  )
+  const chats = (
+    <Fetched
+      screen={mobileIm}
+      waiting={
+        <>
+          <PageHeader large title={tr('聊天')} />
+          <ConversationSkeleton />
+        </>
+      }
+      ctl={ctl}
+      wide={wide}
+    />
+  )
+  const me = (
+    <Fetched
+      screen={meTab}
+      waiting={<MeSkeleton />}
+      ctl={ctl}
+      onSignOut={() => void askToSignOut(ctl, confirm)}
+      onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
+    />
+  )
 
   return (
     <AttentionProvider ctl={ctl} clouds={clouds} navigator={navigator}>
@@ -163,58 +210,22 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
             <div className={styles.panes}>
               {visited('code') && (
                 <TabPane active={nav.tab === 'code'} motion={motion}>
-                  <CodeTab
-                    ctl={ctl}
-                    clouds={clouds}
-                    navigator={navigator}
-                    nav={nav}
-                    wide={wide}
-                    split={split}
-                  />
+                  {code}
                 </TabPane>
               )}
               {visited('workspace') && (
-                <TabPane
-                  active={nav.tab === 'workspace'}
-                  motion={motion}
-                  below={isBarUnderComposer && barOf('workspace')}
-                >
-                  <AssistantTab
-                    ctl={ctl}
-                    clouds={clouds}
-                    navigator={navigator}
-                    nav={nav}
-                    wide={wide}
-                    split={split}
-                    bottom={isBarUnderComposer && barOf('workspace')}
-                  />
+                <TabPane active={nav.tab === 'workspace'} motion={motion} below={barUnderComposer}>
+                  {assistants}
                 </TabPane>
               )}
               {visited('colleagues') && (
                 <TabPane active={nav.tab === 'colleagues'} motion={motion}>
-                  <ColleaguesTab
-                    ctl={ctl}
-                    clouds={clouds}
-                    navigator={navigator}
-                    nav={nav}
-                    wide={wide}
-                    split={split}
-                  />
+                  {colleagues}
                 </TabPane>
               )}
               {visited('im') && (
                 <TabPane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
-                  <Fetched
-                    screen={mobileIm}
-                    waiting={
-                      <>
-                        <PageHeader large title={tr('聊天')} />
-                        <ConversationSkeleton />
-                      </>
-                    }
-                    ctl={ctl}
-                    wide={wide}
-                  />
+                  {chats}
                 </TabPane>
               )}
               {visited('claude') && (
@@ -246,13 +257,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               )}
               {visited('me') && (
                 <TabPane active={nav.tab === 'me'} motion={motion}>
-                  <Fetched
-                    screen={meTab}
-                    waiting={<MeSkeleton />}
-                    ctl={ctl}
-                    onSignOut={() => void askToSignOut(ctl, confirm)}
-                    onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
-                  />
+                  {me}
                 </TabPane>
               )}
               <div className={styles.floating}>
@@ -268,7 +273,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           </div>
         </Rooms>
       </MiniAppHost>
-      <PetAccountGate ctl={ctl} navigator={navigator} tab={nav.tab} />
+      <PetAccountGate ctl={ctl} navigator={navigator} />
     </AttentionProvider>
   )
 }

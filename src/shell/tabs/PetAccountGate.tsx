@@ -27,7 +27,6 @@ const PetSettingsDialog = onDemand(
 interface Props {
   ctl: MultiNodeController
   navigator: TabNavigator
-  tab: string
 }
 
 /** The pet of whoever is signed in, over all tabs. */
@@ -42,15 +41,23 @@ export function PetAccountGate(props: Props) {
 }
 
 /** What the pet has open closes when something else comes to light, be it in the same tab. */
-function useGivesWay({ clear }: Over, tab: string) {
-  useEffect(() => clear, [clear, tab])
+function useGivesWay({ clear }: Over, navigator: TabNavigator) {
+  useEffect(() => {
+    let { tab } = navigator.snapshot()
+    const stop = navigator.subscribe(() => {
+      const before = tab
+      tab = navigator.snapshot().tab
+      if (tab !== before) clear()
+    })
+    return () => void stop()
+  }, [clear, navigator])
   useEffect(() => listen('tovra:notification-followed', clear), [clear])
 }
 
 type PetProps = Props & { pet: PetStore }
 
 function AccountPet(props: PetProps) {
-  const { ctl, pet, tab } = props
+  const { ctl, pet, navigator } = props
   const settings = useOver()
   const areSettingsOpen = useStore(settings, ({ now }) => now !== undefined)
   const isEnabled = useStore(pet, ({ preferences }) => preferences.enabled)
@@ -58,7 +65,7 @@ function AccountPet(props: PetProps) {
   useEffect(() => {
     if (relay !== undefined) void pet.refresh(ctl.httpAuth())
   }, [ctl, pet, relay])
-  useGivesWay(settings, tab)
+  useGivesWay(settings, navigator)
   return (
     <>
       {isEnabled && !areSettingsOpen && <WatchingPet {...props} onSettings={() => settings.open(true)} />}
@@ -70,7 +77,7 @@ function AccountPet(props: PetProps) {
 }
 
 /** Only while it shows are the computers asked what they are doing. */
-function WatchingPet({ ctl, navigator, pet, tab, onSettings }: PetProps & { onSettings: () => void }) {
+function WatchingPet({ ctl, navigator, pet, onSettings }: PetProps & { onSettings: () => void }) {
   const panel = useOver()
   const isPanelOpen = useStore(panel, ({ now }) => now !== undefined)
   const running = useStore(useController(ctl, runningSessionsFor))
@@ -78,7 +85,7 @@ function WatchingPet({ ctl, navigator, pet, tab, onSettings }: PetProps & { onSe
   const { isNew } = useStore(useController(ctl, newMessagesFor))
   const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
   const titleOf = useConversationTitlesOf(ctl)
-  useGivesWay(panel, tab)
+  useGivesWay(panel, navigator)
   // What comes in beneath the panel is news in it, and isn't read yet.
   useEffect(() => {
     messaging.openChat.attend({ obscured: isPanelOpen })

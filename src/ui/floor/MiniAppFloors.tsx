@@ -9,6 +9,7 @@ import {
   useRef,
 } from 'react'
 import { PaneActiveContext } from '../layers/back.ts'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import { useDialog } from '../layers/useDialog.ts'
 import { useStore } from '../useStore.ts'
 import type { Floor } from './Floor.ts'
@@ -77,7 +78,7 @@ export function MiniAppFloors({
     <MiniAppFloorGestureContext value={floor}>
       <div ref={viewport} className={`miniapp-floors ${styles.floors}`} data-active={visible || undefined}>
         <div ref={page} className={styles.page} inert={open}>
-          <PaneActiveContext value={isPageActive && !isPageHidden}>{children}</PaneActiveContext>
+          <PaneShown value={isPageActive && !isPageHidden}>{children}</PaneShown>
           <div ref={veil} className={styles.veil} />
         </div>
         <div
@@ -90,9 +91,7 @@ export function MiniAppFloors({
           {...(open && { role: 'dialog', 'aria-modal': true, 'aria-label': label, tabIndex: -1 })}
         >
           {open && <OpenFloor layer={layer} onBack={onBack} />}
-          <PaneActiveContext value={isPageActive && open}>
-            {visible && (open || isFurnished) && content}
-          </PaneActiveContext>
+          <PaneShown value={isPageActive && open}>{visible && (open || isFurnished) && content}</PaneShown>
           <PullReadyGrid ref={cells} />
         </div>
         <div className={styles.shield} />

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { dispatchBack, PaneActiveContext } from '../layers/back.ts'
+import { dispatchBack } from '../layers/back.ts'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import { MenuButton } from './Menu.tsx'
 
 const menu = page.getByRole('menu')
@@ -32,9 +33,9 @@ test('the keys walk over what can be chosen, and the focus returns to the button
 
 test('it closes when something else comes in sight', async () => {
   const screen = (shown: boolean) => (
-    <PaneActiveContext value={shown}>
+    <PaneShown value={shown}>
       <MenuButton icon="more" label="更多" items={[{ label: '移除', onSelect: () => {} }]} />
-    </PaneActiveContext>
+    </PaneShown>
   )
   const { rerender } = await render(screen(true))
   await page.getByRole('button', { name: '更多' }).click()

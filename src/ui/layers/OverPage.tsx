@@ -1,9 +1,9 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { PaneActiveContext } from './back.ts'
 import { useInSight } from './laterPages.ts'
 import { layerAt } from './layer.ts'
 import styles from './OverPage.module.css'
+import { PaneShown } from './PaneShown.tsx'
 import { useSilenceAway } from './useSilenceAway.ts'
 
 interface Props {
@@ -41,7 +41,7 @@ export function OverPage({ layer = fullScreenLayer, children }: Props) {
           style={{ '--layer': layer } as CSSProperties}
           inert={!isShown}
         >
-          <PaneActiveContext value={isShown}>{children}</PaneActiveContext>
+          <PaneShown value={isShown}>{children}</PaneShown>
         </div>,
         document.body,
       )}

@@ -8,6 +8,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { isComposingKey } from '../composingKey.ts'
+import { PaneSightContext } from './paneSight.ts'
 
 /** Answers true when it took the Back request. */
 type BackHandler = () => boolean
@@ -48,9 +49,9 @@ export function useBackHandler(handler: BackHandler) {
 
 /** Answers Back while `enabled`; each time that turns true the handler comes to lie on top. */
 export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
-  const paneActive = useContext(PaneActiveContext)
+  const sight = useContext(PaneSightContext)
   // The next Back may come before the effect has gone.
-  const answer = useEffectEvent(() => enabled && paneActive && handler())
+  const answer = useEffectEvent(() => enabled && sight.snapshot().isShown && handler())
   useEffect(() => {
     if (enabled) return pushBackHandler(() => answer())
   }, [enabled])
@@ -58,8 +59,8 @@ export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
 
 /** The same for pages and dialogs: whatever is open inside them, even from their first moment, answers before them. */
 export function useBackHandlerBelowPages(enabled: boolean, handler: BackHandler) {
-  const paneActive = useContext(PaneActiveContext)
-  const answer = useEffectEvent(() => paneActive && handler())
+  const sight = useContext(PaneSightContext)
+  const answer = useEffectEvent(() => sight.snapshot().isShown && handler())
   // The effects of what is inside run first, but it is drawn last.
   const [drawn, setDrawn] = useState(() => ({ enabled, turn: nextTurn() }))
   if (drawn.enabled !== enabled) setDrawn({ enabled, turn: nextTurn() })

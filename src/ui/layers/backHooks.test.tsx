@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import {
   dispatchBack,
-  PaneActiveContext,
   useAnyOverlayOpen,
   useAnySubscreenOpen,
   useBackHandler,
@@ -11,6 +10,7 @@ import {
   useOverlayOpen,
   useSubscreenOpen,
 } from './back.ts'
+import { PaneShown } from './PaneShown.tsx'
 
 function Page({ onBack }: { onBack: () => void }) {
   useBackHandler(() => {
@@ -33,9 +33,9 @@ test('a hidden pane leaves Back to the screen below, and takes its old place whe
   const screens = (shown: boolean, version: string) => (
     <>
       <Page onBack={() => heard.push('below')} />
-      <PaneActiveContext value={shown}>
+      <PaneShown value={shown}>
         <Page onBack={() => heard.push(version)} />
-      </PaneActiveContext>
+      </PaneShown>
     </>
   )
   const { rerender } = await render(screens(true, 'first'))
@@ -110,9 +110,9 @@ test.each([
   ['an overlay counts unless told otherwise', <Overlay key="a" />, 'overlay true, subscreen false'],
   [
     'an overlay in a hidden pane does not count',
-    <PaneActiveContext key="a" value={false}>
+    <PaneShown key="a" value={false}>
       <Overlay />
-    </PaneActiveContext>,
+    </PaneShown>,
     'overlay false, subscreen false',
   ],
   ['a nested screen counts', <Subscreen key="a" open />, 'overlay false, subscreen true'],

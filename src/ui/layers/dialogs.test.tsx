@@ -6,10 +6,11 @@ import { lightImpact } from '#platform/plugins/haptics.ts'
 import { composingKeyCode } from '../composingKey.ts'
 import { useOverlayHaptics } from '../haptics.ts'
 import { Sheet } from '../sheets/Sheet.tsx'
-import { dispatchBack, PaneActiveContext } from './back.ts'
+import { dispatchBack } from './back.ts'
 import { closeWith } from './Over.tsx'
 import { OverDialog } from './OverDialog.tsx'
 import { useAnyLayerOpen } from './openLayers.ts'
+import { PaneShown } from './PaneShown.tsx'
 import { useDialog } from './useDialog.ts'
 
 vi.mock('#platform/native.ts', async (original) => ({
@@ -23,7 +24,7 @@ afterEach(() => vi.restoreAllMocks())
 function App({ open, shown = true }: { open?: 'dialog' | 'menu' | 'sheet'; shown?: boolean }) {
   useOverlayHaptics()
   return (
-    <PaneActiveContext value={shown}>
+    <PaneShown value={shown}>
       {open === 'dialog' && (
         <OverDialog label="设置" close={close}>
           …
@@ -35,10 +36,10 @@ function App({ open, shown = true }: { open?: 'dialog' | 'menu' | 'sheet'; shown
         </Sheet>
       )}
       {open === 'menu' && <Menu />}
-      <PaneActiveContext value>
+      <PaneShown value>
         <Pet />
-      </PaneActiveContext>
-    </PaneActiveContext>
+      </PaneShown>
+    </PaneShown>
   )
 }
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { emit } from '#shared/events.ts'
 import { PaneActiveContext } from '../layers/back.ts'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import { useSilenceAway } from '../layers/useSilenceAway.ts'
 import { nextPaneState, type PaneMotion, type PaneState, paneEntries } from './paneEntry.ts'
 import './keepAlivePane.css'
@@ -41,10 +42,10 @@ export function KeepAlivePane({ active, onShowEventName, motion = 'fade', childr
   const shown = useContext(PaneActiveContext) && active
   const classes = ['keep-pane', motion === 'none' && 'keep-static', entry?.className, !active && 'keep-away']
   return (
-    <PaneActiveContext value={shown}>
+    <PaneShown value={shown}>
       <div ref={element} className={classes.filter(Boolean).join(' ')}>
         {children}
       </div>
-    </PaneActiveContext>
+    </PaneShown>
   )
 }

@@ -118,31 +118,33 @@ export function useColumnDrag(
   return { dragging, onPointerDown }
 }
 
+const pressedSplitLeft = () => ({
+  width: shownSplitLeft(splitLeft.snapshot(), imSplitWindowWidth()),
+  clamp: (width: number) => clampSplitLeft(width, imSplitWindowWidth()),
+})
+
+function moveSplitLeft(event: KeyboardEvent) {
+  const step = { ArrowLeft: -keyboardStep, ArrowRight: keyboardStep }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const { width, clamp } = pressedSplitLeft()
+  splitLeft.choose(clamp(width + step))
+}
+
+const resetSplitLeft = () => splitLeft.choose(undefined)
+
 /** The width of the list column and what its handle does; `SplitHome` puts both to use. */
 export function useSplitLeftWidth() {
   const { width: windowWidth, insets } = useWindowSize()
   const usable = windowWidth ? usableWidth(windowWidth, insets) : 1024
   const chosen = useSyncExternalStore(splitLeft.subscribe, splitLeft.snapshot, splitLeft.snapshot)
-  const width = shownSplitLeft(chosen, usable)
-  const drag = useColumnDrag(splitLeft, () => ({
-    width,
-    clamp: (width) => clampSplitLeft(width, imSplitWindowWidth()),
-  }))
-
-  function onKeyDown(event: KeyboardEvent) {
-    const step = { ArrowLeft: -keyboardStep, ArrowRight: keyboardStep }[event.key]
-    if (!step) return
-    event.preventDefault()
-    splitLeft.choose(clampSplitLeft(width + step, usable))
-  }
-
   return {
-    width,
+    width: shownSplitLeft(chosen, usable),
     min: narrowest,
     max: widest(usable),
-    ...drag,
-    onKeyDown,
-    reset: () => splitLeft.choose(undefined),
+    ...useColumnDrag(splitLeft, pressedSplitLeft),
+    onKeyDown: moveSplitLeft,
+    reset: resetSplitLeft,
   }
 }
 

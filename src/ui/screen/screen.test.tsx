@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { DuoNavigationPlugin } from '#platform/plugins/duoNavigation.ts'
 import type { MiniAppScreenPlugin, ScreenLeaseState } from '#platform/plugins/miniAppScreen.ts'
-import { PaneActiveContext } from '../layers/back.ts'
 import { useOpenLayer } from '../layers/openLayers.ts'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import {
   duoDisplayOf,
   duoRailSide,
@@ -91,9 +91,9 @@ test('the page is covered until the last modal in sight has closed', async () =>
     <>
       <Modal open={first} />
       <Modal open={second} />
-      <PaneActiveContext value={false}>
+      <PaneShown value={false}>
         <Modal />
-      </PaneActiveContext>
+      </PaneShown>
     </>
   )
   const screen = await render(modals(true, true))

@@ -4,9 +4,10 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
-import { dispatchBack, PaneActiveContext, useAnyOverlayOpen } from '../layers/back.ts'
+import { dispatchBack, useAnyOverlayOpen } from '../layers/back.ts'
 import { confirmDialog } from '../layers/confirmDialog.tsx'
 import { closeWith } from '../layers/Over.tsx'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import { SelectSheet } from './SelectSheet.tsx'
 import { Sheet } from './Sheet.tsx'
 
@@ -104,11 +105,11 @@ test('a sheet lies above the page that opened it, and hides with its pane', asyn
     <>
       <Overlays />
       <div style={{ position: 'fixed', inset: 0, zIndex: 55, transform: 'none' }}>
-        <PaneActiveContext value={shown}>
+        <PaneShown value={shown}>
           <Sheet title="成员" close={close}>
             内容
           </Sheet>
-        </PaneActiveContext>
+        </PaneShown>
       </div>
     </>
   )

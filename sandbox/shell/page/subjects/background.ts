@@ -8,8 +8,6 @@ const nothing = object({})
 /** The service that stays connected, and the notifications that it shows. */
 export const background: Subject = (phone) => {
   const notices = new Map<string, unknown>()
-  /** Handed out once. */
-  let route = phone.option('route')
   const service = {
     notify: method(
       object({ title: text, body: text, tag: optional(text), route: optional(text) }),
@@ -31,9 +29,10 @@ export const background: Subject = (phone) => {
     stop: method(nothing),
     setForeground: method(object({ value: flag })),
     getLaunchIntent: method(nothing, () => {
-      const intent = route ? { route } : {}
-      route = undefined
-      return intent
+      const route = phone.option('route')
+      // Handed out once.
+      phone.setOption('route', '')
+      return route ? { route } : {}
     }),
     setBadge: method(object({ count })),
     isIgnoringBatteryOptimizations: method(nothing, () => ({ value: true })),

@@ -18,14 +18,13 @@ import { WaitingMessages } from './WaitingMessages.tsx'
 
 interface Props {
   chat: ConversationCoordinator
-  paused?: boolean
   /** The assistant can't be reached to go on with a broken reply. */
   restoring?: boolean
   onQuote: (quote: Quote) => void
 }
 
 /** The conversation from its oldest loaded message to what still waits to be sent. */
-export function MessageList({ chat, paused, restoring, onQuote }: Props) {
+export function MessageList({ chat, restoring, onQuote }: Props) {
   const { messages, loaded } = useStore(chat.transcript)
   const live = useStore(chat.run, ({ live }) => live)
   const isWaiting = !loaded && messages.length === 0 && !live
@@ -35,13 +34,13 @@ export function MessageList({ chat, paused, restoring, onQuote }: Props) {
       <SyncState chat={chat} />
       <ArchiveRows chat={chat} />
       <LoadEarlierButton chat={chat} />
-      <Rows chat={chat} paused={paused} restoring={restoring} onQuote={onQuote} />
+      <Rows chat={chat} restoring={restoring} onQuote={onQuote} />
       <WaitingMessages chat={chat} />
     </>
   )
 }
 
-function Rows({ chat, paused, restoring, onQuote }: Props) {
+function Rows({ chat, restoring, onQuote }: Props) {
   const { messages, msgOffset, shownCount, record } = useStore(chat.transcript)
   const { running, live, retained } = useStore(chat.run)
   const runId = useStore(chat.run, () => chat.run.runId)
@@ -64,7 +63,7 @@ function Rows({ chat, paused, restoring, onQuote }: Props) {
   const onContinue = running || restoring || hasMoved ? undefined : () => chat.continueAfterUpstreamError()
   const items = groupRows(rows, running)
   const last = items.at(-1)
-  const speed = running && live && <SpeedBadge speed={chat.speed} paused={paused} />
+  const speed = running && live && <SpeedBadge speed={chat.speed} />
   const status = speed && last && isStatus(last) ? last : undefined
   return (
     <>

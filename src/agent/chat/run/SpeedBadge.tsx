@@ -1,23 +1,21 @@
-import { useEffect, useState } from 'react'
+import { useContext, useEffect, useState } from 'react'
 import { clockText } from '#agent/render/messageSpeed.ts'
 import { useTr } from '#i18n/locale.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import styles from './SpeedBadge.module.css'
 import { rateText, type SpeedReading, sameSpeedState } from './speedMeter.ts'
 
 const refreshMs = 400
 
-interface Props {
-  speed: { read(): SpeedReading }
-  /** The conversation is out of sight. */
-  paused?: boolean
-}
+type Speed = { read(): SpeedReading }
 
 /** How fast the model writes, or how long it has kept people waiting. */
-export function SpeedBadge({ speed, paused = false }: Props) {
+export function SpeedBadge({ speed }: { speed: Speed }) {
   const tr = useTr()
+  const isShown = useContext(PaneActiveContext)
   const [{ reading, waited }, setShown] = useState(() => look(speed))
   useEffect(() => {
-    if (paused) return
+    if (!isShown) return
     const refresh = () =>
       setShown((shown) => {
         const next = look(speed)
@@ -26,7 +24,7 @@ export function SpeedBadge({ speed, paused = false }: Props) {
     refresh()
     const timer = setInterval(refresh, refreshMs)
     return () => clearInterval(timer)
-  }, [speed, paused])
+  }, [speed, isShown])
 
   const rate = rateText(reading)
   if (reading.waiting) {
@@ -53,7 +51,7 @@ export function SpeedBadge({ speed, paused = false }: Props) {
   )
 }
 
-function look(speed: Props['speed']) {
+function look(speed: Speed) {
   const reading = speed.read()
   const { waitingSince } = reading
   return { reading, waited: waitingSince === undefined ? '' : clockText(Date.now() - waitingSince) }

@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useDeferredValue, useRef } from 'react'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -21,6 +21,7 @@ import { ChatTags } from './ChatTags.tsx'
 import { ConversationActionSheet } from './ConversationActionSheet.tsx'
 import { chatEntries } from './chatEntries.ts'
 import { chatPreview, privatePreview } from './chatPreview.ts'
+import { RowAhead } from './RowAhead.tsx'
 import { useChatScale } from './useChatScale.ts'
 import { useIsNarrow } from './useIsNarrow.ts'
 
@@ -31,7 +32,8 @@ const rowHeightFor = (scale: number) => Math.round(Math.max(24 + 48 * scale, 28 
 export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
-  const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
+  // After an outage all of it may be new: whoever taps or types meanwhile is served first.
+  const { hasFailed, isLoaded, rows } = useDeferredValue(useStore(messaging.chats))
   const { working } = useStore(messaging.privateRuns.live)
   const current = useStore(messaging.openChat, ({ conv }) => conv)
   const { loading, rows: colleagues } = useColleagues(ctl)
@@ -43,7 +45,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const markOf = usePersonMarks(ctl)
   const held = useOver<{ row: ImConversation; at?: Point | undefined }>()
   const list = useRef<HTMLDivElement>(null)
-  const { top, bottom } = useVisibleStretch(scroller, list)
+  const { top, bottom, seen } = useVisibleStretch(scroller, list)
   const scale = useChatScale()
   const rowHeight = rowHeightFor(scale)
   const isNarrow = useIsNarrow(list, 44 + 300 * scale)
@@ -59,6 +61,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   })
   const from = Math.max(0, Math.floor(top / rowHeight))
   const to = Math.max(from, Math.ceil(bottom / rowHeight))
+  const isSeen = (at: number) => (at + 1) * rowHeight > seen.top && at * rowHeight < seen.bottom
   const { me } = messaging.signIn
   const around = { me, blocked, displayNameOf, isBot: (account: string) => markOf(account) === 'bot', tr }
   const previewOf = (row: ImConversation) =>
@@ -67,26 +70,28 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   return (
     <div ref={list} style={{ minHeight: entries.length * rowHeight, paddingTop: from * rowHeight }}>
       {entries.length === 0 && <NoChats isLoaded={isLoaded} hasFailed={hasFailed} />}
-      {entries.slice(from, to).map((row) => (
+      {entries.slice(from, to).map((row, at) => (
         <RowBoundary key={row.id} record={row}>
-          <ChatRow
-            row={row}
-            title={titleOf(row)}
-            tags={
-              <>
-                <ChatTags row={row} />
-                {working.has(row.id) && <LiveDots label={tr('正在处理')} />}
-              </>
-            }
-            preview={previewOf(row)}
-            hasFailed={unsent.has(row.id)}
-            height={rowHeight}
-            faceSize={Math.round(48 * scale)}
-            tagsBeside={!isNarrow || row.kind !== 'group' ? 'name' : scale > 1 ? 'nothing' : 'preview'}
-            isOpen={row.id === current}
-            onOpen={({ id }) => places.openChat(id)}
-            onHold={(row, at) => held.open({ row, at })}
-          />
+          <RowAhead isSeen={isSeen(from + at)} height={rowHeight}>
+            <ChatRow
+              row={row}
+              title={titleOf(row)}
+              tags={
+                <>
+                  <ChatTags row={row} />
+                  {working.has(row.id) && <LiveDots label={tr('正在处理')} />}
+                </>
+              }
+              preview={previewOf(row)}
+              hasFailed={unsent.has(row.id)}
+              height={rowHeight}
+              faceSize={Math.round(48 * scale)}
+              tagsBeside={!isNarrow || row.kind !== 'group' ? 'name' : scale > 1 ? 'nothing' : 'preview'}
+              isOpen={row.id === current}
+              onOpen={({ id }) => places.openChat(id)}
+              onHold={(row, at) => held.open({ row, at })}
+            />
+          </RowAhead>
         </RowBoundary>
       ))}
       <Opened over={held}>

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { PaneActiveContext } from '#ui/layers/back.ts'
+import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { claimAudioPlayer } from '../../audio/player/currentAudio.ts'
 import { film } from '../../gallery/paint.ts'
 import { VideoViewerPortal, type VideoViewerProps } from './FullscreenVideoViewer.tsx'
@@ -109,17 +109,19 @@ test.each([
   ['has broken off', breakOff],
 ])('a video that %s waits where it is while another room is in sight', async (_, happen) => {
   const inRoom = (isShown: boolean) => (
-    <PaneActiveContext value={isShown}>
+    <PaneShown value={isShown}>
       <VideoViewerPortal src={src} name="下山.mp4" muted onClose={() => {}} />
-    </PaneActiveContext>
+    </PaneShown>
   )
   const { rerender } = await render(inRoom(true))
   const film = document.querySelector('video')!
   await vi.waitFor(() => expect(film.currentTime).toBeGreaterThan(0.2))
   await happen()
   await rerender(inRoom(false))
+  const play = vi.spyOn(film, 'play')
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect([film.paused, film.seeking, film.duration < 9]).toEqual([true, false, true]))
+  expect(play).not.toHaveBeenCalled()
   const left = film.currentTime
   await rerender(inRoom(true))
   await expect.element(button('播放')).toBeVisible()

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { DailyReports } from './DailyReports.ts'
@@ -40,6 +40,7 @@ test('what comes late for one month never stands under another', async () => {
     const { filter, report } = reports.snapshot()
     for (const { username } of report?.members ?? []) seen.add(`${filter.month} ${username}`)
   })
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
   const loaded = reports.show({ month: '2026-06' })
   late.give({ members: [{ username: 'may' }] })
   await loaded

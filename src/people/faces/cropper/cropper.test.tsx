@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { PaneActiveContext } from '#ui/layers/back.ts'
+import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { colorAt, testPicture } from '../testFaces.ts'
 import { AvatarCropper } from './AvatarCropper.tsx'
 import { Crop } from './Crop.ts'
@@ -76,9 +76,9 @@ test('a look at another room leaves the chosen part and its way to the relay as 
   const done = vi.fn(() => new Promise<void>(() => {}))
   const file = await testPicture('blue', 60, 20)
   const inRoom = (isShown: boolean) => (
-    <PaneActiveContext value={isShown}>
+    <PaneShown value={isShown}>
       <AvatarCropper file={file} onDone={done} onCancel={() => {}} />
-    </PaneActiveContext>
+    </PaneShown>
   )
   const page = await render(inRoom(true))
   const ok = page.getByRole('button', { name: '确定' })
