@@ -19,6 +19,10 @@ let sandbox: ChildProcess | undefined
 
 async function start() {
   sandbox = fork('scripts/sandboxProcess.ts', { execArgv: ['--import', 'tsx'] })
+  // Should it break down, the next file gets another one.
+  sandbox.once('exit', () => {
+    started = undefined
+  })
   const [url] = await once(sandbox, 'message')
   const control = async (order: object) => (await request(url, 'POST', '/sandbox/control', order)).body
   const phone = await TestPhone.connect({ url } as Sandbox, await control({ action: 'account' }))

@@ -13,7 +13,7 @@ export default class SecondTries implements Reporter {
       console.log(`Needed a second try: ${test.module.relativeModuleId} > ${test.fullName}`)
       // What went wrong at first.
       for (const error of test.result().errors ?? [])
-        console.log(`  ${error.message.split('\n', 3).join('\n  ')}`)
+        console.log(`  ${`${error.message}\n${error.diff ?? ''}`.split('\n', 12).join('\n  ')}`)
     }
   }
 }

@@ -48,6 +48,7 @@ test.each([
   ['{n} tasks', { n: 1 }, '1 task'],
   ['{n} tasks · {m} results', { n: 2, m: 1 }, '2 tasks · 1 result'],
   ['{n} more lines', { n: 1 }, '1 more line'],
+  ['{n} replies', { n: 1 }, '1 reply'],
   ['Segment {index} lies beyond the end', { index: 1 }, 'Segment 1 lies beyond the end'],
   ['{n} ms', { n: 1 }, '1 ms'],
   ['{name} has no levels', { name: '1' }, '1 has no levels'],

@@ -23,7 +23,7 @@ const drawn = vi.fn()
 
 function Count({ counter }: { counter: Counter }) {
   const { count } = useStore(counter)
-  drawn(count)
+  drawn(count, counter.isHeard)
   return <output>{count}</output>
 }
 
@@ -36,7 +36,7 @@ function pane(counter: Counter) {
   )
 }
 
-test('what changes out of sight is drawn once, when it is shown again', async () => {
+test('what changes out of sight is drawn once when it is shown again, and only then followed', async () => {
   const counter = new Counter({ count: 0 })
   const show = pane(counter)
   const screen = await render(show(true))
@@ -51,7 +51,7 @@ test('what changes out of sight is drawn once, when it is shown again', async ()
   expect(drawn).not.toHaveBeenCalled()
   await screen.rerender(show(true))
   await expect.element(screen.getByRole('status')).toHaveTextContent('3')
-  expect(drawn).toHaveBeenCalledOnce()
+  expect(drawn.mock.calls).toEqual([[3, false]])
   await vi.waitFor(() => expect(counter.isHeard).toBe(true))
   counter.count()
   await expect.element(screen.getByRole('status')).toHaveTextContent('4')

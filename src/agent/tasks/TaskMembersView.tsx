@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { groupMembersByRole, memberProgress, teamProgress } from '#shared/tasks/teamProgress.ts'
 import { formatElapsed } from '#shared/text/elapsed.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { FollowingLogView } from './FollowingLogView.tsx'
@@ -81,7 +82,7 @@ function Member({ member, now, isFinished }: { member: ListedMember; now: number
   const states = { done: tr('完成'), active: tr('活跃'), idle: `${tr('空闲')} ${formatElapsed(idleMs)}` }
   const facts = [
     tokens && `${formatTokenCount(tokens)} tok`,
-    toolCalls && `${toolCalls} ${tr('工具')}`,
+    toolCalls && counted(toolCalls, tr('工具')),
     states[status],
     elapsedMs > shownElapsedMs && formatElapsed(elapsedMs),
   ]

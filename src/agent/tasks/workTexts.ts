@@ -1,8 +1,7 @@
 import { fillPlaceholders } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { formatElapsed } from '#shared/text/elapsed.ts'
-import type { Translate } from '#shared/text/translate.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import type { ListedTask, Monitor, Owner, Service } from './readWork.ts'
 import { isOwnedBy } from './readWork.ts'
 

@@ -31,7 +31,10 @@ let opened = 0
 async function openDoc(contents: readonly RichTextNode[] = usual, role = 'editor') {
   let blocks = contents.map((content, ord) => ({ id: `b${ord}`, ord, kind: content.type, content }))
   const sent: CloudDocOp[][] = []
+  const id = `d${++opened}`
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
+    // The documents of earlier tests may still have something to send.
+    if ((/\/docs\/([^/?]+)/.exec(url)?.[1] ?? id) !== id) return new Response(null, { status: 404 })
     const { ops = [] } = (init.body ? JSON.parse(String(init.body)) : {}) as { ops?: CloudDocOp[] }
     if (ops.length > 0) sent.push(ops)
     for (const op of ops) {
@@ -47,7 +50,6 @@ async function openDoc(contents: readonly RichTextNode[] = usual, role = 'editor
     return new Response(JSON.stringify(isDoc ? { title: '筹备', role, blocks } : {}))
   })
   let hear = (_: object) => {}
-  const id = `d${++opened}`
   const ctl = {
     account: '',
     username: 'me',

@@ -62,6 +62,7 @@ export class AssistantModels extends Store<AssistantModelsView> {
   }
 
   protected override whileHeard() {
+    if (this.snapshot().error) void this.refresh()
     return computerOf(this.ctl, this.host).onBack(() => void this.refresh())
   }
 

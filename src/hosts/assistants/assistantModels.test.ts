@@ -49,7 +49,7 @@ test('after a lost answer the computer says which one it has', async () => {
   await vi.waitFor(() => expect(models.snapshot().current?.model).toBe('large-3'))
 })
 
-test('a computer that can’t be asked says why, until it is back', async () => {
+test('a computer that can’t be asked says why, until it is back or somebody looks again', async () => {
   const { command, go, models } = assistant({})
   const stop = models.subscribe(() => {})
   command.mockRejectedValueOnce(new Error('超时'))
@@ -57,6 +57,12 @@ test('a computer that can’t be asked says why, until it is back', async () => 
   expect(models.snapshot()).toMatchObject({ isLoaded: false, error: '超时' })
   go('no link')
   go('there')
-  await vi.waitFor(() => expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '' }))
+  const isKnown = () => expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '' })
+  await vi.waitFor(isKnown)
+  command.mockRejectedValueOnce(new Error('超时'))
+  await models.refresh()
   stop()
+  const leave = models.subscribe(() => {})
+  await vi.waitFor(isKnown)
+  leave()
 })

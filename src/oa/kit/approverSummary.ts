@@ -1,6 +1,5 @@
 import { departmentLeader } from '#shared/office/members.ts'
-import type { Translate } from '#shared/text/translate.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import type { OaApprovalType } from '../approvalType.ts'
 
 /** Who decides about approvals of a kind, in one line. */

@@ -1,7 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { isOaAdmin, type OaDepartment } from '#shared/office/members.ts'
-import type { Translate } from '#shared/text/translate.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'

@@ -110,6 +110,20 @@ test('nothing opens when the friend agreed while nobody looked', async () => {
   expect(openComputer).not.toHaveBeenCalled()
 })
 
+test('nor does anything open on the way back to a chat that was out of sight', async () => {
+  const { openComputer, relay, session } = follow()
+  session.show('d:lin+me')
+  const turnAway = session.subscribe(() => {})
+  await clock.advance(0)
+  turnAway()
+  relay.current = record(agreed)
+  const leave = session.subscribe(() => {})
+  await clock.advance(3000)
+  expect(session.snapshot()).toMatchObject({ session: { state: 'accepted' } })
+  expect(openComputer).not.toHaveBeenCalled()
+  leave()
+})
+
 test('a failure shows until the relay answers again, and what is over is let rest', async () => {
   const { look, read, relay, session } = follow()
   const leave = look()

@@ -49,7 +49,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
   readonly #polling: VisiblePolling
   /** Those who show it, with the chat in which they do. */
   readonly #viewers = new Set<{ conv: string }>()
-  /** What is known was learnt before these had come. */
+  /** What is known was learnt before anybody looked. */
   #isOld = true
   #isInSight = false
   /** Only the newest answer counts. */
@@ -68,7 +68,6 @@ export class FollowedAssistance extends Store<AssistanceView> {
   /** For whoever shows it in a chat; the answer ends that. */
   show(conv: string) {
     const viewer = { conv }
-    if (this.#viewers.size === 0) this.#isOld = true
     this.#viewers.add(viewer)
     return () => void this.#viewers.delete(viewer)
   }
@@ -76,6 +75,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
   protected override whileHeard() {
     const { session } = this.snapshot()
     this.#isInSight = true
+    this.#isOld = true
     const stopNews = this.around.onNews(this.id, this.refresh)
     if (session) this.#followTime(session)
     if (!session || !isAssistanceClosed(session)) this.#polling.start()

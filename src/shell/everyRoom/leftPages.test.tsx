@@ -40,6 +40,7 @@ test.each(Object.entries(leftPages))(
   async (_, { open, steps, keys }) => {
     const draw = await open(here)
     const { unmount } = await show((close) => <Rooms>{draw(close)}</Rooms>)
+    await expect.poll(() => looks().join()).not.toContain('正在打开')
     await take(steps)
     if (keys) await userEvent.keyboard(keys)
     scrollDown()

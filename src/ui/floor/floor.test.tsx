@@ -219,7 +219,7 @@ test('without a grip nothing on the floor pushes it up, but Back closes it', asy
   pull.move(230)
   pull.lift()
   const floor = screen.getByRole('dialog', { name: '上层' })
-  await expect.poll(() => top(floor.element())).toBe(0)
+  await expect.element(floor).toHaveAttribute('data-settled')
   const inner = screen.getByTestId('inner').element()
   inner.scrollTop = 2000
   expect(finger(inner, 100, 600).move(-300)).toBe(false)

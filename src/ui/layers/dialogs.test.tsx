@@ -89,6 +89,24 @@ test('what lies in a pane out of sight covers nothing', async () => {
   await expect.element(page.getByText('hides')).toBeVisible()
 })
 
+test('after a look at another room the focus is where it was in the dialog', async () => {
+  const inRoom = (isShown: boolean) => (
+    <PaneShown value={isShown}>
+      <OverDialog label="设置" close={close}>
+        <button type="button">语言</button>
+        <button type="button">字号</button>
+      </OverDialog>
+    </PaneShown>
+  )
+  const { rerender } = await render(inRoom(true))
+  const size = page.getByRole('button', { name: '字号' })
+  size.element().focus()
+  await rerender(inRoom(false))
+  await expect.poll(() => document.activeElement).toBe(document.body)
+  await rerender(inRoom(true))
+  await expect.element(size).toHaveFocus()
+})
+
 test('a sheet that opens together with the dialog around it answers Back first', async () => {
   const heard: string[] = []
   await render(

@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useEffectEvent, useRef } from 'react'
 import { refuseOpenQuestion } from './confirmDialog.tsx'
+import { PaneSightContext } from './paneSight.ts'
 
 /** Answers whether something may be left; a promise while the user is being asked. */
 export type LeaveQuestion = () => boolean | Promise<boolean>
@@ -112,7 +113,12 @@ export function useBusyQuestion(enabled: boolean, question: LeaveQuestion, hasNe
 }
 
 function useQuestion(enabled: boolean, take: LeavingPlace['onBack'], question: LeaveQuestion) {
+  const sight = useContext(PaneSightContext)
   const ask = useEffectEvent(take)
-  const latest = useEffectEvent(question)
-  useEffect(() => (enabled ? ask(() => latest()) : undefined), [enabled])
+  const latest = useEffectEvent(() => !enabled || question())
+  useEffect(() => {
+    if (!enabled) return
+    // What was under way may have ended out of sight.
+    return ask(() => (sight.snapshot().isShown ? latest() : sight.catchUp().then(() => latest())))
+  }, [enabled, sight])
 }

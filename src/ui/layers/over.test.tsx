@@ -3,13 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { Store } from '#shared/Store.ts'
 import { KeepAlivePane } from '../panes/KeepAlivePane.tsx'
 import { OpenPages } from '../panes/OpenPages.ts'
 import { PageStack } from '../panes/PageStack.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
+import { useStore } from '../useStore.ts'
 import { dispatchBack } from './back.ts'
 import type { LeaveQuestion } from './leaving.ts'
-import { type Close, Opened, Over, useOver } from './Over.tsx'
+import { type Close, closeWith, Opened, Over, useOver } from './Over.tsx'
 import { useConfirm } from './useConfirm.ts'
 
 setLocale('zh')
@@ -166,6 +168,39 @@ test.each([
     await button('关闭').click()
   }
   await expect.poll(() => pages.snapshot().open).toEqual(['chat with Mia'])
+})
+
+class Work extends Store<{ isBusy: boolean }> {
+  end = () => this.change({ isBusy: false })
+}
+
+function Working({ work, mayClose }: { work: Work; mayClose: (isBusy: boolean) => boolean }) {
+  const { isBusy } = useStore(work)
+  return (
+    <Sheet title="working" close={closeWith(() => {})} mayClose={() => mayClose(isBusy)}>
+      …
+    </Sheet>
+  )
+}
+
+test.each([
+  ['ended', true],
+  ['ends', false],
+])('whoever is led away from a sheet whose work %s out of sight isn’t held up', async (_, hasEnded) => {
+  const work = new Work({ isBusy: true })
+  const mayClose = vi.fn((isBusy: boolean) => !isBusy)
+  const pages = new OpenPages<string>((page) => page)
+  pages.open('office')
+  const draw = (page: string) => (page === 'office' ? <Working {...{ work, mayClose }} /> : <p>{page}</p>)
+  await render(<PageStack list={<p>home</p>} pages={pages} render={draw} />)
+  await expect.element(page.getByRole('dialog', { name: 'working' })).toBeVisible()
+  pages.open('drive')
+  await expect.element(page.getByText('drive')).toBeVisible()
+  if (hasEnded) work.end()
+  pages.arrange([])
+  await vi.waitFor(() => expect(mayClose).toHaveBeenCalled())
+  work.end()
+  await expect.poll(() => pages.snapshot().open).toEqual([])
 })
 
 test('what else would be lost with a sheet at work is asked about once, however often the sheet changes', async () => {

@@ -22,6 +22,12 @@ export class PaneSight extends Store<{ isShown: boolean; isFollowing: boolean }>
     if (this.snapshot().isShown) this.change({ isFollowing: true })
   }
 
+  /** Draws a pane out of sight, and follows it until its return: somebody has to know how things stand there. */
+  async catchUp() {
+    this.change({ isFollowing: true })
+    await nextTask()
+  }
+
   /** The same `subscribe`, but out of sight nobody listens. What has changed meanwhile is told on the return. */
   whileShown(subscribe: Subscribe) {
     const known = this.#whileShown.get(subscribe)
@@ -35,7 +41,7 @@ export class PaneSight extends Store<{ isShown: boolean; isFollowing: boolean }>
           stop?.()
           stop = undefined
         }
-        if (isShown) listener()
+        if (isShown || isFollowing) listener()
       })
       return () => {
         unfollow()

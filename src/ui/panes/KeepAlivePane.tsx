@@ -27,7 +27,8 @@ export function KeepAlivePane({ active, onShowEventName, motion = 'fade', childr
   }, [entry])
 
   const element = useRef<HTMLDivElement>(null)
-  useSilenceAway(element, active)
+  const shown = useContext(PaneActiveContext) && active
+  useSilenceAway(element, shown)
 
   const visit = useRef<'none' | 'here' | 'left'>('none')
   useEffect(() => {
@@ -39,7 +40,6 @@ export function KeepAlivePane({ active, onShowEventName, motion = 'fade', childr
     }
   }, [active])
 
-  const shown = useContext(PaneActiveContext) && active
   const classes = ['keep-pane', motion === 'none' && 'keep-static', entry?.className, !active && 'keep-away']
   return (
     <PaneShown value={shown}>

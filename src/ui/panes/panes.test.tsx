@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { listen } from '#shared/events.ts'
 import { PaneActiveContext } from '../layers/back.ts'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import { KeepAlivePane } from './KeepAlivePane.tsx'
 import { SplitDetailPane } from './SplitDetailPane.tsx'
 import { SplitHome } from './SplitHome.tsx'
@@ -38,21 +39,26 @@ test('a pane keeps its content while hidden, and says when it is shown again', a
   stop()
 })
 
-test('what plays in a pane pauses with it, but no live picture', async () => {
+test.each([
+  ['it', false, true],
+  ['the page around it', true, false],
+])('what plays in a pane pauses with %s, but no live picture', async (_, isActive, isPageShown) => {
   const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockImplementation(() => {})
   const live = (video: HTMLVideoElement | null) => {
     if (video) video.srcObject = new MediaStream()
   }
-  const pane = (active: boolean) => (
-    <KeepAlivePane active={active}>
-      {/* biome-ignore lint/a11y/useMediaCaption: it is silent */}
-      <audio />
-      <video ref={live} muted />
-    </KeepAlivePane>
+  const pane = (active: boolean, isPageShown: boolean) => (
+    <PaneShown value={isPageShown}>
+      <KeepAlivePane active={active}>
+        {/* biome-ignore lint/a11y/useMediaCaption: it is silent */}
+        <audio />
+        <video ref={live} muted />
+      </KeepAlivePane>
+    </PaneShown>
   )
-  const { container, rerender } = await render(pane(true))
+  const { container, rerender } = await render(pane(true, true))
   expect(pause).not.toHaveBeenCalled()
-  await rerender(pane(false))
+  await rerender(pane(isActive, isPageShown))
   expect(pause.mock.contexts).toEqual([container.querySelector('audio')])
   pause.mockRestore()
 })

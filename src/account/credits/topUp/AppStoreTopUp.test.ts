@@ -36,11 +36,11 @@ async function begin(replies: Parameters<typeof testPayer>[0] = {}) {
     comeBack = listener
     return () => {}
   })
-  topUp.subscribe(() => {})
+  const turnAway = topUp.subscribe(() => {})
   await vi.waitFor(() =>
     expect(topUp.snapshot().products).toMatchObject([{ id: 'small', displayPrice: '$1' }]),
   )
-  return { ...payer, topUp, purchase, left: () => unfinished.length, comeBack: () => comeBack() }
+  return { ...payer, topUp, turnAway, purchase, left: () => unfinished.length, comeBack: () => comeBack() }
 }
 
 test('a second tap buys nothing, and what is credited leaves the queue', async () => {
@@ -61,11 +61,15 @@ test('whoever has paid and can’t reach the relay is never told to pay again, a
   expect(grants).toHaveLength(1)
 })
 
-test('a purchase that somebody has to approve is told to have arrived when it has', async () => {
-  const { ctl, topUp, purchase } = await begin()
+test.each([
+  ['while somebody looks', false],
+  ['while nobody looks', true],
+])('a purchase that has to be approved %s is told to have arrived', async (_, isLeft) => {
+  const { ctl, topUp, turnAway, purchase } = await begin()
   purchase.mockResolvedValueOnce({ state: 'pending' })
   await topUp.buy('small')
   expect(topUp.snapshot().note).toMatchObject({ ok: true, waits: true })
+  if (isLeft) turnAway()
   announceCredits(ctl, 'apple:t2', 100)
   expect(topUp.snapshot().note).toMatchObject({ ok: true })
   expect(topUp.snapshot().note?.waits).toBeUndefined()

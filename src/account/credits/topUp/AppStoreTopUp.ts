@@ -34,21 +34,18 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
   protected override whileHeard() {
     void this.#load()
     void this.#recover()
-    creditListeners.add(this.#granted)
-    const stop = this.follow(() => {
+    return this.follow(() => {
       if (this.snapshot().busy !== undefined) return
       if (this.snapshot().ready === false) void this.#load()
       void this.#recover()
     })
-    return () => {
-      stop()
-      creditListeners.delete(this.#granted)
-    }
   }
 
-  /** What was awaited has come, perhaps without this page. */
+  /** What was awaited has come, perhaps while nobody looked. */
   #granted = ({ scope }: CreditsGrant) => {
-    if (scope === creditScopeOf(this.ctl) && this.snapshot().note?.waits) this.change({ note: arrived() })
+    if (scope !== creditScopeOf(this.ctl)) return
+    creditListeners.delete(this.#granted)
+    if (this.snapshot().note?.waits) this.change({ note: arrived() })
   }
 
   /** One thing is bought at a time. */
@@ -56,6 +53,7 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
     if (!this.store || this.snapshot().busy !== undefined) return
     this.change({ busy: id, note: undefined })
     const note = await this.#purchase(this.store, id).catch(failure)
+    if (note?.waits) creditListeners.add(this.#granted)
     this.change({ busy: undefined, note: note ?? this.snapshot().note })
   }
 

@@ -1,6 +1,7 @@
 import { WaitingAction, WaitingBubble } from '#agent/chat/rows/WaitingBubble.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ClaudeConversation } from './ClaudeConversation.ts'
@@ -28,7 +29,7 @@ export function ClaudeQueue({ chat, reach }: Props) {
       {entries.map(({ id, text, images, lost }) => (
         <WaitingBubble key={id} id={id} text={text} images={images} imageCount={lost} queued>
           {lost ? tr('图片没有保存下来') : tr(waitsFor[reach])}
-          {images.length > 0 && ` · ${images.length} ${tr('张图')}`}
+          {images.length > 0 && ` · ${counted(images.length, tr('张图'))}`}
           {lost && (text || images.length > 0) && (
             <WaitingAction onPress={() => chat.sendAsIs(id)}>{tr('现在发送')}</WaitingAction>
           )}

@@ -1,5 +1,4 @@
-import type { Translate } from '#shared/text/translate.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 
 const minute = 60_000
 const hour = 60 * minute

@@ -1,6 +1,5 @@
 import { fillPlaceholders } from '#i18n/locale.ts'
-import type { Translate } from '#shared/text/translate.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import type { FusionRun } from '#shared/transcript/liveRun.ts'
 
 const proposals = 0

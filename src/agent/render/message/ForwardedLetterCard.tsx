@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import type { Translate } from '#shared/text/translate.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import { type Forward, isAttachmentOnlyForward } from '#shared/transcript/forwards/forwards.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './record.module.css'

@@ -28,7 +28,7 @@ function open(answer: (params: Record<string, unknown>) => unknown) {
   const ask = vi.fn(answer)
   const computer = testCodeHost({ 'sessions.list': ask })
   const history = new HistorySearch(computer.host)
-  history.subscribe(() => {})
+  const turnAway = history.subscribe(() => {})
   const state = () => {
     const { search } = history.snapshot()
     return search && [search.state, ...search.rows.map(({ id }) => id)]
@@ -37,7 +37,7 @@ function open(answer: (params: Record<string, unknown>) => unknown) {
     history.begin(query)
     await computer.clock.advance(300)
   }
-  return { ...computer, ask, history, state, type }
+  return { ...computer, ask, history, state, turnAway, type }
 }
 
 test.each([
@@ -72,6 +72,20 @@ test('only what is still wanted is asked for, and a complete answer outlives a f
   expect([ask.mock.calls.length, state()]).toEqual([2, ['done', 'ab']])
   await type('')
   expect([ask.mock.calls.length, state()]).toEqual([2, undefined])
+})
+
+test('a search that has failed begins anew when somebody looks again', async () => {
+  const { ask, clock, history, state, turnAway, type } = open(() => ({
+    queryApplied: true,
+    sessions: [row('a')],
+  }))
+  ask.mockRejectedValueOnce(new Error('offline'))
+  await type('x')
+  expect(state()).toEqual(['offline'])
+  turnAway()
+  history.subscribe(() => {})
+  await clock.advance(300)
+  expect(state()).toEqual(['done', 'a'])
 })
 
 test('older ones are added until there are none', async () => {

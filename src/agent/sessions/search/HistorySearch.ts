@@ -39,7 +39,8 @@ export class HistorySearch extends Store<View> {
 
   protected override whileHeard() {
     const stop = this.host.onReached(this.retry)
-    if (this.snapshot().search?.state === 'pending') this.retry()
+    const state = this.snapshot().search?.state
+    if (state === 'pending' || state === 'offline') this.retry()
     return () => {
       stop()
       this.#stop()

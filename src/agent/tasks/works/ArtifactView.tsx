@@ -5,6 +5,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { ComputerController } from '#relay/hosts/computerOf.ts'
 import { htmlPreviewMaxBytes } from '#shared/files/filePreview.ts'
 import { lastSegment } from '#shared/files/paths.ts'
+import { counted } from '#shared/text/translate.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
@@ -27,7 +28,7 @@ export function ArtifactView({ project, ...place }: Place & { project: VideoProj
   const [video] = videos
   const files = [
     source && [tr('动画源码'), 'index.html'],
-    [tr('关键帧'), `${keyframes.length} ${tr('张')}`],
+    [tr('关键帧'), counted(keyframes.length, tr('张'))],
     video && [tr('成片'), lastSegment(video)],
     hasDesign && [tr('设计规范'), 'DESIGN.md'],
   ].filter((file) => Array.isArray(file))

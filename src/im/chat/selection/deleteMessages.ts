@@ -75,6 +75,6 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
   selection.leave(failed)
   const why = errors[0] ? `：${errors[0]}` : ''
   messaging.notice.showImNotice(
-    `${tr('已删除')} ${deleted.length} ${tr('条，失败')} ${failed.length} ${tr('条，已保留勾选，请重试')}${why}`,
+    `${tr('已删除')} ${counted(deleted.length, tr('条，失败'))} ${counted(failed.length, tr('条，已保留勾选，请重试'))}${why}`,
   )
 }
