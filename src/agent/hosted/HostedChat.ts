@@ -107,12 +107,15 @@ export class HostedChat {
 
   /** Deletes it at the relay, too; the newest of the others takes its place in sight. */
   deleteTopChat = async (id: string) => {
+    const settle = this.#open.beginDeleting(id)
     try {
       await this.#api.deleteSession(id)
     } catch (error) {
       if (!hasStatus(error, 404) && !(isUnconfirmed(error) && (await this.#isGone(id)))) {
         return this.#open.fail(error)
       }
+    } finally {
+      settle()
     }
     const isInSight = this.#open.isInSight({ id })
     this.#open.gone(id)

@@ -54,6 +54,8 @@ export class OpenChat extends Store<HostedChatView> {
   /** Problems of chats that weren't in sight. */
   readonly #untold = new Map<string, unknown>()
   readonly #loaded = new Listeners<[TopChatSession]>()
+  /** The user is deleting them: that the relay no longer has them is no news. */
+  readonly #leaving = new Set<string>()
   /** How often a chat was asked for, and which answer is shown. */
   #loads = 0
   #shownLoad = 0
@@ -198,6 +200,12 @@ export class OpenChat extends Store<HostedChatView> {
     this.#showMessages(this.snapshot().messages)
   }
 
+  /** The user wants it deleted; the answer is called once it is known what came of that. */
+  beginDeleting(id: string) {
+    this.#leaving.add(id)
+    return () => this.#leaving.delete(id)
+  }
+
   /** It has been deleted, here or elsewhere. */
   gone(id: string) {
     this.#copies.forget(id)
@@ -329,7 +337,7 @@ export class OpenChat extends Store<HostedChatView> {
 
   /** Somebody has deleted the chat elsewhere; what was being written in it goes on as a new one. */
   vanished(id: string) {
-    if (this.isDeleted({ id })) return
+    if (this.isDeleted({ id }) || this.#leaving.has(id)) return
     this.gone(id)
     const { drafts } = this.parts
     drafts.carry(id, undefined)

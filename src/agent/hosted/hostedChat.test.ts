@@ -444,6 +444,32 @@ test('a chat that is deleted while it is replied to makes room for the newest of
   expect(chat.snapshot()).toMatchObject({ id: undefined, messages: [], sessions: [], error: undefined })
 })
 
+test('a chat that is found missing before its deletion is confirmed was not deleted elsewhere', async () => {
+  const { chat, comeBack } = await open()
+  await say(chat, '甲')
+  await idle(chat)
+  chat.newTopChat()
+  await say(chat, '乙')
+  await idle(chat)
+  const id = chat.snapshot().id!
+  let isMissed = false
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request)
+    if (answer.status === 404) isMissed = true
+    if (request[1]?.method === 'DELETE') {
+      comeBack()
+      await vi.waitFor(() => expect(isMissed).toBe(true))
+      await sleep(20)
+    }
+    return answer
+  })
+  leave.push(() => vi.stubGlobal('fetch', fetch))
+  await chat.deleteTopChat(id)
+  await vi.waitFor(() => expect(linesOf(chat)[0]).toBe('甲'))
+  expect(chat.snapshot().banner).toBeUndefined()
+})
+
 test('what was being written in a chat that somebody deleted elsewhere goes on as a new one', async () => {
   const { ask, chat, comeBack } = await open()
   await say(chat, '甲')
