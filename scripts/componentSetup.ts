@@ -10,6 +10,11 @@ runner.onmessage = ({ data }) => {
   if (isOver) window.frameElement?.remove()
 }
 
+// The page may have played other files, which leave drafts and choices behind.
+localStorage.clear()
+sessionStorage.clear()
+for (const { name } of await indexedDB.databases()) indexedDB.deleteDatabase(name!)
+
 /** A picture that moves, for as long as somebody looks. */
 function drawnCamera() {
   const canvas = document.createElement('canvas')

@@ -111,8 +111,6 @@ test('a draft that has lost its sound is removed', async () => {
 })
 
 test('a deleted account leaves no recording, nor one of an earlier version of the app', async () => {
-  // Tests of other rooms leave theirs in the same browser.
-  for (const key of await voiceDrafts.keys('')) await voiceDrafts.remove(key)
   const { url: _url, ...draft } = await record(400)
   const mine = ['id1|pc|code|s', 'me|im|lin|r1', 'im|me|lin']
   for (const key of [...mine, 'im|you|lin']) await voiceDrafts.save(key, { ...draft, requestId: 'r1' })
