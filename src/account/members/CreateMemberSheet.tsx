@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
-import { MemberForm } from './MemberForm.tsx'
+import { SheetForm } from '../SheetForm.tsx'
 import styles from './MemberForms.module.css'
 import { CapField, NewPasswordField, NoteField } from './memberFields.tsx'
 import {
@@ -53,7 +53,7 @@ export function CreateMemberSheet({ owner, busy, isFull, act, onCreated, close }
     else if (result) setError(result.error)
   }
   return (
-    <MemberForm
+    <SheetForm
       title={tr('创建子账号')}
       action={tr('创建')}
       error={error}
@@ -81,6 +81,6 @@ export function CreateMemberSheet({ owner, busy, isFull, act, onCreated, close }
       />
       <CapField {...field('cap')} label={tr('月限额(积分)')} />
       {isFull && <p className={styles.full}>{tr('联系管理员开通')}</p>}
-    </MemberForm>
+    </SheetForm>
   )
 }

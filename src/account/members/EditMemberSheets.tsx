@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Close } from '#ui/layers/Over.tsx'
-import { MemberForm } from './MemberForm.tsx'
+import { SheetForm } from '../SheetForm.tsx'
 import styles from './MemberForms.module.css'
 import { CapField, NewPasswordField, NoteField } from './memberFields.tsx'
 import {
@@ -44,7 +44,7 @@ export function CapSheet({ member, busy, act, onDone, close }: Props) {
   }
   const used = `${tr('本月已用')} ${Math.round(member.monthUsed).toLocaleString()};`
   return (
-    <MemberForm
+    <SheetForm
       title={`${tr('修改月限额')} · ${member.username}`}
       action={tr('保存')}
       error={error}
@@ -58,7 +58,7 @@ export function CapSheet({ member, busy, act, onDone, close }: Props) {
         onChange={setCap}
         hint={`${used}${tr('0 或留空 = 不限。到上限后该子账号当月无法再调用模型,下月 1 日自动恢复。')}`}
       />
-    </MemberForm>
+    </SheetForm>
   )
 }
 
@@ -70,7 +70,7 @@ export function NoteSheet({ member, busy, act, onDone, close }: Props) {
     if (await change({ note: note.trim().slice(0, subAccountNoteLength) })) onDone(tr('已保存'))
   }
   return (
-    <MemberForm
+    <SheetForm
       title={`${tr('修改备注')} · ${member.username}`}
       action={tr('保存')}
       error={error}
@@ -79,7 +79,7 @@ export function NoteSheet({ member, busy, act, onDone, close }: Props) {
       close={close}
     >
       <NoteField label={tr('备注')} value={note} onChange={setNote} />
-    </MemberForm>
+    </SheetForm>
   )
 }
 
@@ -96,7 +96,7 @@ export function ResetPasswordSheet({ member, busy, act, onReset, close }: Passwo
     if (await change({ password })) onReset({ username: member.username, password })
   }
   return (
-    <MemberForm
+    <SheetForm
       title={`${tr('重置密码')} · ${member.username}`}
       action={tr('重置')}
       error={error}
@@ -110,7 +110,7 @@ export function ResetPasswordSheet({ member, busy, act, onReset, close }: Passwo
         onChange={setPassword}
         hint={tr('重置后旧密码立即失效;新密码只显示一次。')}
       />
-    </MemberForm>
+    </SheetForm>
   )
 }
 
@@ -121,7 +121,7 @@ export function DeleteMemberSheet({ member, busy, act, onDone, close }: Props) {
     if (await change(undefined)) onDone(tr('已删除'))
   }
   return (
-    <MemberForm
+    <SheetForm
       title={tr('删除子账号')}
       action={tr('确认删除')}
       danger
@@ -135,6 +135,6 @@ export function DeleteMemberSheet({ member, busy, act, onDone, close }: Props) {
         {member.note && ` (${member.note})`}。
       </p>
       <p className={styles.warning}>{tr('它会立刻下线,用量记录一并清除,不可恢复。')}</p>
-    </MemberForm>
+    </SheetForm>
   )
 }

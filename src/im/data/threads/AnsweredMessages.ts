@@ -1,9 +1,8 @@
 import type { Clock } from '#platform/clock.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
+import { retryDelaysMs } from './CatchUpScheduler.ts'
 import type { PulledPage } from './pullSince.ts'
-
-const retryDelaysMs = [800, 1600, 3200]
 
 interface AnsweredView {
   /** By their place; null where the relay has none to show. */

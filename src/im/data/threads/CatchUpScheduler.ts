@@ -1,7 +1,8 @@
 import type { Clock } from '#platform/clock.ts'
 import type { CatchUpResult } from './pullSince.ts'
 
-const retryDelaysMs = [800, 1600, 3200]
+/** How soon a chat is asked again for what it misses. */
+export const retryDelaysMs = [800, 1600, 3200]
 
 interface Entry {
   /** How far somebody has asked to come. */

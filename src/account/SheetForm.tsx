@@ -3,9 +3,9 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
-import { Form } from '../login/Form.tsx'
-import { FormError } from '../login/FormError.tsx'
-import styles from './MemberForms.module.css'
+import { Form } from './login/Form.tsx'
+import { FormError } from './login/FormError.tsx'
+import styles from './SheetForm.module.css'
 
 interface Props {
   title: string
@@ -21,8 +21,8 @@ interface Props {
   children: ReactNode
 }
 
-/** A sheet that changes something about a member. It stays until that is done or has failed, for it tells of it. */
-export function MemberForm(props: Props) {
+/** A sheet that changes something about an account. It stays until that is done or has failed, for it tells of it. */
+export function SheetForm(props: Props) {
   const { title, action, danger, error, busy, disabled = false, onSubmit, close, children } = props
   const tr = useTr()
   return (
