@@ -37,7 +37,8 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1, ...pages
   addCast(world)
   services.start(world)
 
-  const server = createServer()
+  // On a busy machine a request could otherwise meet its connection just as it closes for want of work.
+  const server = createServer({ keepAliveTimeout: 10 * 60_000 })
   const sockets = acceptPhones(server, world, services.sockets, (request) =>
     (request.headers['sec-websocket-protocol'] ?? '').startsWith('vite-'),
   )

@@ -290,8 +290,9 @@ test('the computer is kept waiting for a call behind one that takes long', async
   const endless = new Promise<undefined>(() => {})
   app.queue.enqueue(app.ctl, { callId: 'call-0001', transcript: '', wallMs: 0, recording: endless })
   next.hangUp()
-  const leases = () => JSON.stringify(order('callLeases', { device: 'pc-studio' }))
-  await vi.waitFor(() => expect(leases()).toMatch(/call-0001.*call-0002/))
+  const awaited = () =>
+    (order('callLeases', { device: 'pc-studio' }) as { callId: string }[]).map(({ callId }) => callId).sort()
+  await vi.waitFor(() => expect(awaited()).toEqual(['call-0001', 'call-0002']))
 })
 
 test('a recording that can’t be deleted is told of, and deleted later', async () => {
