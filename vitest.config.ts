@@ -24,6 +24,7 @@ const patience = 30_000
 
 const logic = {
   testTimeout: 60_000,
+  hookTimeout: 60_000,
   expect: { poll: { timeout: patience } },
   retry: 2,
   environment: 'node',
@@ -42,6 +43,7 @@ export default defineConfig({
         test: {
           name: 'components',
           testTimeout: 90_000,
+          hookTimeout: 60_000,
           retry: 2,
           include: ['src/**/*.test.tsx'],
           setupFiles: ['./scripts/patience.ts', './scripts/componentSetup.ts'],

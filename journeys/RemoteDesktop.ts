@@ -52,10 +52,11 @@ export class RemoteDesktop {
   }
 
   /** Fingers land one after another, and stay. */
-  async press(...places: Place[]) {
-    for (let count = 1; count <= places.length; count++)
-      await this.#touch('touchStart', places.slice(0, count))
-  }
+  press = (...places: Place[]) =>
+    Promise.all(places.map((_, at) => this.#touch('touchStart', places.slice(0, at + 1))))
+
+  /** They are up again at once, however long the page takes to notice. */
+  tap = (...places: Place[]) => Promise.all([this.press(...places), this.lift()])
 
   /** Those that are down go elsewhere. */
   slide = (...places: Place[]) => this.#touch('touchMove', places)

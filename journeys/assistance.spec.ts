@@ -52,8 +52,6 @@ test('a friend helps on a computer only after he agreed, until one of the two en
   await signedIn.goBack()
   await expect(desktop).toHaveCount(0)
   for (const page of [signedIn, friend]) await expect(stateOn(page, '已结束')).toBeVisible()
-  const { sessions } = sandbox.control({ action: 'remoteScreen', account: 'lin', device: 'pc-lin' }) as {
-    sessions: unknown[]
-  }
-  expect(sessions).toEqual([])
+  const screen = () => sandbox.control({ action: 'remoteScreen', account: 'lin', device: 'pc-lin' })
+  await expect.poll(screen).toMatchObject({ sessions: [] })
 })

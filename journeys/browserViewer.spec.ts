@@ -50,7 +50,7 @@ test('the assistant’s browser is watched live, taken over, typed into and give
 
   await dialog.getByRole('button', { name: '操作完成交回AI' }).click()
   await expect(dialog).toBeHidden()
-  expect(browser.page()).toMatchObject({ isLive: false, phase: 'ai' })
+  await expect.poll(browser.page).toMatchObject({ isLive: false, phase: 'ai' })
 })
 
 test('where the live picture breaks off, one goes on with single ones, and to another page', async ({

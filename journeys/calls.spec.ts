@@ -30,6 +30,7 @@ test('the assistant answers a call, works for it, and the call lies in the conve
   await expect(signedIn.getByRole('log').getByText('周报写到第三段')).toBeVisible()
   await expect.poll(() => calls.last?.microphone.frames).toBeGreaterThan(100)
 
+  sandbox.world.clock.speed = 1
   calls.serviceSays('下面把这一周每天做过的事情从头到尾、一件一件地说给你听，这要说上很久很久。')
   await expect(text('在说…')).toBeVisible()
   calls.interrupt()
@@ -45,7 +46,7 @@ test('the assistant answers a call, works for it, and the call lies in the conve
   expect(saved!.recording!.loudness).toBeGreaterThan(0.1)
   const [, seconds] = /(\d+) 秒$/m.exec(saved!.text)!
   expect(Math.abs(saved!.recording!.seconds - Number(seconds))).toBeLessThan(2)
-  expect(calls.leases).toEqual([])
+  await expect.poll(() => calls.leases).toEqual([])
 })
 
 test('a call goes on in its bubble and beside another window, and is saved once', async ({

@@ -127,7 +127,9 @@ test('a new session begins in a chosen folder once the user trusts it', async ({
 test('over an outage the turn goes on, and what was sent meanwhile follows it in order, once', async ({
   app,
   account,
+  sandbox,
 }) => {
+  sandbox.world.clock.speed = 1
   await signIn(app, account, { remember: true })
   await openMac(app)
   await button(app, /^首页图片被压扁/).click()
@@ -141,6 +143,7 @@ test('over an outage the turn goes on, and what was sent meanwhile follows it in
   await field(app).fill('草稿')
   await app.context().setOffline(false)
   await expect(app.getByText('排队中')).toHaveCount(2)
+  sandbox.world.clock.speed = 4
 
   await reloadSignedIn(app)
   await openMac(app)

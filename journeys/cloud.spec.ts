@@ -34,6 +34,7 @@ test('an assistant in the cloud stands among the computers and answers without t
   const outage = app.getByText('离线中,展示的是缓存内容')
   await sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
   await expect(outage).toBeVisible()
+  sandbox.world.clock.speed = 1
   await say('长文')
   await expect(app.getByRole('heading', { name: /小工具/ })).toBeVisible()
   await app.getByRole('button', { name: '停止', exact: true }).click()

@@ -17,7 +17,8 @@ test('a computer has its new name at once, and at the next sign-in', async ({ si
   await expect(card).toBeVisible()
 })
 
-test('a computer that restarts still shows what it answered', async ({ signedIn }) => {
+test('a computer that restarts still shows what it answered', async ({ signedIn, sandbox }) => {
+  sandbox.world.clock.speed = 1
   await choose(signedIn, 'Studio Mac', '更新 / 重启')
   const dialog = signedIn.getByRole('dialog', { name: /^维护 · Studio Mac/ })
   await dialog.getByRole('button', { name: '重启 Pemberlo(短暂掉线)' }).click()

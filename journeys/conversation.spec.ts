@@ -3,11 +3,18 @@ import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const studio = 'pc-studio'
 
-test('a message shows at once, its answer streams in, and nothing is there twice', async ({ signedIn }) => {
+test('a message shows before its answer, which streams in, and nothing is there twice', async ({
+  signedIn,
+  sandbox,
+  account,
+}) => {
+  const delay = (ms: number) => sandbox.control({ action: 'delay', account: account.username, ms })
   const chat = await new Conversation(signedIn).open()
+  delay(5000)
   await chat.sayFirst('谢谢你')
-  await expect(chat.text('谢谢你')).toBeVisible({ timeout: 500 })
+  await expect(chat.text('谢谢你')).toBeVisible({ timeout: 4000 })
   await expect(chat.field).toHaveValue('')
+  delay(0)
   await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
   await expect(chat.stop).toBeHidden()
   await expect(chat.text('谢谢你')).toHaveCount(1)
@@ -37,17 +44,20 @@ test('a request for permission and a question wait for the answer, then the run 
   await expect(chat.text(/就用「登录页改版、补测试、还有发布」/)).toBeVisible()
 })
 
-test('what is sent while the assistant works reaches it in the same run', async ({ signedIn }) => {
+test('what is sent while the assistant works reaches it in the same run', async ({ signedIn, sandbox }) => {
+  sandbox.world.clock.speed = 1
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('长文')
   await expect(chat.stop).toBeVisible()
   await chat.say('谢谢你')
   await expect(chat.text('已送达').last()).toBeVisible()
+  sandbox.world.clock.speed = 4
   await expect(chat.message('谢谢你')).toContainText('已读', { timeout: 30_000 })
   await expect(chat.text('谢谢你')).toHaveCount(1)
 })
 
-test('a stopped run keeps what it wrote', async ({ signedIn }) => {
+test('a stopped run keeps what it wrote', async ({ signedIn, sandbox }) => {
+  sandbox.world.clock.speed = 1
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('长文')
   const beginning = signedIn.getByRole('heading', { name: /小工具/ })
@@ -58,7 +68,8 @@ test('a stopped run keeps what it wrote', async ({ signedIn }) => {
   await expect(chat.field).toHaveAttribute('placeholder', '发消息给 Pemberlo')
 })
 
-test('what waited when the user stopped goes on when they say so', async ({ signedIn }) => {
+test('what waited when the user stopped goes on when they say so', async ({ signedIn, sandbox }) => {
+  sandbox.world.clock.speed = 1
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('慢')
   await expect(chat.stop).toBeVisible()
@@ -71,7 +82,8 @@ test('what waited when the user stopped goes on when they say so', async ({ sign
   await expect(chat.text(/^谢谢$/)).toHaveCount(1)
 })
 
-test('after a reload in mid-run the answer is back and grows on', async ({ app, account }) => {
+test('after a reload in mid-run the answer is back and grows on', async ({ app, account, sandbox }) => {
+  sandbox.world.clock.speed = 1
   await signIn(app, account, { remember: true })
   const chat = await new Conversation(app).open()
   await chat.sayFirst('长文')
@@ -97,11 +109,13 @@ test('a message that is written anew takes the place of what came after it', asy
 })
 
 test('a run that loses its connection goes on where it was', async ({ signedIn, sandbox, account }) => {
+  sandbox.world.clock.speed = 1
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('长文')
   await expect(signedIn.getByRole('heading', { name: /小工具/ })).toBeVisible()
-  await sandbox.control({ action: 'cut', account: account.username, ms: 1000 })
+  sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
   await expect(signedIn.getByRole('button', { name: /正在连接/ })).toBeVisible()
+  sandbox.control({ action: 'cut', account: account.username })
   await expect(signedIn.getByRole('button', { name: /在线/ })).toBeVisible()
   await expect(signedIn.getByRole('alert')).toHaveCount(0)
   await expect(chat.stop).toBeVisible()

@@ -25,11 +25,14 @@ async function openApp(page: Page, { url }: Sandbox) {
   await page.goto(url)
 }
 
+/** How many times faster than life the sandbox is, unless a journey slows it down to see what goes by. */
+const speed = 4
+
 export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
   sandbox: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of the fixtures from it
     async ({}, use) => {
-      const sandbox = await startSandbox({ app: 'dist', speed: 4 })
+      const sandbox = await startSandbox({ app: 'dist', speed })
       await use(sandbox)
       await sandbox.close()
     },
@@ -39,6 +42,7 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
   noFaults: [
     async ({ sandbox }, use) => {
       sandbox.world.faults.clear()
+      sandbox.world.clock.speed = speed
       await use(undefined)
       expect(sandbox.faults()).toEqual([])
     },
@@ -113,3 +117,36 @@ export async function reloadSignedIn(page: Page) {
   await signInKept(page)
   await page.reload()
 }
+
+/** Keeps what the page asks for there waiting until the answer is called. */
+export async function holdBack(page: Page, url: string | RegExp) {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await page.route(url, async (route) => {
+    await released
+    await route.continue()
+  })
+  return release
+}
+
+/** All that the page has stored, as one text. */
+export const storedBy = (page: Page) =>
+  page.evaluate(async () => {
+    const answer = <Value>(request: IDBRequest<Value>) =>
+      new Promise<Value>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error)
+      })
+    const stored: unknown[] = [{ ...localStorage }, { ...sessionStorage }]
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await answer(indexedDB.open(name))
+      for (const store of database.objectStoreNames) {
+        const rows = database.transaction(store).objectStore(store)
+        stored.push(...(await Promise.all([answer(rows.getAllKeys()), answer(rows.getAll())])))
+      }
+      database.close()
+    }
+    return JSON.stringify(stored)
+  })

@@ -17,6 +17,7 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
   sandbox,
 }) => {
   test.slow()
+  sandbox.world.clock.speed = 1
   const order = (action: string, more = {}) => sandbox.control({ action, account: account.username, ...more })
   const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
   await page.goto(`${sandbox.url}/?tabs=claude+chat`)

@@ -29,7 +29,8 @@ test('a double tap allows one thing, once', async ({ signedIn }) => {
   await expect(chat.text(/删掉了，腾出/)).toBeVisible()
 })
 
-test('what a stop holds back is rewritten or taken back', async ({ signedIn }) => {
+test('what a stop holds back is rewritten or taken back', async ({ signedIn, sandbox }) => {
+  sandbox.world.clock.speed = 1
   const chat = await new Conversation(signedIn).open()
   const act = (name: string) => signedIn.getByRole('button', { name, exact: true }).first().click()
   await chat.sayFirst('慢')

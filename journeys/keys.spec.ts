@@ -35,7 +35,13 @@ class Keys {
     await this.press('Enter')
   }
 
-  type = (text: string) => this.page.keyboard.type(text)
+  /** Types as soon as there is a field for it, be it in a frame. */
+  async type(text: string) {
+    const isField = () =>
+      this.page.evaluate(() => document.activeElement?.matches('input, textarea, [contenteditable], iframe'))
+    await expect.poll(isField).toBe(true)
+    await this.page.keyboard.type(text)
+  }
 
   async openTab(name: string) {
     await this.choose(this.page.getByRole('navigation').getByRole('button', { name }))

@@ -2,7 +2,10 @@ import { pdfFile } from '../sandbox/computer/documents.ts'
 import { Conversation } from './Conversation.ts'
 import { expect, test } from './fixture.ts'
 
-test('a document goes into a folder of a knowledge base, and what it says is found', async ({ signedIn }) => {
+test('a document goes into a folder of a knowledge base, and what it says is found', async ({
+  signedIn,
+  sandbox,
+}) => {
   const button = (name: string | RegExp) => signedIn.getByRole('button', { name })
   await signedIn.getByRole('navigation').getByRole('button', { name: '我的' }).click()
   await button(/^知识库/).click()
@@ -13,6 +16,7 @@ test('a document goes into a folder of a knowledge base, and what it says is fou
 
   await button(/^门店运营手册/).click()
   await button(/^食品安全/).click()
+  sandbox.world.clock.speed = 1
   const choosing = signedIn.waitForEvent('filechooser')
   await button('上传到当前文件夹').click()
   await (await choosing).setFiles({

@@ -85,5 +85,5 @@ test('language, look and size of the texts hold at once and after a reload', asy
   await reloadSignedIn(app)
   await openMe(app)
   await expect(button(app, /^Preferences/)).toBeVisible()
-  expect(await look()).toEqual(['en', 'dark', '2'])
+  await expect.poll(look).toEqual(['en', 'dark', '2'])
 })

@@ -50,8 +50,8 @@ test('a new member’s password is shown once, and opens the member’s account'
   await expect(credentials.getByText('heron-42-Maple')).toBeVisible()
   await credentials.getByRole('button', { name: '关闭' }).first().click()
   await expect(button(signedIn, '更多操作')).toBeVisible()
-  const kept = await signedIn.evaluate(() => document.body.innerHTML + JSON.stringify(localStorage))
-  expect(kept).not.toContain('heron-42-Maple')
+  const kept = () => signedIn.evaluate(() => document.body.innerHTML + JSON.stringify(localStorage))
+  await expect.poll(kept).not.toContain('heron-42-Maple')
 
   const member = await onAnotherPhone({ username, password: 'heron-42-Maple' })
   await openMe(member)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture.ts'
+import { expect, holdBack, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const lin = { username: 'lin', password: 'sandbox-lin' }
@@ -32,14 +32,7 @@ test('a colleague goes to the person whom its owner has chosen, and to nobody el
   await signedIn.getByRole('button', { name: '转交给他人' }).click()
 
   await test.step('somebody who was given up is not taken when the relay answers at last', async () => {
-    let answer = () => {}
-    const held = new Promise<void>((resolve) => {
-      answer = resolve
-    })
-    await signedIn.route(/\/app\/im\/profile\?username=chen/, async (route) => {
-      await held
-      await route.continue()
-    })
+    const answer = await holdBack(signedIn, /\/app\/im\/profile\?username=chen/)
     await signedIn.getByRole('button', { name: '选择接收人' }).click()
     await signedIn.getByRole('checkbox', { name: 'Rachel Chen' }).click()
     const asked = signedIn.waitForResponse(/\/app\/im\/profile\?username=chen/)
@@ -68,16 +61,22 @@ test('a colleague goes to the person whom its owner has chosen, and to nobody el
   await expect(signedIn.getByRole('button', { name: '小满' })).toHaveCount(0)
 })
 
-test('a colleague moves to another computer, unless the move is cancelled', async ({ signedIn }) => {
+test('a colleague moves to another computer, unless the move is cancelled', async ({ sandbox, signedIn }) => {
+  const { clock } = sandbox.world
   await openMenu(signedIn, '小满')
   await signedIn.getByRole('button', { name: '迁移到其他电脑' }).click()
   await chooseNewFolder(signedIn, 'Old ThinkPad', 'xiaoman')
+  const giveUp = clock.hold()
   await signedIn.getByRole('button', { name: '开始迁移' }).click()
   await signedIn.getByRole('button', { name: '取消迁移并恢复' }).click()
+  await expect(signedIn.getByRole('button', { name: '正在取消…' })).toBeVisible()
+  giveUp()
   await expect(signedIn.getByText('迁移已取消，原电脑上的同事已恢复。')).toBeVisible()
 
+  const moveOn = clock.hold()
   await signedIn.getByRole('button', { name: '开始迁移' }).click()
   await expect(signedIn.getByRole('progressbar', { name: '迁移进度' })).toBeVisible()
+  moveOn()
   await expect(signedIn.getByText('迁移完成')).toBeVisible()
   await signedIn.getByRole('button', { name: '完成', exact: true }).click()
   await signedIn.getByRole('button', { name: '小满' }).first().click({ button: 'right' })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, holdBack, signIn, test } from './fixture.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const text = (page: Page) => page.getByRole('textbox', { name: '笔记正文' })
@@ -93,15 +93,7 @@ test('a picture lands in the note that it was chosen for, or nowhere', async ({
   await expect(page.getByText('图片已插入')).toBeVisible()
   await expect(text(page).getByRole('img')).toBeVisible()
 
-  const uploads = '**/app/notebook/attachments'
-  let release = () => {}
-  const held = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await page.route(uploads, async (route) => {
-    await held
-    await route.continue()
-  })
+  const release = await holdBack(page, '**/app/notebook/attachments')
   await insert()
   await expect(page.getByText('上传图片中…')).toBeVisible()
   await back(page)

@@ -26,7 +26,9 @@ test('an announcement outlives a reload, and is sent once however the line break
   const request = 'POST /app/oa/orgs/:org/announcements'
   sandbox.control({ action: 'hinder', account: username, request, times: 2 })
   const written: string[] = []
-  page.on('request', (sent) => void (sent.method() !== 'GET' && written.push(sent.method())))
+  page.on('request', (sent) => {
+    if (sent.method() !== 'GET' && sent.url().includes('/announcements')) written.push(sent.method())
+  })
   await button('发布').click()
   await expect(page.getByText('公告已发布，全员可见')).toBeVisible()
   await expect(page.getByRole('article').filter({ hasText: '周六停电' }).first()).toBeVisible()

@@ -18,7 +18,7 @@ test('the pet stays where it was dropped, makes room for dialogs and can be anot
     const box = await pet.boundingBox()
     return box && Math.abs(box.x - dropped.x) < 1 && Math.abs(box.y - dropped.y) < 1
   }
-  expect(await isThere()).toBe(true)
+  await expect.poll(isThere).toBe(true)
 
   await pet.click()
   const panel = page.getByRole('dialog', { name: '桌宠' })

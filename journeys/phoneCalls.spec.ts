@@ -24,6 +24,8 @@ test('the assistant phones somebody once the user agrees, and tells what came of
   order('pickUp')
   await expect(chat.text('通话中')).toBeVisible()
 
+  // Whoever asks on the phone waits for a minute.
+  sandbox.world.clock.speed = 1
   order('expire')
   order('calleeAsks', { question: '什么颜色？' })
   const question = chat.message('AI 正在电话里等你的回答')

@@ -20,9 +20,10 @@ test('while the relay is away the computers stay in sight, and it comes back by 
 }) => {
   const banner = signedIn.getByText('离线中,展示的是缓存内容')
   await expect(computer(signedIn)).toBeVisible()
-  sandbox.control({ action: 'cut', account: account.username, ms: 5000 })
+  sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
   await expect(banner).toBeVisible()
   await expect(computer(signedIn)).toBeVisible()
+  sandbox.control({ action: 'cut', account: account.username })
   await expect(banner).toBeHidden()
 })
 

@@ -8,10 +8,8 @@ test('a computer is worked on with fingers and by typing', async ({ signedIn: pa
   await desktop.slide([178, 300])
   await desktop.lift()
   await expect.poll(() => desktop.screen().pointer.x).toBeCloseTo(0.7)
-  await desktop.press([100, 300])
-  await desktop.lift()
-  await desktop.press([100, 300], [180, 300])
-  await desktop.lift()
+  await desktop.tap([100, 300])
+  await desktop.tap([100, 300], [180, 300])
   await expect.poll(() => desktop.screen().clicks.map(({ button }) => button)).toEqual([0, 2])
 
   await desktop.button('键盘').click()

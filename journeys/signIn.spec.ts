@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { smsCode } from '../sandbox/sms.ts'
-import { expect, reloadSignedIn, signIn, signInKept, test } from './fixture.ts'
+import { expect, holdBack, reloadSignedIn, signIn, signInKept, storedBy, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
@@ -79,13 +79,14 @@ test('a start without the relay goes on where the user is once it is back', asyn
   sandbox,
 }) => {
   await signIn(app, account, { remember: true })
-  sandbox.control({ action: 'cut', account: account.username, ms: 3000 })
+  sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
   await reloadSignedIn(app)
   const banner = app.getByText('展示的是缓存内容')
   await expect(banner).toBeVisible()
   await tabs(app).getByRole('button', { name: '我的' }).click()
   await button(app, '个人账号').click()
   await button(app, /AI 服务提供方/).click()
+  sandbox.control({ action: 'cut', account: account.username })
   await expect(banner).toBeHidden()
   await expect(app.getByRole('heading', { name: 'AI 服务提供方' })).toBeVisible()
 })
@@ -104,14 +105,7 @@ test('a session that ends while somebody writes goes on by itself, and so do the
   await chats.open(/在吗/)
   await chats.field.fill('今晚')
 
-  let letIn = () => {}
-  const written = new Promise<void>((resolve) => {
-    letIn = resolve
-  })
-  await app.route('**/login', async (route) => {
-    await written
-    await route.continue()
-  })
+  const letIn = await holdBack(app, '**/login')
   const asked = app.waitForRequest('**/login')
   sandbox.control({ action: 'expire', account: account.username })
   await asked
@@ -279,9 +273,8 @@ test('an account that its owner deletes leaves nothing on the phone', async ({
   await last.click()
   await expect(field(signedIn, '手机号')).toBeVisible()
   expect(sandbox.world.accounts.has(account.username)).toBe(false)
-  const kept = () => signedIn.evaluate(everythingStored)
-  await expect.poll(kept).not.toContain(account.username)
-  expect(await kept()).not.toMatch(/half a thought|模拟助理/)
+  const traces = new RegExp(`${account.username}|half a thought|模拟助理`)
+  await expect.poll(() => storedBy(signedIn)).not.toMatch(traces)
 })
 
 test('an account that is deleted where it must bind a phone leaves nothing', async ({ app, sandbox }) => {
@@ -301,25 +294,6 @@ test('an account that is deleted where it must bind a phone leaves nothing', asy
   await button(app, '永久注销').click()
   await expect(field(app, '手机号')).toBeVisible()
   expect(sandbox.world.accounts.has(account.username)).toBe(false)
-  const kept = () => app.evaluate(everythingStored)
-  await expect.poll(kept).not.toContain(account.username)
-  expect(await kept()).not.toMatch(/half a thought|模拟助理/)
+  const traces = new RegExp(`${account.username}|half a thought|模拟助理`)
+  await expect.poll(() => storedBy(app)).not.toMatch(traces)
 })
-
-/** All that the page has stored, as one text. */
-async function everythingStored() {
-  const answer = <Value>(request: IDBRequest<Value>) =>
-    new Promise<Value>((resolve) => {
-      request.onsuccess = () => resolve(request.result)
-    })
-  const kept: unknown[] = Object.entries(localStorage)
-  for (const { name = '' } of await indexedDB.databases()) {
-    const database = await answer(indexedDB.open(name))
-    for (const store of database.objectStoreNames) {
-      const rows = database.transaction(store).objectStore(store)
-      kept.push(...(await Promise.all([answer(rows.getAllKeys()), answer(rows.getAll())])))
-    }
-    database.close()
-  }
-  return JSON.stringify(kept)
-}

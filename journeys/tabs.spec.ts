@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { Conversation } from './Conversation.ts'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { expect, holdBack, reloadSignedIn, signIn, storedBy, test } from './fixture.ts'
 
 const tab = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })
@@ -30,12 +30,8 @@ test('an assistant stays open behind the other tabs, and Back from their list le
 })
 
 test('a conversation that opens behind another tab belongs to its own computer', async ({ app, account }) => {
-  let arrive = () => {}
-  const slow = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
   await app.setViewportSize({ width: 1024, height: 768 })
-  await app.route(/AssistantMainChat/, (route) => slow.then(() => route.continue()))
+  const arrive = await holdBack(app, /AssistantMainChat/)
   await signIn(app, account)
   await tab(app, '代码').click()
   await button(app, /^Old ThinkPad/).click()
@@ -81,7 +77,7 @@ test('without a network the app starts with what the phone has, and goes on from
   const greeting = app.getByText('我是沙盒里的模拟助理')
   await expect(greeting).toBeVisible()
   // The phone writes its copy behind the screen.
-  await app.waitForTimeout(500)
+  await expect.poll(() => storedBy(app)).toContain('我是沙盒里的模拟助理')
 
   sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
   await reloadSignedIn(app)

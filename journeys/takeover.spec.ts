@@ -1,24 +1,9 @@
 import type { Page } from '@playwright/test'
 import { Conversation } from './Conversation.ts'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, storedBy, test } from './fixture.ts'
 
 /** All that the browser keeps for the app, and the page itself. */
-const keptBy = (page: Page) =>
-  page.evaluate(async () => {
-    const answer = <T>(request: IDBRequest<T>) =>
-      new Promise<T>((resolve, reject) => {
-        request.onsuccess = () => resolve(request.result)
-        request.onerror = () => reject(request.error)
-      })
-    const kept: unknown[] = [{ ...localStorage }, { ...sessionStorage }, document.documentElement.outerHTML]
-    for (const { name } of await indexedDB.databases()) {
-      const database = await answer(indexedDB.open(name!))
-      for (const store of database.objectStoreNames)
-        kept.push(await answer(database.transaction(store).objectStore(store).getAll()))
-      database.close()
-    }
-    return JSON.stringify(kept)
-  })
+const keptBy = async (page: Page) => (await storedBy(page)) + (await page.content())
 
 test('a private value reaches the assistant and leaves no trace on the phone', async ({
   app: page,

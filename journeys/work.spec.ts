@@ -1,3 +1,4 @@
+import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import { Conversation } from './Conversation.ts'
 import { expect, test } from './fixture.ts'
 
@@ -28,12 +29,17 @@ test('a finger on the navigator finds a question from far back, and leads there'
 test('what goes on in the background is followed and stopped', async ({ signedIn, sandbox, account }) => {
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('后台')
+  const { tasks } = assistantOf(sandbox.world.accounts.get(account.username)!.computerOf(studio)!)
+  const isAtWork = () => tasks.list.rows.some(({ status }) => status === 'running')
+  await expect.poll(isAtWork, { intervals: [50] }).toBe(true)
+  const goOn = sandbox.world.clock.hold()
   await signedIn.getByRole('button', { name: '任务 1', exact: true }).click()
   const sheet = signedIn.getByRole('dialog', { name: '后台任务' })
   await expect(sheet).toContainText('整理 notes-app 的文档')
   await expect(sheet.getByRole('progressbar')).toBeVisible()
   await sheet.getByRole('button', { name: '取消' }).click()
   await expect(sheet).toContainText('当前没有后台任务')
+  goOn()
 
   await sheet.getByRole('button', { name: /^npm start/ }).click()
   await expect(sheet).toContainText('notes-app listening on 3000')

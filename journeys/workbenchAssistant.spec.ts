@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { expect, holdBack, reloadSignedIn, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 async function openWorkbench(page: Page) {
@@ -21,12 +21,14 @@ test('the workbench’s assistant does what it is told, and its conversation is 
   const { orb, sheet } = await openWorkbench(app)
 
   // The answer comes while nobody looks.
+  const answer = await holdBack(app, '**/workbench-assistant')
   await orb.click()
   await sheet.getByRole('textbox').fill('新建任务：核对库存')
   await sheet.getByRole('textbox').press('Enter')
   await expect(sheet.getByRole('button', { name: '停止' })).toBeVisible()
   await app.keyboard.press('Escape')
   await expect(sheet).toBeHidden()
+  answer()
   await app.getByRole('button', { name: '已回复' }).click()
   await expect(sheet.getByText('新建任务「核对库存」')).toBeVisible()
 

@@ -7,5 +7,19 @@ export class Clock {
 
   now = () => Date.now() + this.ahead
 
-  wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms / this.speed))
+  #held: Promise<void> | undefined
+
+  wait = async (ms: number) => {
+    await new Promise((resolve) => setTimeout(resolve, ms / this.speed))
+    await this.#held
+  }
+
+  /** Whatever waits goes on only once the answer is called: what is under way stays so, however slow the machine is. */
+  hold() {
+    let release = () => {}
+    this.#held = new Promise((resolve) => {
+      release = resolve
+    })
+    return release
+  }
 }

@@ -58,12 +58,11 @@ test('clearing one kind leaves the others, and a file that is on its way comes t
   expect(heard).toHaveBeenCalledWith('image')
   expect(cache.stats().byKind).toMatchObject({ image: { count: 0 }, voice: { count: 1, bytes: 11 } })
 
-  let arrive: (reply: Response) => void = () => {}
+  let arrive: ((reply: Response) => void) | undefined
   const late = cache.fetch('late', 'image', () => new Promise((resolve) => (arrive = resolve)))
-  await vi.waitFor(() => expect(arrive).not.toBe(undefined))
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await vi.waitFor(() => expect(arrive).toBeDefined())
   await cache.purge()
-  arrive(new Response(jpeg()))
+  arrive!(new Response(jpeg()))
   await late
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(cache.stats().count).toBe(0)

@@ -42,8 +42,13 @@ test('a phone signs in, works with its computer, loses the link and goes on', as
   expect(events.length).toBeGreaterThan(1)
 
   const back = restored()
-  const cut = () => phone.sandbox.control({ action: 'cut', account: username })
-  await expect(ctl.run(request('run-2'), cut)).rejects.toSatisfy(isLinkDownError)
+  const goOn = phone.sandbox.world.clock.hold()
+  const stop = ctl.onRun(({ runId }) => {
+    if (runId === 'run-2') phone.sandbox.control({ action: 'cut', account: username })
+  })
+  await expect(ctl.run(request('run-2'), () => {})).rejects.toSatisfy(isLinkDownError)
+  stop()
+  goOn()
   await back
   expect(await ctl.command('system.info')).toMatchObject({ homeDir: '/Users/demo' })
 })

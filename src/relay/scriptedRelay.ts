@@ -48,17 +48,20 @@ export class ScriptedSocket implements RelaySocket {
   }
 }
 
-let decrypting = 0
-const { decrypt } = crypto.subtle
-crypto.subtle.decrypt = (...given: Parameters<typeof decrypt>) => {
-  decrypting++
-  return decrypt.apply(crypto.subtle, given).finally(() => decrypting--)
-}
+let underWay = 0
+const counted =
+  <Given extends unknown[], Result>(work: (...given: Given) => Promise<Result>) =>
+  (...given: Given) => {
+    underWay++
+    return work.apply(crypto.subtle, given).finally(() => underWay--)
+  }
+crypto.subtle.decrypt = counted(crypto.subtle.decrypt)
+crypto.subtle.encrypt = counted(crypto.subtle.encrypt)
 
-/** Until all is decrypted, which takes as long as the machine is busy. */
-async function decrypted() {
+/** Until all is encrypted and decrypted, which takes as long as the machine is busy. */
+async function ciphered() {
   do await settled()
-  while (decrypting > 0)
+  while (underWay > 0)
 }
 
 interface SentCommand {
@@ -127,7 +130,7 @@ export class ScriptedRelay {
         this.#read.add(frame)
         return { ...command, host: String(frame.host), ...(binaryBody && { bytes: binaryBody }) }
       }
-      await settled()
+      await ciphered()
     }
     throw new Error(`the phone didn't send ${method}`)
   }
@@ -138,7 +141,7 @@ export class ScriptedRelay {
   async say(host: string, message: HostMessage, bytes?: Uint8Array) {
     const payload = await this.seal(message, bytes)
     this.socket.deliver({ t: 'from-host', host, payload })
-    await decrypted()
+    await ciphered()
   }
 
   /** Answers the next command of that name. */

@@ -64,7 +64,7 @@ test('a page that keeps the app busy with what it says is removed, also when nob
   const onLeave = vi.fn()
   const flood = `const long = '好'.repeat(2e7); setInterval(() => parent.parent.postMessage(long, '*'), 100)`
   await render(<GuestFrame html={pageAround(page(flood))} title="guest" onLeave={onLeave} />)
-  await expect.poll(() => onLeave.mock.calls.length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => onLeave.mock.calls.length).toBe(1)
 })
 
 test('outside a sandbox the guests’ page draws nothing', async () => {

@@ -54,13 +54,12 @@ test('a question over the page changes nothing', async () => {
     <nav className="tabbar" style={{ position: 'fixed', inset: 'auto 0 0', height: 56 }} />,
   )
   undo.push(trackBottomChrome(screen.container.querySelector('nav')!))
-  await new Promise((resolve) => setTimeout(resolve, 100))
-  vi.mocked(setStatusBarChrome).mockClear()
+  await expect.poll(bars).toEqual([[false, true]])
   const asked = confirmDialog({ message: '删除？', until: new AbortController().signal })
   const dialog = screen.getByRole('alertdialog')
   await expect.element(dialog).toBeVisible()
   await new Promise((resolve) => setTimeout(resolve, 300))
   dispatchBack()
   await asked
-  expect(bars()).toEqual([])
+  expect(bars()).toEqual([[false, true]])
 })

@@ -20,8 +20,10 @@ const connect = async () => {
 
 test('a colleague carries out a task by themselves', async () => {
   const { phone, order, list } = await connect()
+  const goOn = sandbox.world.clock.hold()
   const { id } = order('delegate', { task: '写周报' })
   expect(await list()).toMatchObject([{ id, status: 'queued', task: '写周报', receipts: 0 }])
+  goOn()
   await expect.poll(list).toMatchObject([{ id, status: 'done', outcome: 'done', receipts: 1 }])
   expect(sandbox.faults(phone.account)).toEqual([])
 })

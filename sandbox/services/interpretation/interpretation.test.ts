@@ -25,7 +25,7 @@ async function open() {
     if (isBinary) soundBytes += data.length
     else heard.push(JSON.parse(String(data)))
   })
-  const next = (type: string) => expect.poll(() => heard.find(({ t }) => t === type), { timeout: 5000 })
+  const next = (type: string) => expect.poll(() => heard.find(({ t }) => t === type))
   await next('configure').toMatchObject({ publicVoices: [expect.any(String), expect.any(String)] })
   return {
     phone,
@@ -78,7 +78,8 @@ test('sound comes no faster than anybody speaks, and a ticket is good once', asy
   const { phone, address, say, next, faults } = await open()
   say(start)
   await next('ready').toBeDefined()
-  for (let frame = 0; frame < 5; frame++) say(Buffer.alloc(6400))
+  // Twenty seconds of sound at once.
+  for (let frame = 0; frame < 100; frame++) say(Buffer.alloc(6400))
   await next('error').toBeDefined()
   const again = new WebSocket(address)
   await new Promise((resolve) => again.on('close', resolve))

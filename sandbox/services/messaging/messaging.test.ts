@@ -238,6 +238,19 @@ test('an assistant gets a text with its files as one message, however often it i
   expect(await send({ id: 'message-3', text: '', files: [] })).toMatchObject({ status: 400 })
 })
 
+test('the assistant in the cloud has a private chat like that of a computer', async () => {
+  const phone = await connect()
+  await phone.ask('POST', '/cloud/claim', { requestKey: 'k' })
+  const [{ hostDeviceId: host }] = (await phone.ask('GET', '/cloud/workspaces')).body.workspaces
+  const open = `/app/im/assistant-private/messages?host=${host}&after=0&open=1`
+  const { conv } = (await phone.ask('GET', open)).body
+  await phone.ask('POST', '/app/im/assistant-private/send', { id: 'message-1', host, text: '在吗' })
+  expect(await row(phone, conv)).toMatchObject({ kind: 'assistant-private', assistantHostId: host })
+  const activity = await phone.ask('GET', `/app/im/assistant-private/activity?host=${host}&activityVersion=3`)
+  expect(activity.body.runtime).toMatchObject({ status: 'live' })
+  expect(sandbox.faults(phone.account)).toEqual([])
+})
+
 test('the computer behind a bot does what it is asked', async () => {
   const demo = await signInAs('demo')
   const runtime = async () => (await demo.ask('GET', '/app/im/bot/runtime')).body.runtimes[0]

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { anyText, digits, listOf, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
+import { workspacesOf } from '../cloud/state.ts'
 import { colleaguesOf } from '../colleagues/state.ts'
 import { type Assistant, type Chat, chatsOf, type Message, memberOf, messagesFor } from './Chats.ts'
 import { fileBody } from './send.ts'
@@ -51,7 +52,8 @@ function colleague({ account, say }: AnyVisit, colleagueId: string): Assistant {
 }
 
 function hostAssistant({ account, say }: AnyVisit, host: string): Assistant {
-  if (!account.computerOf(host))
+  const isInCloud = workspacesOf(account).some((cloud) => cloud.isLive && cloud.hostDeviceId === host)
+  if (!isInCloud && !account.computerOf(host))
     throw new Decline(404, say('助理不可用', 'This assistant is gone'), 'host_unknown')
   return { host, name: '你的助理' }
 }

@@ -37,8 +37,10 @@ test('a card payment is credited by its confirmation, or by itself after a while
   const confirm = async (sid: string) => (await phone.ask('GET', `/api/checkout/confirm?sid=${sid}`)).body
   const first = await begin()
   expect(await confirm(first.sid)).toMatchObject({ credited: false, paid: false })
+  const goOn = sandbox.world.clock.hold()
   await first.pay()
   expect(await confirm(first.sid)).toMatchObject({ credited: true, credits: 1000 })
+  goOn()
   expect(await confirm(first.sid)).toMatchObject({ credited: false, paid: true })
   await (await begin()).pay()
   await expect.poll(() => creditsOf(phone)).toBe(before + 2000)

@@ -1,11 +1,16 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { CreditsCounter } from './CreditsCounter.tsx'
 import { creditListeners, publishCredits } from './creditGrants.ts'
 
 const props = { scope: 'mine', unit: 'credits' }
 
+afterEach(() => {
+  vi.useRealTimers()
+})
+
 test('a grant is announced, and the balance counts up once it is known', async () => {
+  vi.useFakeTimers()
   const screen = await render(<CreditsCounter {...props} balance={1000} />)
   let refreshed = (_balance: number) => {}
   publishCredits('mine', 'g1', 500, () => new Promise((resolve) => (refreshed = resolve)))
@@ -16,18 +21,10 @@ test('a grant is announced, and the balance counts up once it is known', async (
   const moving = () => screen.container.querySelector('[aria-hidden]')?.textContent
   expect(moving()).toBe('1,000')
   refreshed(1500)
-  const seen = new Set<string>()
-  await expect
-    .poll(
-      () => {
-        const figure = moving()
-        if (figure) seen.add(figure)
-        return figure
-      },
-      { interval: 15 },
-    )
-    .toBeUndefined()
-  expect(seen.size).toBeGreaterThan(2)
+  await vi.advanceTimersByTimeAsync(300)
+  await expect.poll(moving).toMatch(/^1,[1-4]\d\d$/)
+  await vi.advanceTimersByTimeAsync(400)
+  await expect.poll(moving).toBeUndefined()
   await expect.element(screen.getByText('1,500')).toBeVisible()
 })
 

@@ -104,6 +104,10 @@ export class ConversationCoordinator {
   readonly #initialCwd: string
 
   #isOpen = false
+  #begin = () => {}
+  readonly #hasBegun = new Promise<void>((resolve) => {
+    this.#begin = resolve
+  })
   #isShown = true
   #isRestoring = false
 
@@ -204,6 +208,7 @@ export class ConversationCoordinator {
   /** Opens the conversation; the answer closes it. It may be opened again. */
   start(): () => void {
     this.#isOpen = true
+    this.#begin()
     const stops = [this.#watch.start(), this.#history.start(), this.#settings.start(), this.#outgoing.start()]
     this.#flow.due({ history: true, deliveries: true })
     return () => {
@@ -220,8 +225,9 @@ export class ConversationCoordinator {
 
   // What the user does
 
-  /** Sends what the composer holds, or the given text in its place. */
+  /** Sends what the composer holds, or the given text in its place; once the conversation is open, if it isn't yet. */
   async send(text?: string) {
+    await this.#hasBegun
     const command = await this.#outgoing.send(text)
     if (command) await this.runSlashCommand(command)
   }

@@ -47,6 +47,19 @@ test('a conversation is read, asked and answered', async () => {
   expect(chat.pending.snapshot().items).toEqual([])
 })
 
+test('what is sent while the conversation still opens leaves once it is open', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = phone.create()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  chat.start()
+  await clock.advance(100)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['hello'])
+  expect(chat.draft.snapshot().text).toBe('')
+})
+
 test('what is sent without a link arrives once, when the link is back', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

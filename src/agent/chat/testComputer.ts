@@ -373,8 +373,16 @@ export class TestPhone {
   }
 
   async open(options: Partial<ConversationOptions> = {}) {
+    const conversation = this.create(options)
+    const close = conversation.start()
+    await this.clock.advance(100)
+    return Object.assign(conversation, { close })
+  }
+
+  /** A conversation that isn't open yet. */
+  create(options: Partial<ConversationOptions> = {}) {
     const { clock, storage, outbox, mirror, imageDrafts, keptFiles, voiceDrafts } = this
-    const conversation = new ConversationCoordinator(
+    return new ConversationCoordinator(
       this.computer.ctl,
       { id: 's1', host: 'pc', ...options },
       {
@@ -394,8 +402,5 @@ export class TestPhone {
         rosterFor: () => noColleagues,
       },
     )
-    const close = conversation.start()
-    await clock.advance(100)
-    return Object.assign(conversation, { close })
   }
 }

@@ -105,10 +105,37 @@ const idle = (chat: HostedChat) =>
     const { isRunning, messages, queued } = chat.snapshot()
     expect([isRunning, queued.length]).toEqual([false, 0])
     expect(messages.filter(({ id }) => id.startsWith('local-'))).toEqual([])
-  }, 5000)
+  })
 
-const writing = (chat: HostedChat) =>
-  vi.waitFor(() => expect(chat.snapshot().liveText).toContain('冰川'), 5000)
+/** The relay writes no further until the answer is called. */
+function hold() {
+  const goOn = phone.sandbox.world.clock.hold()
+  leave.push(goOn)
+  return goOn
+}
+
+/** Holds the reply once these words have come. */
+const writing = (chat: HostedChat, words = '冰川') =>
+  new Promise<() => void>((resolve) => {
+    const stop = chat.subscribe(look)
+    function look() {
+      if (!chat.snapshot().liveText.includes(words)) return
+      stop()
+      resolve(hold())
+    }
+  })
+
+/** The chat's requests arrive, but no answer does until the result is called. */
+function loseAnswers() {
+  const { fetch } = globalThis
+  const restore = () => vi.stubGlobal('fetch', fetch)
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    await fetch(...request)
+    throw new TypeError('fetch failed')
+  })
+  leave.push(restore)
+  return restore
+}
 
 const long = '慢慢讲讲湖'
 
@@ -117,11 +144,13 @@ test('the first message makes the chat; its reply streams in, goes on after a cu
   const drawn: number[] = []
   chat.subscribe(() => setTimeout(() => drawn.push(chat.snapshot().liveText.length)))
   await say(chat, ` ${long} `)
-  await writing(chat)
+  const goOn = await writing(chat)
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   order('cutReply')
-  await vi.waitFor(() => expect(chat.snapshot().liveText).toContain('石粉'), 5000)
+  goOn()
+  const end = await writing(chat, '石粉')
   comeBack()
+  end()
   await idle(chat)
   expect(linesOf(chat)).toEqual([long, '好，慢慢讲。湖是'])
   // What was there stayed in sight over the cut.
@@ -134,7 +163,7 @@ test('the first message makes the chat; its reply streams in, goes on after a cu
 test('messages queue while a reply is written: they can be changed, withdrawn and put first', async () => {
   const { chat } = await open()
   await say(chat, long)
-  await writing(chat)
+  const goOn = await writing(chat)
   for (const text of ['一', '二', '三']) await say(chat, text)
   expect(chat.snapshot().queued.map(({ text }) => text)).toEqual(['一', '二', '三'])
   const [first, second, third] = chat.snapshot().queued
@@ -143,6 +172,7 @@ test('messages queue while a reply is written: they can be changed, withdrawn an
   chat.rewriting.writeQueuedEdit(' 两 ')
   await chat.rewriting.saveTopChatQueuedEdit()
   await chat.rewriting.jumpQueue(third!.id)
+  goOn()
   await idle(chat)
   const own = chat.snapshot().messages.filter(({ role }) => role === 'user')
   expect(own.map(textOfTopChat)).toEqual([long, '三', '两'])
@@ -150,12 +180,14 @@ test('messages queue while a reply is written: they can be changed, withdrawn an
 
 test('what was being changed in a waiting message that leaves goes to the composer', async () => {
   const { chat } = await open()
+  const goOn = hold()
   await say(chat, long)
   await say(chat, '一')
   chat.rewriting.editQueued(chat.snapshot().queued[0]!)
   chat.rewriting.writeQueuedEdit('一和二')
   await chat.stopTopChatRun()
-  await vi.waitFor(() => expect(draftOf(chat)).toBe('一和二'), 5000)
+  goOn()
+  await vi.waitFor(() => expect(draftOf(chat)).toBe('一和二'))
   expect(chat.snapshot().queuedEdit).toBeUndefined()
 })
 
@@ -170,6 +202,7 @@ test('what was being changed in a message that another phone has deleted goes to
   rewriting.editMessage(messages[2]!)
   rewriting.writeMessageEdit('甲和乙')
   const body = { text: long, model: 'jade-large-3' }
+  hold()
   await ask('PATCH', `/app/chat/sessions/${id}/messages/${messages[0]!.id}`, { body })
   await rewriting.rerunTopChatMessage()
   expect(chat.snapshot()).toMatchObject({ messageEdit: undefined, error: undefined, isRunning: true })
@@ -197,13 +230,13 @@ test('what is written anew outlives the app and a look at another chat, until it
 })
 
 test('a chat that couldn’t be read comes by itself, and the trouble is forgotten', async () => {
-  const { chat, hinder, restart } = await open()
+  const { chat, restart } = await open()
   await say(chat, '早')
   await idle(chat)
-  await sleep(100)
-  hinder('GET */:id')
+  const hear = loseAnswers()
   const again = restart()
   await vi.waitFor(() => expect(again.snapshot().error).toMatch(/^网络异常：/))
+  hear()
   await vi.waitFor(() => expect(linesOf(again)).toHaveLength(2))
   expect(again.snapshot().error).toBeUndefined()
 })
@@ -225,40 +258,35 @@ test.each([
   ['a waiting message that the browser repeats', true, true],
 ])('%s whose answer got lost is there once', async (_, isSecond, isRepeated) => {
   const { chat, hinder, stored } = await open()
-  if (isSecond) {
-    await say(chat, long)
-    await writing(chat)
-  }
+  const goOn = hold()
+  if (isSecond) await say(chat, long)
   if (isRepeated) repeatLikeBrowsers()
   hinder('POST */:id/messages')
   await say(chat, '你好')
   expect([draftOf(chat), chat.snapshot().error]).toEqual(['', undefined])
   expect(await stored(chat.snapshot().id)).toEqual(isSecond ? [long, '你好'] : ['你好'])
+  goOn()
   await idle(chat)
   expect(await stored(chat.snapshot().id)).toEqual(isSecond ? [long, '你好'] : ['你好'])
 })
 
 test('as long as nobody can tell, the text is back, and is never sent a second time', async () => {
-  const { chat, comeBack, hinder, stored } = await open()
+  const { chat, comeBack, stored } = await open()
   await say(chat, '早')
   await idle(chat)
-  const lose = async () => {
-    // Whatever the chat still asks for after a reply has its answer.
-    await sleep(100)
-    hinder('POST */:id/messages')
-    hinder('GET */:id')
-  }
-  await lose()
+  let hear = loseAnswers()
   await say(chat, '你好')
   expect([draftOf(chat), linesOf(chat).at(-1)]).toEqual(['你好', '你说的是「早」。'])
   expect(chat.snapshot().error).toMatch(/^网络异常：/)
+  hear()
   // The user tries again.
   await chat.sendTopChatMessage()
   expect(await stored(chat.snapshot().id)).toEqual(['早', '你好'])
   await idle(chat)
-  await lose()
+  hear = loseAnswers()
   await say(chat, '再见')
   expect(draftOf(chat)).toBe('再见')
+  hear()
   comeBack()
   await vi.waitFor(() => expect(draftOf(chat)).toBe(''))
   await idle(chat)
@@ -269,12 +297,10 @@ test('as long as nobody can tell, the text is back, and is never sent a second t
 test.each(['looks again', 'sends the rest'])(
   'of two messages that came back together only the one that never arrived is sent again: the user %s',
   async (next) => {
-    const { chat, comeBack, hinder, stored } = await open()
+    const { chat, comeBack, stored } = await open()
     await say(chat, '早')
     await idle(chat)
-    await sleep(100)
-    hinder('POST */:id/messages')
-    hinder('GET */:id')
+    const hear = loseAnswers()
     const picture = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
     chat.snapshot().composer.attach(picture)
     const rest: Promise<unknown>[] = []
@@ -282,6 +308,7 @@ test.each(['looks again', 'sends the rest'])(
     await Promise.all(rest)
     expect(draftOf(chat)).toBe('订一张票\n再订两张')
     chat.snapshot().composer.attach({ ...picture, dataBase64: 'BBBB' })
+    hear()
     if (next === 'looks again') {
       comeBack()
       await vi.waitFor(() => expect(draftOf(chat)).toBe('再订两张'))
@@ -299,15 +326,17 @@ test.each([
   ['has arrived stays sent', true],
   ['never left is in the composer', false],
 ])('a message that was on its way when the app ended and %s', async (_, hasArrived) => {
-  const { chat, hinder, restart } = await open()
+  const { chat, hinder, restart, stored } = await open()
   await say(chat, '早')
   await idle(chat)
   hinder('POST */:id/messages', { ms: 60_000 })
   const { fetch } = globalThis
-  if (!hasArrived) vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const never = vi.fn(() => new Promise(() => {}))
+  if (!hasArrived) vi.stubGlobal('fetch', never)
   void say(chat, '你好')
-  await vi.waitFor(() => expect(linesOf(chat)).toContain('你好'))
-  await sleep(100)
+  if (hasArrived) await vi.waitFor(async () => expect(await stored(chat.snapshot().id)).toContain('你好'))
+  else await vi.waitFor(() => expect(never).toHaveBeenCalled())
+  expect(linesOf(chat)).toContain('你好')
   vi.stubGlobal('fetch', fetch)
   const again = restart()
   await vi.waitFor(() => expect(again.snapshot().sessions).toHaveLength(1))
@@ -317,13 +346,20 @@ test.each([
 })
 
 test('a first message with a picture that arrived while the app ended is in no composer', async () => {
-  const { chat, hinder, restart } = await open()
+  const { chat, hinder, restart, storage, stored } = await open()
   chat.snapshot().composer.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
-  await sleep(50)
+  await vi.waitFor(() =>
+    expect(
+      storage
+        .keys()
+        .map((key) => storage.get(key))
+        .join(),
+    ).toContain('AAAA'),
+  )
   hinder('POST */:id/messages', { ms: 60_000 })
   void say(chat, '看')
   await vi.waitFor(() => expect(chat.snapshot().id).toBeDefined())
-  await sleep(100)
+  await vi.waitFor(async () => expect(await stored(chat.snapshot().id)).toEqual(['看']))
   const again = restart()
   await vi.waitFor(() => expect(linesOf(again)[0]).toBe('看'))
   await idle(again)
@@ -336,6 +372,7 @@ test('a refusal gives the text back, with what was typed meanwhile, and joins th
   const { ask, chat, order } = await open()
   await say(chat, '早')
   await idle(chat)
+  const goOn = hold()
   // Another phone is faster.
   const body = { text: long, model: 'jade-large-3' }
   await ask('POST', `/app/chat/sessions/${chat.snapshot().id}/messages`, { body })
@@ -346,40 +383,44 @@ test('a refusal gives the text back, with what was typed meanwhile, and joins th
     error: undefined,
     banner: expect.stringContaining('上一轮还在生成'),
   })
-  await writing(chat)
+  goOn()
+  await writing(chat).then((end) => end())
   await idle(chat)
   expect(linesOf(chat)).toEqual(['早', '你说的是「早」。', long, '好，慢慢讲。湖是'])
 })
 
-/** The next chat that the relay tells is old when it arrives. */
-function delayNextChat(ms: number) {
-  const { fetch } = globalThis
-  const restore = () => vi.stubGlobal('fetch', fetch)
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const answer = await fetch(...request)
-    if (/sessions\/[^/]+$/.test(String(request[0]))) {
-      restore()
-      await sleep(ms)
-    }
-    return answer
+/** The next chat that the relay tells has left it, but arrives only once the result is called. */
+const delayNextChat = () =>
+  new Promise<() => void>((left) => {
+    const { fetch } = globalThis
+    const restore = () => vi.stubGlobal('fetch', fetch)
+    vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+      const answer = await fetch(...request)
+      if (/sessions\/[^/]+$/.test(String(request[0]))) {
+        restore()
+        await new Promise<void>((arrive) => left(arrive))
+      }
+      return answer
+    })
+    leave.push(restore)
   })
-  leave.push(restore)
-}
 
 test.each([
-  ['a reply that is being written', long, 300, 3],
-  ['one that is complete', '甲', 1000, 4],
-])('an answer that was asked for earlier knows nothing of %s', async (_, text, ms, lines) => {
+  ['a reply that is being written', true, 3],
+  ['one that is complete', false, 4],
+])('an answer that was asked for earlier knows nothing of %s', async (_, isRunning, lines) => {
   const { chat, comeBack } = await open()
   await say(chat, '早')
   await idle(chat)
-  await sleep(100)
-  delayNextChat(ms)
+  const delayed = delayNextChat()
   comeBack()
-  await sleep(50)
-  await say(chat, text)
-  await sleep(ms)
-  expect(chat.snapshot().isRunning).toBe(text === long)
+  const arrive = await delayed
+  if (isRunning) hold()
+  await say(chat, '甲')
+  if (!isRunning) await idle(chat)
+  arrive()
+  await sleep(100)
+  expect(chat.snapshot().isRunning).toBe(isRunning)
   expect(linesOf(chat)).toHaveLength(lines)
 })
 
@@ -405,10 +446,11 @@ test('a message is rewritten and asked anew; while a reply is written it can’t
   await say(chat, long)
   await idle(chat)
   await say(chat, long)
-  await writing(chat)
+  const goOn = await writing(chat)
   rewriting.editMessage(chat.snapshot().messages[0]!)
   expect(chat.snapshot()).toMatchObject({ messageEdit: undefined, banner: '正在运行,请先停止再编辑' })
   await chat.stopTopChatRun()
+  goOn()
   await idle(chat)
   rewriting.editMessage(chat.snapshot().messages[0]!)
   rewriting.writeMessageEdit('早')

@@ -251,6 +251,8 @@ test('a reply that breaks off anywhere is drawn, and what was finished before st
     )
   await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
   const whole = blocks()
+  // Nobody has to see each of the steps painted.
+  container.hidden = true
   for (let cut = 1; cut <= 500; cut++) {
     const text = reply.slice(0, (reply.length * cut) / 500)
     await rerender(<ReplyMarkdown key={cut} text={text} growing />)

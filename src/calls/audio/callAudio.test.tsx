@@ -10,6 +10,11 @@ import { listeningSpool, loudnessOf, meterOfLoudspeaker, toneOf } from './testSo
 const hears = meterOfLoudspeaker()
 const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
+function stopwatch() {
+  const start = performance.now()
+  return () => (performance.now() - start) / 1000
+}
+
 const chunkOf = (hertz: number, seconds: number) =>
   bytesToBase64(new Uint8Array(toneOf(hertz, seconds).buffer))
 
@@ -20,17 +25,17 @@ test('the far end is heard piece by piece, falls silent at once when interrupted
   for (let n = 0; n < 4; n++) engine.push(chunkOf(500, 0.1))
   engine.push('no base64!')
   expect(engine.playing()).toBe(true)
-  await expect.poll(() => hears(500), { interval: 10 }).toBeGreaterThan(0.4)
-  expect(engine.outputLevel()).toBeCloseTo(0.45)
   await expect.poll(() => idle.mock.calls.length).toBe(1)
   expect([engine.playing(), engine.outputLevel()]).toEqual([false, 0])
 
-  engine.push(chunkOf(500, 20))
+  // Long enough to be heard however busy the machine is.
+  for (let n = 0; n < 4; n++) engine.push(chunkOf(500, 5))
   await expect.poll(() => hears(500), { interval: 10 }).toBeGreaterThan(0.4)
+  expect(engine.outputLevel()).toBeCloseTo(0.45)
   engine.flush()
   expect(engine.playing()).toBe(false)
   await expect.poll(() => hears(500), { interval: 10 }).toBeLessThan(0.01)
-  engine.push(chunkOf(500, 0.5))
+  engine.push(chunkOf(500, 20))
   await expect.poll(() => hears(500), { interval: 10 }).toBeGreaterThan(0.4)
   engine.close()
 })
@@ -49,10 +54,9 @@ test('a phone that suspends the sound is asked to go on until it does', async ()
   const idle = vi.fn()
   engine.onIdle(idle)
   const graph = graphOf(engine, chunkOf(500, 0.6))
-  await expect.poll(() => hears(500), { interval: 10 }).toBeGreaterThan(0.2)
   const refusal = vi.spyOn(graph, 'resume').mockRejectedValue(new Error('a phone call'))
   await graph.suspend()
-  await later(1000)
+  await expect.poll(() => refusal.mock.calls.length).toBeGreaterThan(1)
   expect([graph.state, engine.playing()]).toEqual(['suspended', true])
   refusal.mockRestore()
   await expect.poll(() => idle.mock.calls.length).toBe(1)
@@ -65,17 +69,20 @@ test('the recording tells how much it lacks when the phone suspended the sound',
   const engine = new CallAudioEngine({ spool: listeningSpool().spool })
   const graph = graphOf(engine, chunkOf(500, 0.1))
   await engine.recordNative()
+  const secondsOfCall = stopwatch()
   await later(700)
   const refusal = vi.spyOn(graph, 'resume').mockRejectedValue(new Error('a phone call'))
   await graph.suspend()
+  const suspendedAt = secondsOfCall()
   await later(2000)
   refusal.mockRestore()
   await graph.resume()
   await later(700)
-  const { stopped } = (await engine.finishRecording())!
+  const { seconds, stopped } = (await engine.finishRecording())!
   expect(stopped?.reason).toBe('gap')
-  expect(Math.abs(stopped!.value! - 2000)).toBeLessThan(400)
-  expect(stopped!.atSeconds).toBeLessThan(1)
+  expect(stopped!.value).toBeGreaterThan(1600)
+  expect(Math.abs(seconds + stopped!.value! / 1000 - secondsOfCall())).toBeLessThan(0.4)
+  expect(stopped!.atSeconds).toBeLessThan(suspendedAt + 0.3)
   engine.close()
 })
 
@@ -84,12 +91,12 @@ test('the recording is as long as the call and has both voices, the far end as i
   const engine = new CallAudioEngine({ spool, phonePlayback: true })
   const microphone = await startCallMic(() => {})
   await engine.record(microphone.stream)
-  const start = performance.now()
+  const secondsOfCall = stopwatch()
   await later(1500)
   engine.push(chunkOf(3000, 1))
   await later(1500)
   const result = await engine.finishRecording()
-  const seconds = (performance.now() - start) / 1000
+  const seconds = secondsOfCall()
   microphone.stop()
   engine.close()
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { wavHeader } from '#media/audio/wav.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
 import { TestLocks } from '#platform/testLocks.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -92,7 +93,7 @@ async function openApp(
           }),
       }
     },
-    saved: () => vi.waitFor(() => expect(queue.snapshot(name)).toEqual([]), 10_000),
+    saved: () => vi.waitFor(() => expect(queue.snapshot(name)).toEqual([])),
     wordsKept: (callId: string) =>
       vi.waitFor(() => expect(phone.store.get(`tovra.callSave.${name}`)).toContain(`这是 ${callId}`)),
     phases: () => queue.snapshot(name).map(({ callId, phase }) => `${callId} ${phase}`),
@@ -211,7 +212,7 @@ test('another window leaves a running call alone, and looks after it once its ow
   await second.queue.resumeAll(second.ctl)
   await first.wordsKept('call-0002')
   first.kill()
-  await vi.waitFor(() => expect(second.phases()).toEqual(['call-0002 failed']), 10_000)
+  await vi.waitFor(() => expect(second.phases()).toEqual(['call-0002 failed']))
   const [kept, lost] = recordsOn()
   expect(kept?.recording?.sha256).toBe(digest)
   expect(lost?.text).toMatch(/这是 call-0002\n+录音上传失败：网页端的录音只在页面内存里/)
@@ -230,7 +231,7 @@ test('while its computer is away a call waits, and can be given up', async () =>
   other.hangUp()
   expect(await app.queue.abandon(app.ctl, 'call-0001')).toBe(false)
   expect(app.queue.find(app.name, 'call-0001')?.lastError).toBe('正在上传，这一轮结束后才能放弃')
-  await vi.waitFor(() => expect(app.phases()).toEqual(['call-0001 paused', 'call-0002 paused']), 10_000)
+  await vi.waitFor(() => expect(app.phases()).toEqual(['call-0001 paused', 'call-0002 paused']))
   expect(await app.queue.abandon(app.ctl, 'call-0001')).toBe(false)
   expect(app.queue.find(app.name, 'call-0001')?.lastError).toMatch(/^放弃未完成：/)
 
@@ -331,14 +332,14 @@ test('a recording goes when no account knows its call, but never for want of a r
   phone.store.set('tovra.callSave.ann', JSON.stringify([{ callId: 'call-0001', phase: 'paused' }, 7]))
   phone.store.set('tovra.callSave.bob', '[{"callId":')
   await app.queue.resumeAll(app.ctl)
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await settled()
   expect(await phone.files.list()).toEqual(['call-0001', 'call-0002'])
   phone.store.remove('tovra.callSave.bob')
 
   const store = { get: () => undefined, set: () => false, remove: () => {}, keys: () => [] }
   const forgetful = await openApp(phone, { isNative: true, more: { store } })
   await forgetful.queue.resumeAll(forgetful.ctl)
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await settled()
   expect(await phone.files.list()).toEqual(['call-0001', 'call-0002'])
 
   await app.queue.resumeAll(app.ctl)
@@ -354,7 +355,7 @@ test('a call that follows an unreadable list costs none of the recordings that i
   call.hangUp()
   await app.saved()
   await app.queue.resumeAll(app.ctl)
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await settled()
   expect(await phone.files.list()).toEqual(['call-0001'])
 
   await app.queue.forget(app.name)

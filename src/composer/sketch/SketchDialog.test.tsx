@@ -51,6 +51,7 @@ test('what is drawn becomes a picture on white paper', async () => {
   await button('红色').click()
   draw([0.25, 0.5], [0.75, 0.5])
   await button('确定').click()
+  await expect.poll(() => onConfirm.mock.calls.length).toBe(1)
   const { size, at } = await pictureOf(onConfirm.mock.calls[0]![0])
   expect([size, at(640, 360), at(640, 380)]).toEqual([
     [1280, 720],
@@ -79,6 +80,20 @@ test('a drawing outlives the page until it is handed over or thrown away', async
   await again.unmount()
   await open()
   await expect.element(button('确定')).toBeDisabled()
+})
+
+test('a drawing that is found late comes onto the paper that is still empty', async () => {
+  const first = await open()
+  draw([0.25, 0.5], [0.75, 0.5])
+  await first.unmount()
+  const { get } = keptSketches
+  let find = () => {}
+  const found = new Promise<void>((resolve) => (find = resolve))
+  vi.spyOn(keptSketches, 'get').mockImplementationOnce((key) => found.then(() => get(key)))
+  await open()
+  await expect.element(button('确定')).toBeDisabled()
+  find()
+  await expect.element(button('确定')).toBeEnabled()
 })
 
 test('once a drawing was handed over, the next paper is empty', async () => {

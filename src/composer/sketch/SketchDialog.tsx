@@ -3,6 +3,7 @@ import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { inTime, systemClock } from '#platform/clock.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { exportSketch } from './document/renderSketch.ts'
+import type { SketchDocument } from './document/sketchDocument.ts'
 import { keptSketches, SketchKeeper } from './keptSketches.ts'
 import { SketchPad } from './pad/SketchPad.ts'
 import { SketchScreen } from './screen/SketchScreen.tsx'
@@ -24,13 +25,22 @@ export function SketchDialog({ draftKey, onConfirm, onClose }: Props) {
   useEffect(() => {
     let isWanted = true
     let stop = () => {}
-    const begin = async () => {
-      const kept = await inTime(systemClock, loadingMs, keptSketches.get(draftKey), undefined)
-      if (!isWanted) return
+    const show = (kept?: SketchDocument) => {
+      stop()
       const pad = new SketchPad(kept, measureOnCanvas)
       const keeper = new SketchKeeper(pad, draftKey)
       stop = keeper.start()
       setOpen({ pad, keeper })
+      return pad
+    }
+    const begin = async () => {
+      const search = keptSketches.get(draftKey)
+      const kept = await inTime(systemClock, loadingMs, search, undefined)
+      if (!isWanted) return
+      const pad = show(kept)
+      const untouched = pad.snapshot()
+      const late = await search
+      if (late !== kept && isWanted && pad.snapshot() === untouched) show(late)
     }
     void begin()
     return () => {

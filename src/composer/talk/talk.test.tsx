@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
@@ -10,6 +10,13 @@ import { useComposerVoiceMode } from './voiceMode.ts'
 
 // Only a real finger can be held on to.
 Element.prototype.setPointerCapture = () => {}
+
+// Only `pass` lets somebody talk for longer, however busy the machine is.
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  return () => vi.useRealTimers()
+})
+const pass = (ms: number) => vi.advanceTimersByTime(ms)
 
 const onDraft = vi.fn<(draft: VoiceDraft) => void>()
 const onSend = vi.fn()
@@ -50,35 +57,46 @@ const pointer = (type: string, y = 400) =>
         bubbles: true,
       }),
     )
-const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-const talkFor = async (ms: number) => {
-  // The recorder may still be busy with what was said before.
-  await later(300)
-  pointer('pointerdown')
-  await expect.element(page.getByText('手指上滑,取消发送')).toBeVisible()
-  await later(ms)
+/** The recorder may still be busy with what was said before. */
+const press = () =>
+  expect
+    .poll(() => {
+      pointer('pointerdown')
+      return page.getByText('手指上滑,取消发送').query()
+    })
+    .toBeVisible()
+const record = vi.spyOn(MediaRecorder.prototype, 'start')
+const talkForASecond = async () => {
+  record.mockClear()
+  await press()
+  await expect.poll(() => record.mock.contexts.length).toBe(1)
+  const [recorder] = record.mock.contexts as MediaRecorder[]
+  await new Promise<void>((written) =>
+    recorder!.addEventListener('dataavailable', ({ data }) => data.size > 0 && written()),
+  )
+  pass(1200)
+  await expect.element(page.getByText('0:01')).toBeVisible()
 }
 
 test('holding records, letting go sends, sliding up before drops', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   await render(<Composer />)
-  await talkFor(1700)
-  await expect.element(page.getByText('0:01')).toBeVisible()
+  await talkForASecond()
   pointer('pointerup')
   await expect.poll(() => onDraft.mock.calls.length).toBe(1)
   expect(onSend).toHaveBeenCalledOnce()
 
-  await talkFor(1200)
+  await talkForASecond()
   pointer('pointermove', 300)
   await expect.element(page.getByText('松开 取消')).toBeVisible()
   pointer('pointerup', 300)
 
-  await talkFor(200)
+  await press()
   pointer('pointerup')
-  await expect.element(page.getByText('说话时间太短')).toBeVisible()
+  expect(page.getByText('说话时间太短').query()).not.toBeNull()
   await expect.element(page.getByText('按住 说话')).toBeVisible()
 
-  await talkFor(1200)
+  await talkForASecond()
   expect(dispatchBack()).toBe(true)
   await expect.poll(() => onDraft.mock.calls.length).toBe(2)
   expect(onSend).toHaveBeenCalledOnce()

@@ -93,8 +93,10 @@ test('Enter begins a paragraph at once, and what is typed then stands there', as
   await userEvent.click(field('迎客'))
   await userEvent.keyboard('{End}！{Enter}第二段')
   expect(texts()).toEqual(['开业前一周', '开门迎客！', '第二段', 'ls'])
-  await settled()
-  expect(sent[0]).toMatchObject([
+  await expect
+    .poll(() => sent.at(-1))
+    .toMatchObject([{ t: 'block.set', content: { content: [{ text: '第二段' }] } }])
+  expect(sent.flat().slice(0, 2)).toMatchObject([
     {
       t: 'block.set',
       block: 'b1',
@@ -102,7 +104,7 @@ test('Enter begins a paragraph at once, and what is typed then stands there', as
     },
     { t: 'block.add', after: 'b1', content: { type: 'paragraph' } },
   ])
-  expect(sent.at(-1)).toMatchObject([{ t: 'block.set', content: { content: [{ text: '第二段' }] } }])
+  await settled()
   expect(texts()).toEqual(['开业前一周', '开门迎客！', '第二段', 'ls'])
 })
 
@@ -129,14 +131,11 @@ test('the arrows lead through the whole document, up and down in their column', 
 test('in code Enter begins a line', async () => {
   const { field, sent } = await openDoc([{ type: 'codeBlock', content: [text('ls')] }])
   await userEvent.click(field('ls'))
+  const lastSent = () => sent.at(-1)?.map((op) => 'content' in op && op.content.content)
   await userEvent.keyboard('{End}{Enter}')
-  await settled()
+  await expect.poll(lastSent).toEqual([[text('ls\n')]])
   await userEvent.keyboard('pwd{Enter}{Enter}cd')
-  await settled()
-  expect(sent.flatMap((ops) => ops.map((op) => 'content' in op && op.content.content))).toEqual([
-    [text('ls\n')],
-    [text('ls\npwd\n\ncd')],
-  ])
+  await expect.poll(lastSent).toEqual([[text('ls\npwd\n\ncd')]])
 })
 
 test('Backspace deletes what is empty, but never the last block nor what the held key has emptied', async () => {

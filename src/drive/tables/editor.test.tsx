@@ -139,6 +139,23 @@ test('keys alone lead from cell to cell, in a table that is told as one', async 
   await expect.element(page.getByRole('button', { name: '加列' })).toHaveFocus()
 })
 
+test('however quickly Tab is pressed, it leaves out none of the columns that are yet to be drawn', async () => {
+  const columns = Array.from({ length: 30 }, (_, ord) => ({
+    id: `c${ord}`,
+    name: `列${ord}`,
+    type: 'text',
+    ord,
+  }))
+  const { button } = await open(relayWith({ columns }))
+  await expect.element(button('1 列0')).toBeVisible()
+  ;(button('1 列0').element() as HTMLElement).focus()
+  for (let column = 1; column < columns.length; column++) {
+    const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(tab)
+  }
+  await expect.element(button('1 列29')).toHaveFocus()
+})
+
 test('a table that could not be deleted stays open and says why', async () => {
   const relay = relayWith()
   const { button, onBack, page } = await open(relay)

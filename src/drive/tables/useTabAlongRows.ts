@@ -1,9 +1,12 @@
 import { type RefObject, useEffect } from 'react'
+import { flushSync } from 'react-dom'
 
 /** Tab goes from cell to cell as the rows are told, though the first cell of each lies beside them. */
 function tabAlongRows(event: KeyboardEvent) {
   if (event.key !== 'Tab' || event.defaultPrevented) return
   const grid = event.currentTarget as HTMLElement
+  // The browser tells of its scrolling with the next frame, and a quick key comes before that.
+  flushSync(() => grid.dispatchEvent(new Event('scroll')))
   const cells = [...grid.querySelectorAll('[aria-owns]')]
     .flatMap((row) => row.getAttribute('aria-owns')!.split(' '))
     .map((id) => document.getElementById(id)?.querySelector('button'))

@@ -10,6 +10,8 @@ const { openCacheStaging, sweepStaleSaveDirs } = await import('./staging.ts')
 
 const blob = (text = 'hello') => ({ kind: 'blob' as const, blob: new Blob([text]) })
 const press = (name: string) => page.getByRole('button', { name }).click()
+/** At once, for what goes by itself. */
+const pressNow = (name: string) => (page.getByRole('button', { name }).element() as HTMLElement).click()
 const textAt = (path: string) => phone.disk.file(path)?.text()
 const cached = () => phone.disk.list(phone.disk.within('CACHE', '')!).map(({ name }) => name)
 
@@ -42,11 +44,11 @@ test('a document goes to the downloads, where it can be opened and shared', asyn
   const second = await saveToDevice(blob('other'), { name: 'a.pdf' })
   expect(second).toMatchObject({ where: 'downloads', name: 'a (1).pdf', shownPath: '下载/Pemberlo' })
   expect(await textAt('/media/Download/Pemberlo/a.pdf')).toBe('hello')
-  await press('打开')
+  pressNow('打开')
   await expect.element(page.getByRole('heading')).toHaveTextContent('Opened in another app')
   await press('Back to the app')
   await saveToDevice(blob(), { name: 'b.pdf' })
-  await press('分享')
+  pressNow('分享')
   await expect.element(page.getByText(/^b\.pdf, 5 bytes$/)).toBeVisible()
   await press('Cancel')
   await expect.element(page.getByRole('status')).not.toBeInTheDocument()

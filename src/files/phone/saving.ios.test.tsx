@@ -20,7 +20,8 @@ test('a user who has refused the photos is told once where to allow them', async
   phone.setOption('photos', 'denied')
   const error = await saveToDevice(blob, { name: 'a.jpg' }).catch((error: unknown) => error)
   expect(isToastedSaveError(error)).toBe(true)
-  await page.getByRole('button', { name: '打开设置' }).click()
+  const settings = page.getByRole('button', { name: '打开设置' }).element() as HTMLElement
+  settings.click()
   await page.getByRole('button', { name: 'Back to the app' }).click()
   const quiet = await saveToDevice(blob, { name: 'a.jpg', toast: false }).catch((error: unknown) => error)
   expect(isToastedSaveError(quiet)).toBe(false)

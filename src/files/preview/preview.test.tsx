@@ -113,15 +113,16 @@ test('a workbook: sheets, and zoom by buttons and keys', async () => {
 test('a web page runs its scripts, shows its own pictures and reaches nothing else', async () => {
   const place = `${location.origin}/stolen-by-page`
   const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`
-  const html = `<!DOCTYPE html><title>x</title><img src="${picture}" onload="tell('picture')">
+  const html = `<!DOCTYPE html><title>x</title>
+    <script>function tell(what) { parent.parent.postMessage(what, '*') }</script>
+    <img src="${picture}" onload="tell('picture')">
     <a id="l" href="#part2">go</a><div style="height:3000px"></div><p id="part2">end</p></iframe>"&amp;
     <script>
-      function tell(what) { parent.parent.postMessage(what, '*') }
       tell('origin ' + origin)
       fetch('${place}').catch(() => tell('no network'))
       try { parent.document } catch { tell('no parent') }
+      addEventListener('scroll', () => { if (scrollY > 1000) tell('scrolled') })
       l.click()
-      setTimeout(() => tell(scrollY > 1000 ? 'scrolled' : 'stayed'), 100)
     </script>`
   const told: unknown[] = []
   const listener = ({ data }: MessageEvent) => told.push(data)

@@ -57,9 +57,8 @@ async function upload(steps: Record<string, Step[]> = {}, options: Partial<ImUpl
     result = value
   })
   const began = clock.now()
-  while (!result) {
-    await clock.advance(100)
-  }
+  // Time passes in pauses only, however long the machine takes to read a part.
+  while (!result) await clock.advance(clock.pending && 100)
   return { result, asked, bytes: bytes(), took: clock.now() - began }
 }
 
@@ -114,8 +113,7 @@ test('a relay that sends the phone back and forth is given up', async () => {
 test('a broken network is tried again with growing pauses', async () => {
   const { result, took } = await upload({ 'chunk 1': Array(9).fill(fails('网络错误')) })
   expect(result).toEqual({ ok: false, error: '上传失败: 网络错误' })
-  expect(took).toBeGreaterThanOrEqual(700 + 1400 + 2100)
-  expect(took).toBeLessThan(5000)
+  expect(took).toBe(700 + 1400 + 2100)
 })
 
 test('an old relay is asked again only after an hour', async () => {

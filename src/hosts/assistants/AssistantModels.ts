@@ -1,7 +1,6 @@
 import { errorMessage } from '#relay/errors.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { findModel, type HostedModel, officialProviderId } from '#shared/models/hostedModels.ts'
 import { parseModelOffering } from '#shared/models/offerings.ts'
@@ -71,7 +70,7 @@ export class AssistantModels extends Store<AssistantModelsView> {
   async #load() {
     const { host } = this
     const computer = computerOf(this.ctl, host)
-    const params = isCloudHostId(host) ? {} : { world: 'workspace' }
+    const params = { world: 'workspace' }
     try {
       const [config, models] = await Promise.all([
         computer.command('workspace.config.get', params),

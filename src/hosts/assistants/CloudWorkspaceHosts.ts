@@ -1,11 +1,14 @@
 import { tr } from '#i18n/locale.ts'
-import { type LateController, signedInTo } from '#relay/http/SignedIn.ts'
-import { signInKey } from '#relay/http/signIn.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { cloudWorkspaceIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 
+const pollMs = 30_000
 const timeoutMs = 12_000
 const gone: readonly unknown[] = ['deleted', 'deleting']
 
@@ -23,26 +26,30 @@ function readRow(workspace: unknown): HostRow | undefined {
   }
 }
 
-/** The workspaces that the account has in the cloud, as the relay listed them last. */
-export class CloudWorkspaceHosts extends Store<{ owner: string; rows: readonly HostRow[] }> {
-  #asking = ''
-
-  constructor(
-    private readonly ctl: LateController,
-    private readonly isHidden = () => document.hidden,
-  ) {
-    super({ owner: '', rows: [] })
+/** The workspaces that the account has in the cloud, as the relay listed them last; none until it has. */
+export class CloudWorkspaceHosts extends Store<{ rows?: readonly HostRow[] }> {
+  constructor(private readonly signIn: Pick<SignedIn, 'ask' | 'onRelayKnown'>) {
+    super({})
   }
 
-  /** Asks for them, unless nobody looks or that is under way; what fails leaves them as they are. */
+  protected override whileHeard() {
+    const polling = new VisiblePolling(this.load, pollMs)
+    const stops = [this.signIn.onRelayKnown(polling.look), onPageSeen(polling.look)]
+    polling.start()
+    return () => {
+      for (const stop of stops) stop()
+      polling.stop()
+    }
+  }
+
+  /** What fails leaves them as they are. */
   load = async () => {
-    const owner = signInKey(this.ctl)
-    if (!this.ctl.httpAuth() || this.isHidden() || this.#asking === owner) return
-    this.#asking = owner
-    const reply = await signedInTo(this.ctl).ask('GET', '/cloud/workspaces', { as: 'account', timeoutMs })
-    if (this.#asking === owner) this.#asking = ''
+    const reply = await this.signIn.ask('GET', '/cloud/workspaces', { as: 'account', timeoutMs })
     if (!Array.isArray(reply?.ok?.workspaces)) return
-    const rows = reply.ok.workspaces.flatMap((workspace) => readRow(workspace) ?? [])
-    if (JSON.stringify({ owner, rows }) !== JSON.stringify(this.snapshot())) this.change({ owner, rows })
+    this.takeLoaded({ rows: reply.ok.workspaces.flatMap((workspace) => readRow(workspace) ?? []) })
   }
 }
+
+export const cloudWorkspaceHostsFor = perSignIn(
+  (_: LateController, _account, signIn) => new CloudWorkspaceHosts(signIn),
+)

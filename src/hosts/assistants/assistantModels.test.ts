@@ -1,7 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { testReach } from '#relay/hosts/testReach.ts'
+import { testPhone } from '#relay/testPhone.ts'
 import { officialProviderId } from '#shared/models/hostedModels.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { CloudHosts } from '../cloud/CloudHosts.ts'
 import { AssistantModels } from './AssistantModels.ts'
+
+const phones = testPhone(startSandbox)
 
 const large = { providerId: officialProviderId, model: 'large-3', label: 'Large 3' }
 const mill = { providerId: 'own', model: 'mill', label: 'Mill' }
@@ -65,4 +70,20 @@ test('a computer that can’t be asked says why, until it is back or somebody lo
   const leave = models.subscribe(() => {})
   await vi.waitFor(isKnown)
   leave()
+})
+
+test('an assistant in the cloud tells its models like a computer', async () => {
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { visibilityState: 'visible' }))
+  vi.stubGlobal('window', new EventTarget())
+  const ctl = await phones.signIn()
+  const workspace = () => phones.sandbox.control({ action: 'cloud', account: ctl.username })
+  await vi.waitFor(() => expect(workspace()).toMatchObject({ state: 'ready' }))
+  const clouds = new CloudHosts(ctl)
+  const stop = clouds.start()
+  await vi.waitFor(() => expect(clouds.snapshot().hosts).toMatchObject([{ online: true }]))
+  const models = new AssistantModels(ctl, clouds.snapshot().hosts[0]!.device)
+  await models.refresh()
+  expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '' })
+  expect(models.snapshot().offered).not.toEqual([])
+  stop()
 })

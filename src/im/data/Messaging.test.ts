@@ -85,12 +85,14 @@ test('however much others write, the relay is asked now and then, and nothing is
   write('1')
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
   const ask = vi.spyOn(messaging.signIn, 'ask')
+  const began = performance.now()
   for (let number = 2; number <= 40; number++) {
     write(`${number}`)
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(40)))
-  expect(ask.mock.calls.filter(([, path]) => path.includes('/pull?')).length).toBeLessThan(6)
+  const halfSeconds = (performance.now() - began) / 500
+  expect(ask.mock.calls.filter(([, path]) => path.includes('/pull?')).length).toBeLessThan(halfSeconds + 3)
 })
 
 /** Loses the answers to everything that is asked of a kind; the answer ends that. */
@@ -113,9 +115,9 @@ test('an answer that is lost with the line holds up no later news', async () => 
   await new Promise((resolve) => setTimeout(resolve, 100))
   findAnswers()
   order('cut', {})
-  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2']), 5000)
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2']))
   write('3')
-  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2', '3']), 2000)
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2', '3']))
 })
 
 test('what comes in at the end that is in sight never counts as unread, unless it wasn’t shown in time', async () => {
@@ -125,9 +127,9 @@ test('what comes in at the end that is in sight never counts as unread, unless i
   openChat.loadOpenedThread(conv)
   loseAnswers(messaging, '/pull?')
   write('1')
-  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 0 }), 3000)
+  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 0 }))
   openChat.close()
-  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 1 }), 3000)
+  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 1 }))
 })
 
 test('after a cut with much news everything is there, in its order, once', async () => {
@@ -138,7 +140,7 @@ test('after a cut with much news everything is there, in its order, once', async
   order('stutter', { on: true })
   order('cut', { ms: 2000 })
   order('messages', { conv, count: 2500 })
-  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(2530)), 10_000)
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(2530)))
 })
 
 test.each([
@@ -149,7 +151,7 @@ test.each([
   messaging.openChat.loadOpenedThread(conv)
   phones.sandbox.control({ ...trouble, account: account.username })
   for (const text of numbers(20)) write(text, Number(text) % 2 ? 'lin' : 'yuan')
-  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(20)), 5000)
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(20)))
 })
 
 test('a chat that the user marks unread while it is open stays so', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pageWorkTime } from '#ui/testPageWork.ts'
 import { hostileLetters } from '../../../sandbox/services/mail/post/hostileLetters.ts'
 import { injectLoadedImages, prepareMailHtml } from './prepareMailHtml.ts'
 
@@ -11,7 +12,7 @@ const letters = hostileLetters({ name: '', address: 'ann@163.com' }, () => 0).fl
 
 test.each(letters)('“$subject” neither runs, loads nor leaves its frame', async ({ html }) => {
   const { title } = document
-  const begun = performance.now()
+  const begun = await pageWorkTime()
   const { html: prepared, remoteUrls } = prepareMailHtml(html)
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-same-origin')
@@ -21,7 +22,7 @@ test.each(letters)('“$subject” neither runs, loads nor leaves its frame', as
   await loaded
   const page = frame.contentDocument!
   const isShown = page.body.getBoundingClientRect().height > 0
-  expect(performance.now() - begun).toBeLessThan(10_000)
+  expect((await pageWorkTime()) - begun).toBeLessThan(5000)
   expect(isShown).toBe(true)
   expect(page.querySelector('script, iframe, form, input, svg, link, base, [srcset]')).toBeNull()
   for (const link of page.querySelectorAll('a')) link.click()

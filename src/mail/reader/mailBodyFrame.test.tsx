@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { pageWorkTime } from '#ui/testPageWork.ts'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
 playPhone('android', '')
@@ -74,7 +75,7 @@ test('nothing is fetched before the user asks; then the letter stays where it wa
 })
 
 test('a letter full of brackets shows at once', async () => {
-  const begun = performance.now()
+  const begun = await pageWorkTime()
   await render(<MailBodyFrame body={bodyOf(`<p title="${'<'.repeat(500_000)}">Hello</p>`)} />)
-  expect(performance.now() - begun).toBeLessThan(10_000)
+  expect((await pageWorkTime()) - begun).toBeLessThan(5000)
 })

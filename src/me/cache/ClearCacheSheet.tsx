@@ -1,5 +1,6 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
+import { thingsOf } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
@@ -44,8 +45,8 @@ export function ClearCacheSheet({ part, usage, isClearing, onClear, close }: Pro
       }
     >
       <p>
-        {tr('将从这台手机删除')} <b>{usage.count.toLocaleString(locale)}</b> {tr('项')}(
-        {formatBytes(usage.bytes)}){locale === 'zh' ? '。' : '.'}
+        {tr('将从这台手机删除')} <b>{usage.count.toLocaleString(locale)}</b> {thingsOf(usage.count, tr('项'))}
+        ({formatBytes(usage.bytes)}){locale === 'zh' ? '。' : '.'}
       </p>
       <p className={styles.warning}>
         {part === 'file'

@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
+import { thingsOf } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -44,7 +45,11 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
         key={part}
         leading={<Sign icon={icon} color={color} />}
         title={tr(label)}
-        note={count > 0 ? `${count.toLocaleString(locale)} ${tr('项')} · ${formatBytes(bytes)}` : tr('暂无')}
+        note={
+          count > 0
+            ? `${count.toLocaleString(locale)} ${thingsOf(count, tr('项'))} · ${formatBytes(bytes)}`
+            : tr('暂无')
+        }
         value={
           <Button
             size="small"

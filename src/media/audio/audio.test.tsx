@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
+import { playEndlessly } from '../testPlay.ts'
 import { forgetRecordings } from './forgetRecordings.ts'
 import { startCallMic } from './microphone/callMic.ts'
 import { enhanceMicStream } from './microphone/enhanceMicStream.ts'
@@ -16,7 +17,10 @@ const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
 })
-afterEach(() => expect(isMicrophoneInUse()).toBe(false))
+afterEach(() => {
+  vi.restoreAllMocks()
+  expect(isMicrophoneInUse()).toBe(false)
+})
 
 async function record(ms: number, keepAs?: string) {
   const recorder = new VoiceRecorder()
@@ -32,15 +36,11 @@ test('what was recorded can be heard, and its length is known although the file 
   expect(draft.waveform.some((level) => level > 0)).toBe(true)
   const part: AudioPart = { type: 'audio', mediaType: draft.mediaType, source: draft.url }
   await render(<AudioMessagePlayer audio={part} resolveSource={async (source) => source} />)
-  await expect.element(page.getByText('0:02')).toBeVisible()
-  const start = HTMLMediaElement.prototype.play
-  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (
-    this: HTMLMediaElement,
-  ) {
-    // However slow the machine is, two seconds aren't over before the speed is changed.
-    this.loop = true
-    return start.call(this)
-  })
+  const length = page.getByText(/^0:\d\d$/)
+  await expect.element(length).toBeVisible()
+  const seconds = Number(length.element().textContent.slice(2))
+  expect(Math.abs(seconds - draft.durationMs / 1000)).toBeLessThan(1)
+  const play = playEndlessly()
   await page.getByRole('button', { name: '播放语音' }).click()
   await expect.element(page.getByRole('button', { name: '暂停语音' })).toBeVisible()
   await page.getByRole('button', { name: '播放速度 1×' }).click()
@@ -52,6 +52,7 @@ test('what was recorded can be heard, and its length is known although the file 
 })
 
 test('a second message silences the first, and one that is not there says why and can be tried again', async () => {
+  playEndlessly()
   const draft = await record(1500)
   let isThere = false
   const resolve = async (source: string) => {
@@ -94,9 +95,8 @@ test('a draft outlives the page, and so does a recording that the page didn’t 
   await later(1200)
   expect(await voiceDrafts.load('me|a')).toMatchObject({ requestId: 'r1' })
   leave()
-  await later(100)
+  await expect.poll(async () => (await voiceDrafts.load('me|a'))?.requestId).not.toBe('r1')
   const rest = await voiceDrafts.load('me|a')
-  expect(rest?.requestId).not.toBe('r1')
   expect(rest?.durationMs).toBeGreaterThan(900)
   expect(rest?.blob.size).toBeGreaterThan(1000)
   expect(await new UnfinishedRecordings().load('me|a')).toBeUndefined()
@@ -144,14 +144,13 @@ test('a call hears frames of 20 ms, the last one shorter', async () => {
     watchGraph: true,
     onEvent: (name) => events.push(name),
   })
-  await later(500)
+  await expect.poll(() => frames.length).toBeGreaterThan(10)
   expect(mic.level()).toBeGreaterThanOrEqual(0)
   expect(mic.stopAndDrain()).toBe(mic.stopAndDrain())
   await mic.stopAndDrain()
   const heard = frames.length
   await later(100)
   expect([frames.length, frames[0]?.length]).toEqual([heard, 856])
-  expect(heard).toBeGreaterThan(10)
   expect(events).toContain('mic.applied.rate')
 })
 

@@ -67,6 +67,27 @@ test('a broken picture is fetched anew twice, then named; an outage that ends gi
   await expect.element(page.getByRole('img', { name: '山.jpg' })).toHaveAttribute('src', dot)
 })
 
+test('a picture whose outage ends while it is still being asked for is asked for once more', async () => {
+  let retry = nothing
+  let fail = (_: Error) => {}
+  const lost = new Promise<string>((_, reject) => {
+    fail = reject
+  })
+  const picture = {
+    key: 'a',
+    load: vi.fn(async () => dot).mockReturnValueOnce(lost),
+    onChance: (again: () => void) => {
+      retry = again
+      return nothing
+    },
+  } satisfies PictureLoader
+  await render(<ImgBubble picture={picture} name="山.jpg" />)
+  await expect.poll(() => picture.load.mock.calls.length).toBe(1)
+  retry()
+  fail(new Error('timed out'))
+  await expect.element(page.getByRole('img', { name: '山.jpg' })).toHaveAttribute('src', dot)
+})
+
 test('a known picture shows at once and opens with its address', async () => {
   const onOpen = vi.fn()
   const load = vi.fn()

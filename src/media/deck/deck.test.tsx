@@ -48,7 +48,8 @@ test('a swipe brings the next picture and a tap opens the one on top', async () 
   await show(5)
   await expect.element(deck).toHaveAccessibleName('5 张图片')
   await drag(-60)
-  await expect.element(deck.getByText('2/5')).toBeVisible()
+  // At once, while the first picture is still on its way out.
+  expect(deck.element()).toHaveTextContent('2/5')
   expect(deck.element().querySelectorAll('button')).toHaveLength(4)
   deck
     .getByRole('button', { name: '2.jpg' })

@@ -98,7 +98,8 @@ test('a finger turns the page, asks for older pictures before the first, and pul
   expect(onLoadOlder).toHaveBeenCalledTimes(1)
   await swipe(-150, 10)
   await expect.element(viewer.getByText('2/3+')).toBeVisible()
-  await swipe(0, 60, 600)
+  // Slowly, but from its first step on further than a finger that rests.
+  await swipe(0, 72, 600)
   await pass(400)
   await expect.element(viewer).toBeVisible()
   await swipe(10, 160)
@@ -126,10 +127,8 @@ test('a better version takes the place of the first one without ending what fing
   const { rerender } = await render(<Message src={addresses[0]!} imageKey="one" />)
   await button.click()
   await userEvent.keyboard('+')
-  await pass(300)
   const scale = () => viewer.getByRole('img', { name: '图片' }).element().getBoundingClientRect().width
-  const enlarged = scale()
-  expect(enlarged).toBeGreaterThan(500)
+  await expect.poll(scale).toBeGreaterThan(500)
   await rerender(<Message src={addresses[1]!} imageKey="one" />)
   await vi.waitFor(() => expect(shownAddress()).toBe(addresses[1]))
   await pass(50)
@@ -190,7 +189,9 @@ test('a draft is read in full, and its address released with the viewer', async 
   await vi.waitFor(() => expect(shownAddress()).toMatch(/^blob:/))
   await userEvent.keyboard('{Escape}')
   await expect.element(viewer).not.toBeInTheDocument()
-  expect(released.mock.calls.flat()).toEqual(made.mock.results.map(({ value }) => value))
+  // What an earlier test saved may be released meanwhile, too.
+  const drafts = made.mock.results.map(({ value }) => value)
+  expect(released.mock.calls.flat()).toEqual(expect.arrayContaining(drafts))
 })
 
 test('a draft that cannot be read tells why, over the small picture there is', async () => {

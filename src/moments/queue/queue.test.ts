@@ -90,7 +90,7 @@ async function onRelay(): Promise<string[]> {
   return rows.map(({ images, text }) => text + '*'.repeat(images.length))
 }
 const status = () => queue.snapshot().posts.map((post) => `${post.text} ${post.status}`)
-const isDone = () => vi.waitFor(() => expect(status()).toEqual([]), 4000)
+const isDone = () => vi.waitFor(() => expect(status()).toEqual([]))
 
 const create = 'POST /app/im/moments'
 const lost: Trouble[] = ['answer lost']
@@ -154,14 +154,14 @@ test.each<[string, Record<string, Trouble[]>, () => unknown]>([
 ])('a post gets out once, photos and all, if the app ends %s', async (_, given, isThen) => {
   troubles = structuredClone(given)
   queue.enqueueMoment(draft('早安', 2))
-  await vi.waitFor(isThen, 4000)
+  await vi.waitFor(isThen)
   for (const isDoneAlready of [false, true]) {
     signedIn.close()
     troubles = {}
     start()
     await signIn(account)
     if (isDoneAlready) await sleep(50)
-    await vi.waitFor(async () => expect(await onRelay()).toEqual(['早安**']), 4000)
+    await vi.waitFor(async () => expect(await onRelay()).toEqual(['早安**']))
     await isDone()
     await vi.waitFor(() => expect(phone.files.size).toBe(0))
   }

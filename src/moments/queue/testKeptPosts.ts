@@ -11,9 +11,17 @@ export function phoneWithPosts() {
   const start = () => {
     close()
     const window = new TestWindow()
-    close = window.close
+    let isOpen = true
+    close = () => {
+      isOpen = false
+      window.close()
+    }
     return new KeptPosts({
-      storage,
+      storage: {
+        get: storage.get,
+        // Nothing goes on in a window that was closed.
+        change: (...change) => (isOpen ? storage.change(...change) : new Promise(() => {})),
+      },
       windows: window,
       files: {
         get: async (key) => files.get(key),

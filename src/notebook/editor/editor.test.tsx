@@ -81,8 +81,6 @@ const keys = {
 const type = (words: string) =>
   userEvent.keyboard(words.replace(/[↵⇧⌫⇥↓↑⎋[{]/g, (key) => keys[key as keyof typeof keys]))
 
-const soon = { timeout: 3000 }
-
 test.each([
   ['a heading', '', '## a↵b', '## a\n\nb'],
   ['a list and its end', '', '- a↵b↵↵c', '- a\n- b\n\nc'],
@@ -110,7 +108,7 @@ test.each([
 ])('typing makes %s', async (_, markdown, words, result) => {
   const note = await openNote(markdown)
   await note.write(words)
-  await expect.poll(note.written, soon).toBe(result)
+  await expect.poll(note.written).toBe(result)
 })
 
 test.each([
@@ -127,12 +125,12 @@ test.each([
   await userEvent.keyboard('{Control>}{End}{/Control}{ArrowUp}{Home}{Shift>}{End}{/Shift}')
   const button = page.getByRole('button', { name })
   await button.click()
-  await expect.poll(note.written, soon).toBe(on)
+  await expect.poll(note.written).toBe(on)
   await expect.element(button).toHaveAttribute('aria-pressed', 'true')
   await button.click()
-  await expect.poll(note.written, soon).toBe(off)
+  await expect.poll(note.written).toBe(off)
   await userEvent.keyboard('{Control>}zz{/Control}')
-  await expect.poll(note.written, soon).toBe(markdown)
+  await expect.poll(note.written).toBe(markdown)
 })
 
 test('another note begins with a history of its own; a text that is only echoed changes nothing', async () => {
@@ -183,7 +181,7 @@ test.each([
   const note = await openNote('a')
   await note.write(copied.html?.startsWith('<ul') ? '↵' : '⎋')
   paste(carried(copied))
-  await expect.poll(note.written, soon).toBe(result)
+  await expect.poll(note.written).toBe(result)
   for (const link of document.querySelectorAll('[role=textbox] a'))
     expect(String(link.getAttribute('href'))).not.toMatch(/^java/)
 })
@@ -200,11 +198,11 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   expect(stored.name).toBe('a.png')
   expect(insert({ id: 'p1', name: 'a.png' })).toBe(true)
   await userEvent.keyboard('e')
-  await expect.poll(note.written, soon).toBe('a\n\n![a.png](nb-att://p1)\n\nb\n\ncde')
+  await expect.poll(note.written).toBe('a\n\n![a.png](nb-att://p1)\n\nb\n\ncde')
   await page.getByRole('button', { name: 'a.png' }).click()
   await page.getByRole('button', { name: '关闭' }).first().click()
   await page.getByRole('button', { name: '删除图片' }).click()
-  await expect.poll(note.written, soon).toBe('a\n\nb\n\ncde')
+  await expect.poll(note.written).toBe('a\n\nb\n\ncde')
 
   paste(carried({ file }))
   await note.change({ noteKey: 'b', markdown: 'other' })
@@ -225,7 +223,7 @@ test.each([
   await page.getByRole('button', { name: '插入图片' }).click()
   await expect.poll(() => note.store.mock.calls.length).toBe(1)
   note.store.mock.lastCall![1]({ id: 'p', name: '' })
-  await expect.poll(note.written, soon).toBe(result)
+  await expect.poll(note.written).toBe(result)
 })
 
 test('a text that is changed from elsewhere leaves the caret and a picture on its way at their words', async () => {
@@ -234,9 +232,9 @@ test('a text that is changed from elsewhere leaves the caret and a picture on it
   paste(carried({ file: new File(['x'], 'a.png', { type: 'image/png' }) }))
   await note.change({ externalVersion: 1, markdown: 'new\n\na\n\nbc\n\nd' })
   await type('!')
-  await expect.poll(note.written, soon).toBe('new\n\na\n\nbc!\n\nd')
+  await expect.poll(note.written).toBe('new\n\na\n\nbc!\n\nd')
   note.store.mock.lastCall![1]({ id: 'p', name: '' })
-  await expect.poll(note.written, soon).toBe('new\n\na\n\nbc!\n\n![](nb-att://p)\n\nd')
+  await expect.poll(note.written).toBe('new\n\na\n\nbc!\n\n![](nb-att://p)\n\nd')
 })
 
 test('a picture that is dragged within its text is moved, not stored again', async () => {
@@ -259,7 +257,7 @@ test('a picture that is dragged within its text is moved, not stored again', asy
   dataTransfer.items.add(new File(['x'], 'p.png', { type: 'image/png' }))
   const end = words.getBoundingClientRect()
   drag('drop', new DOMRect(end.left + 100, end.top), words)
-  await expect.poll(note.written, soon).toBe('a\n\n![p](nb-att://p)')
+  await expect.poll(note.written).toBe('a\n\n![p](nb-att://p)')
   expect(note.store).not.toHaveBeenCalled()
 })
 
@@ -280,7 +278,7 @@ test('links lead to notes and pages, tasks are ticked off; a note at rest takes 
   await page.getByRole('link', { name: 'd' }).click()
   expect(opened.mock.calls.map(([url]) => url)).toEqual(['https://x.example'])
   await page.getByRole('checkbox').click()
-  await expect.poll(note.written, soon).toContain('- [x] f')
+  await expect.poll(note.written).toContain('- [x] f')
   await note.change({ disabled: true })
   await page.getByRole('checkbox').click()
   await expect.element(note.text).toHaveAttribute('contenteditable', 'false')
@@ -295,9 +293,9 @@ test('the Enter that ends a Chinese composition chooses nothing', async () => {
   const enter = { key: 'Enter', keyCode: 229, isComposing: true, bubbles: true, cancelable: true }
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', enter))
   await cdp().send('Input.insertText', { text: '排' })
-  await expect.poll(note.written, soon).toBe('[[排')
+  await expect.poll(note.written).toBe('[[排')
   await page.getByRole('option', { name: '周末排班' }).click()
-  await expect.poll(note.written, soon).toBe('[[周末排班]] ')
+  await expect.poll(note.written).toBe('[[周末排班]] ')
 })
 
 test('a row can be tapped while the keyboard still composes', async () => {
@@ -306,7 +304,7 @@ test('a row can be tapped while the keyboard still composes', async () => {
   await cdp().send('Input.imeSetComposition', { text: 'pai', selectionStart: 3, selectionEnd: 3 })
   await page.getByRole('option', { name: 'pai' }).click()
   await type('a')
-  await expect.poll(note.written, soon).toBe('[[pai]] a')
+  await expect.poll(note.written).toBe('[[pai]] a')
 })
 
 test('headings are found by their number in the outline', async () => {

@@ -54,7 +54,7 @@ async function openDesk() {
     (order('notes') as { notes: { content: { title: string; body: string } }[] }).notes
       .map(({ content }) => [content.title, content.body.replace(/^.*\n/, '')])
       .sort()
-  const synced = () => vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 5000)
+  const synced = () => vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }))
   const open = () => desk.pages.snapshot().open[0]!
   /** Has a new note open that is stored already. */
   const write = async (title: string, markdown: string) => {
@@ -341,7 +341,7 @@ test('a locked note is read and written with its password only', async () => {
   leaveApp()
   expect(localStorage.getItem(keptDraftKey(notebook.scope))).toBeNull()
   desk.newNote()
-  await vi.waitFor(() => expect(open()).not.toBe(note), 5000)
+  await vi.waitFor(() => expect(open()).not.toBe(note))
   await synced()
   expect(atRelay()).toEqual([['Locked note', '']])
 

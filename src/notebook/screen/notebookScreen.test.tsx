@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { randomId } from '#platform/randomId.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { newNotebookPage, pageOf } from '../notes/note.ts'
 import { copyToLeave } from '../open/noteFile.ts'
 import { OpenNote } from '../open/OpenNote.ts'
@@ -16,15 +17,12 @@ const pixel =
 
 /** A notebook with some notes, at a relay that has nothing to tell and stores a picture when the test says so. */
 async function openNotebook(...titles: string[]) {
-  let storePicture = () => {}
+  const picture = heldReply<{ id: string }>()
   const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
     request: async (method, path) => {
       if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
       if (!path.endsWith('/attachments')) throw new Error('offline')
-      await new Promise<void>((resolve) => {
-        storePicture = resolve
-      })
-      return { id: 'picture' }
+      return picture.reply
     },
     onChanged: () => () => {},
     isSignedIn: () => true,
@@ -43,7 +41,15 @@ async function openNotebook(...titles: string[]) {
   const back = () => page.getByRole('button', { name: '返回笔记列表' }).click()
   const text = page.getByRole('textbox', { name: '笔记正文' })
   const stored = (id: string) => pageOf(notebook.stored(id)!)?.markdown
-  return { notebook, open, back, text, stored, storePicture: () => storePicture(), close: screen.unmount }
+  return {
+    notebook,
+    open,
+    back,
+    text,
+    stored,
+    storePicture: () => picture.give({ id: 'picture' }),
+    close: screen.unmount,
+  }
 }
 
 test('what is undone in one note never comes from another', async () => {
@@ -91,7 +97,7 @@ test('whoever has no room for a text can take it along', async () => {
   await expect.element(text).not.toBeInTheDocument()
   expect(copy).toHaveBeenCalledWith('# First\n\nFirst more')
   save.mockRestore()
-  await vi.waitFor(() => expect(stored('First')).toBe('First more'), 7000)
+  await vi.waitFor(() => expect(stored('First')).toBe('First more'))
 })
 
 test('whoever is asked about a text that finds room after all may go', async () => {
@@ -107,6 +113,14 @@ test('whoever is asked about a text that finds room after all may go', async () 
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
 })
 
+/** The next text that is stored has to wait until the answer is called. */
+function holdSave(notebook: Notebook) {
+  const { give, reply } = heldReply<void>()
+  const save = notebook.save.bind(notebook) as (edit: unknown) => Promise<never>
+  vi.spyOn(notebook, 'save').mockImplementationOnce((edit: unknown) => reply.then(() => save(edit)))
+  return give
+}
+
 test('a note that is being locked takes no more words, and comes back without its details', async () => {
   const { notebook, open, text } = await openNotebook('First')
   await open('First')
@@ -115,12 +129,7 @@ test('a note that is being locked takes no more words, and comes back without it
   await press('更多操作')
   await press('加密加锁')
   await password.fill('heron')
-  let goOn = () => {}
-  const held = new Promise<void>((resolve) => {
-    goOn = resolve
-  })
-  const save = notebook.save.bind(notebook) as (edit: unknown) => Promise<never>
-  vi.spyOn(notebook, 'save').mockImplementationOnce((edit: unknown) => held.then(() => save(edit)))
+  const goOn = holdSave(notebook)
   const controls = () => [
     ...document.querySelectorAll(
       'article :is(textarea, button):enabled, [role=toolbar] button:enabled, [contenteditable=true]',
@@ -139,8 +148,9 @@ test('a note that is being locked takes no more words, and comes back without it
 })
 
 test('storing and sending stay in sight, but only trouble is read out', async () => {
-  const { open, text } = await openNotebook('First')
+  const { notebook, open, text } = await openNotebook('First')
   await open('First')
+  const goOn = holdSave(notebook)
   const readOut = () =>
     [...document.querySelectorAll('[role=status], [role=alert], [aria-live]')].map(
       (place) => place.textContent,
@@ -148,6 +158,7 @@ test('storing and sending stay in sight, but only trouble is read out', async ()
   await text.click()
   await userEvent.keyboard('more')
   await expect.element(page.getByText('保存中…').last()).toBeVisible()
+  goOn()
   await expect.poll(readOut).toEqual(['offline'])
   await expect.element(page.getByText('已暂存').last()).toBeVisible()
   expect(readOut()).toEqual(['offline'])
@@ -163,12 +174,9 @@ test('somebody whose screen is taken away has lost nothing', async () => {
 })
 
 test('a phone that has heard nothing from the relay yet doesn’t say that there are no notes', async () => {
-  let answer = (_: Record<string, unknown>) => {}
+  const { give, reply } = heldReply<Record<string, unknown>>()
   const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
-    request: () =>
-      new Promise((resolve) => {
-        answer = resolve
-      }),
+    request: () => reply,
     onChanged: () => () => {},
     isSignedIn: () => true,
   })
@@ -177,6 +185,6 @@ test('a phone that has heard nothing from the relay yet doesn’t say that there
   const invitation = page.getByRole('heading', { name: '开始建立你的知识库' })
   await expect.element(page.getByText('加载中')).toBeInTheDocument()
   await expect.element(invitation).not.toBeInTheDocument()
-  answer({ changes: [], sync_version: 0, hasMore: false })
+  give({ changes: [], sync_version: 0, hasMore: false })
   await expect.element(invitation).toBeVisible()
 })

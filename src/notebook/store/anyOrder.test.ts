@@ -96,7 +96,7 @@ async function restart(app: ReturnType<typeof startApp>, line: BadLine) {
   app.isOver = true
   const next = startApp(app.notebook.scope, line)
   void next.notebook.syncNow()
-  await vi.waitFor(() => expect(next.notebook.snapshot().loaded).toBe(true), 5000)
+  await vi.waitFor(() => expect(next.notebook.snapshot().loaded).toBe(true))
   return next
 }
 
@@ -173,7 +173,7 @@ async function play(seed: number, hasOthers: boolean) {
   await vi.waitFor(async () => {
     await run.notebook.syncNow()
     expect(run.notebook.snapshot().sync).toEqual({ status: 'synced' })
-  }, 5000)
+  })
   const atRelay = line.relay.current().map(({ id, revision }) => [id, revision])
   const here = run.notebook.snapshot().notes.map(({ id, version }) => [id, version])
   expect(here.sort()).toEqual(atRelay.sort())
@@ -197,7 +197,6 @@ test.each([
     )
     await Promise.all(plays)
   },
-  20_000,
 )
 
 const textOf = ({ content }: NotebookNote) =>
@@ -276,7 +275,7 @@ async function playTwo(seed: number) {
     )
     expect(one).toEqual(other)
     expect(one).toHaveLength(relay.current().length)
-  }, 5000)
+  })
   const left = all()[0]!.snapshot().notes.map(textOf)
   expect(left).toEqual(expect.arrayContaining([...last]))
   expect(left.filter((text) => !last.has(text) && !moved.has(text))).toEqual([])

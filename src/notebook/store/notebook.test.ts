@@ -78,7 +78,7 @@ const shown = (notebook: Notebook) =>
     .sort()
 
 const synced = (notebook: Notebook) =>
-  vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 5000)
+  vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }))
 
 test('a note is on the phone at once, at the relay soon, and on other devices without a question', async () => {
   const { notebook, account, atRelay, order } = await openNotebook()

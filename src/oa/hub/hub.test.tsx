@@ -141,11 +141,9 @@ test.each([
     ),
   )
   await expect.element(page.getByText('还没有加入任何企业')).toBeVisible()
-  // Nobody can have meant to press what has only just appeared.
-  await new Promise((resolve) => setTimeout(resolve, 600))
-  await button('加入').dblClick()
+  // It stays for a moment only, which may be over when the click returns.
+  await Promise.all([expect.element(page.getByText('已加入企业')).toBeVisible(), button('加入').dblClick()])
   await expect.element(page.getByRole('heading', { name: '南山读书会' })).toBeVisible()
-  await expect.element(page.getByText('已加入企业')).toBeVisible()
   await expect.element(button('加入')).not.toBeInTheDocument()
   expect(accept.mock.calls).toEqual([[{ org: 'o9', accept: true }]])
 })

@@ -4,6 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -52,12 +53,19 @@ function keptContacts(account: string): ContactsView {
 /** Whom the signed-in user knows, and by which names. */
 export class Contacts extends Store<ContactsView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
+  /** The last load couldn't have all parts. */
+  #isPartial = false
 
   constructor(private readonly signIn: SignedIn<Ctl>) {
     super(keptContacts(signIn.me))
   }
 
   loadContacts = () => this.#reload.refresh()
+
+  /** Loads them if a part is missing. */
+  check() {
+    if (this.#isPartial) void this.loadContacts()
+  }
 
   protected override whileHeard() {
     const { ctl } = this.signIn
@@ -79,8 +87,10 @@ export class Contacts extends Store<ContactsView> {
   /** Each part is told as soon as it is there; one that fails stays as it was. */
   async #load({ isOutdated }: LoadTurn) {
     const { me, ask: request } = this.signIn
+    this.#isPartial = false
     const ask = async (path: string) => {
       const reply = isOutdated() ? undefined : await request('GET', path)
+      if (reply?.error !== undefined && isUncertain(reply)) this.#isPartial = true
       return isOutdated() ? undefined : reply?.ok
     }
     const friends = readFriendLists(await ask('/app/im/friends'))

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { memoryKeyValue } from '#platform/keyValue.ts'
@@ -8,6 +8,10 @@ import { PetStore } from '../PetStore.ts'
 import { builtinPetImages } from '../pets.ts'
 import { FloatingPet } from './FloatingPet.tsx'
 import { PetSprite } from './PetSprite.tsx'
+
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 const button = (top: number) => (
   <button key="button" type="button" ref={keepFree} style={{ position: 'fixed', inset: `${top}px 0 auto` }}>
@@ -39,17 +43,25 @@ test('the pet gives way to a button that must be kept free, and comes back when 
 })
 
 test('a tap’s animation plays once, then it idles for good; between two poses nothing is drawn', async () => {
+  vi.useFakeTimers()
   const { small } = builtinPetImages('capybara')
   const screen = await render(<PetSprite url={small} animation="jumping" once />)
   const strip = screen.container.querySelector<HTMLElement>('[style*="background-image"]')!
   const row = () => Math.round(Number.parseFloat(strip.style.backgroundPositionY))
   const place = () => getComputedStyle(strip).transform
+  /** Each look comes a little later. */
+  const later =
+    <Seen,>(look: () => Seen) =>
+    () => {
+      vi.advanceTimersByTime(100)
+      return look()
+    }
   expect(row()).toBe(-243)
   const first = place()
-  await vi.waitFor(() => expect(place()).not.toBe(first), { interval: 10 })
-  await vi.waitFor(() => expect(row()).toBe(0))
+  await expect.poll(later(place)).not.toBe(first)
+  await expect.poll(later(row)).toBe(0)
 
   const idle = place()
-  await vi.waitFor(() => expect(place()).not.toBe(idle))
+  await expect.poll(later(place)).not.toBe(idle)
   expect(document.getAnimations()).toEqual([])
 })

@@ -75,7 +75,8 @@ for (const [name, place] of Object.entries(hostArgument)) {
   })
 }
 for (const [name, place] of Object.entries(filledHostArgument)) {
-  defineMethods([name], function (_, args) {
+  // Whoever asks hears of a host that can't be reached in the same way as of a refusal.
+  defineMethods([name], async function (_, args) {
     const host = (args[place] as string | undefined) ?? this.selectedHost
     const filled = Array.from({ length: Math.max(args.length, place + 1) }, (_, at) =>
       at === place ? host : args[at],

@@ -143,7 +143,8 @@ class Entry<Value> {
   }
 
   retry() {
-    if (this.#lastFailed) this.expire()
+    // What is still on its way may have set out before, and fail.
+    if (this.#lastFailed || this.#inFlight) this.expire()
   }
 
   expire() {

@@ -80,6 +80,23 @@ test('after a sign-out and an outage a record is read as soon as there is a chan
   expect(clock.pending).toBe(0)
 })
 
+test('a refusal from before the next sign-in is followed by another look at once', async () => {
+  const clock = new ManualClock()
+  let refuse = (_: RecordRead<Task>) => {}
+  const late = new Promise<RecordRead<Task>>((resolve) => {
+    refuse = resolve
+  })
+  const read = vi.fn(async (): Promise<RecordRead<Task>> => ({ state: 'found', value: { id: 'a' } }))
+  read.mockReturnValueOnce(late)
+  const records = new FollowedRecords<Task>({ read, clock, idOf: ({ id }) => id, isFinal: () => false })
+  records.hold('a').setVisible(true)
+  await clock.advance(0)
+  records.retry()
+  refuse({ state: 'signedOut' })
+  await clock.advance(0)
+  expect(records.snapshot('a')).toEqual({ value: { id: 'a' }, asOf: clock.now(), final: false })
+})
+
 test('records that nobody looks at make room', () => {
   const records = new FollowedRecords<Task>({
     read: async () => ({ state: 'missing' }),

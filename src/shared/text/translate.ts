@@ -18,5 +18,7 @@ export const fillPlaceholders = (text: string, values: PlaceholderValues) =>
       Object.hasOwn(values, name) ? String(values[name]) : whole,
     )
 
-/** "3 new messages", but "1 new message"; a Chinese text stays as it is. */
-export const counted = (count: number, things: string) => `${count} ${count === 1 ? oneOf(things) : things}`
+/** "new messages", but of one "new message"; a Chinese text stays as it is. */
+export const thingsOf = (count: number, things: string) => (count === 1 ? oneOf(things) : things)
+
+export const counted = (count: number, things: string) => `${count} ${thingsOf(count, things)}`

@@ -6,8 +6,9 @@ import { here, line, show } from './testShow.tsx'
 /** How the screen looks once all has come. */
 async function settled() {
   for (let before = ''; ; before = looks().join()) {
-    await new Promise((resolve) => setTimeout(resolve, 400))
-    const isComing = !before || line.open > 0 || /(加载|读取)\S*中/.test(before)
+    await new Promise((resolve) => setTimeout(resolve, 250))
+    await line.rests()
+    const isComing = !before || /(加载|读取)\S*中/.test(before)
     if (!isComing && looks().join() === before) return looks()
   }
 }

@@ -14,15 +14,17 @@ export class HeldLine {
   /** How many requests have no answer yet. */
   open = 0
 
+  readonly #reachRelay: () => Promise<unknown>
+
   constructor(readonly relay: string) {
     const { fetch } = globalThis
+    this.#reachRelay = () => fetch(`${relay}/sandbox/faults?account=nobody`)
     globalThis.fetch = async (input, init) => {
       const send = () => {
         const answer = fetch(input instanceof Request ? input : this.find(String(input)), init)
         this.open++
         const isOver = () => this.open--
-        // Some wait for news.
-        void Promise.race([answer, new Promise((_, stop) => setTimeout(stop, 2000))]).then(isOver, isOver)
+        void answer.then(isOver, isOver)
         return answer
       }
       const { method = 'GET' } = init ?? {}
@@ -50,8 +52,12 @@ export class HeldLine {
 
   /** Settles once the answers are there, and drawn. */
   async rests() {
-    for (let quiet = 0; quiet < 3; quiet = this.open > 0 ? 0 : quiet + 1)
+    for (let quiet = 0; quiet < 3; quiet = this.open > 0 ? 0 : quiet + 1) {
+      // However busy the machine is: the relay answers in turn, and code that is being fetched comes as well.
+      await this.#reachRelay()
+      await vi.dynamicImportSettled()
       await new Promise((resolve) => setTimeout(resolve, 50))
+    }
   }
 
   /** What waits goes its way; or whatever writes is refused, until the line is let go anew. */
@@ -70,8 +76,11 @@ export async function signInHere() {
       super(line.find(String(address)))
     }
 
-    override send = (data: Parameters<WebSocket['send']>[0]) =>
-      void line.pass('command').then(() => super.send(data))
+    override send = (data: Parameters<WebSocket['send']>[0]) => {
+      // The heartbeat of the link asks for nothing.
+      if (data === '{"t":"ping"}') super.send(data)
+      else void line.pass('command').then(() => super.send(data))
+    }
   }
   // Calls and the interpreter open lines of their own.
   globalThis.WebSocket = HeldSocket

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { useHeldFor } from './useHeldFor.ts'
 
@@ -9,13 +9,20 @@ function Outage({ on }: { on: boolean }) {
   return null
 }
 
+afterEach(() => {
+  vi.useRealTimers()
+})
+
 test('after one long outage a short one still shows nothing', async () => {
+  vi.useFakeTimers()
   const screen = await render(<Outage on />)
+  await vi.advanceTimersByTimeAsync(100)
   await expect.poll(() => seen.mock.lastCall).toEqual([true])
   await screen.rerender(<Outage on={false} />)
   expect(seen).toHaveBeenLastCalledWith(false)
   seen.mockClear()
   await screen.rerender(<Outage on />)
+  await vi.advanceTimersByTimeAsync(99)
   await screen.rerender(<Outage on={false} />)
   expect(seen).not.toHaveBeenCalledWith(true)
 })

@@ -66,6 +66,9 @@ export async function prepareScreens() {
 
 /** Has the conversation with the assistant that opens first ready for the tap. */
 export async function prepareAssistant(ctl: MultiNodeController, device: string) {
-  const { prepareAssistantChat } = await fetchAhead(() => import('#agent/chat/prepareAssistantChat.ts'))
-  await prepareAssistantChat(ctl, device).catch(() => {})
+  const prepare = async () => {
+    const { prepareAssistantChat } = await fetchAhead(() => import('#agent/chat/prepareAssistantChat.ts'))
+    await prepareAssistantChat(ctl, device)
+  }
+  await prepare().catch(() => {})
 }

@@ -178,7 +178,9 @@ test.each([
   ['a click that came is not repeated', 40, true, 1],
   ['further down none is lost', 60, false, 0],
 ])('%s', async (_, y, clickComes, clicks) => {
-  undo.push(installIosTapRescue())
+  // A second tap counts as one by the time between them, however busy the machine is.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  undo.push(installIosTapRescue(), () => void vi.useRealTimers())
   const onClick = vi.fn()
   const screen = await render(
     <button type="button" onClick={onClick}>
@@ -190,7 +192,7 @@ test.each([
     touch('touchstart', button, 200, y)
     touch('touchend', button, 200, y)
     if (clickComes && !onClick.mock.calls.length) button.click()
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    await vi.advanceTimersByTimeAsync(100)
   }
   await tap()
   if (!clickComes) await tap()

@@ -4,6 +4,7 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useRef,
   useState,
   useSyncExternalStore,
 } from 'react'
@@ -50,11 +51,13 @@ export function useBackHandler(handler: BackHandler) {
 /** Answers Back while `enabled`; each time that turns true the handler comes to lie on top. */
 export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
   const sight = useContext(PaneSightContext)
-  // The next Back may come before the effect has gone.
-  const answer = useEffectEvent(() => enabled && sight.snapshot().isShown && handler())
+  const answer = useEffectEvent(() => sight.snapshot().isShown && handler())
+  const takeOff = useRef(() => {})
   useEffect(() => {
-    if (enabled) return pushBackHandler(() => answer())
+    if (enabled) takeOff.current = pushBackHandler(() => answer())
   }, [enabled])
+  // The next Back may come before an effect has gone that runs after the drawing.
+  useLayoutEffect(() => () => takeOff.current(), [enabled])
 }
 
 /** The same for pages and dialogs: whatever is open inside them, even from their first moment, answers before them. */

@@ -79,12 +79,24 @@ function Panel({ hear }: { hear: (isTaken: boolean) => void }) {
   return null
 }
 
-test('what has closed takes no Back from the next thing, however quick that comes', async () => {
+/** The same for something that is gone then. */
+function Place({ hear }: { hear: (isTaken: boolean) => void }) {
+  const [open, setOpen] = useState(true)
+  useLayoutEffect(() => {
+    if (!open) hear(dispatchBack())
+  }, [open])
+  return open && <Page onBack={() => setOpen(false)} />
+}
+
+test.each([
+  ['has closed', Panel],
+  ['is gone', Place],
+])('what %s takes no Back from the next thing, however quick that comes', async (_, Opened) => {
   const heard: unknown[] = []
   await render(
     <>
       <Page onBack={() => heard.push('below')} />
-      <Panel hear={(isTaken) => heard.push(isTaken)} />
+      <Opened hear={(isTaken) => heard.push(isTaken)} />
     </>,
   )
   dispatchBack()

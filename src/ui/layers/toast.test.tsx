@@ -11,7 +11,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
-  vi.runAllTimers()
+  if (vi.isFakeTimers()) vi.runAllTimers()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -24,10 +24,20 @@ test('toasts lie on top of each other and go one by one', () => {
   const [first, second] = shown().map((toast) => toast.getBoundingClientRect())
   expect(second?.bottom).toBe(first?.bottom)
   expect(innerHeight - first!.bottom).toBe(90)
-  vi.advanceTimersByTime(1200)
+  vi.advanceTimersByTime(1300)
   expect(texts()).toEqual(['二'])
   vi.advanceTimersByTime(1000)
   expect(texts()).toEqual([])
+})
+
+test('a page that is busy when one comes shows it all the same', async () => {
+  vi.useRealTimers()
+  showToast('一', 100)
+  const start = performance.now()
+  while (performance.now() - start < 150);
+  await new Promise((resolve) => setTimeout(resolve, 1))
+  expect(texts()).toEqual(['一'])
+  await expect.poll(texts).toEqual([])
 })
 
 test('a chat’s dock stays in sight below them', () => {

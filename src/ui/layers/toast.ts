@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { afterFrame } from '../afterFrame.ts'
 import { iconPaths } from '../icons/iconPaths.ts'
 import { standAboveDock } from './aboveDock.ts'
 import styles from './toast.module.css'
@@ -23,7 +24,8 @@ export function showToast(text?: string, shownForMs = 2200): () => void {
     leaveDock?.()
     toast.remove()
   }
-  setTimeout(remove, shownForMs)
+  // However long the page is busy just now, there is time to read it.
+  afterFrame(() => setTimeout(remove, shownForMs))
   return remove
 }
 

@@ -47,7 +47,7 @@ const isSeen = (name: string) =>
 test('the page beneath shows under the finger, and stays hidden when the finger lets go', async () => {
   const pages = await stackWith('folder', 'letter')
   await field('letter').fill('half a word')
-  expect(isSeen('folder')).toBe(false)
+  await vi.waitFor(() => expect(isSeen('folder')).toBe(false))
   swipe('begin')
   expect(isSeen('folder')).toBe(true)
   swipe('move', { x: 100 })

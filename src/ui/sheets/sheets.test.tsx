@@ -148,13 +148,14 @@ test('above the keyboard of a turned phone there is room for what is typed', asy
 test('a sheet that comes by itself ignores taps that were meant for what was there', async () => {
   const close = closeWith(vi.fn())
   const agree = vi.fn()
+  const early = new MouseEvent('click', { bubbles: true, detail: 1 })
   await render(
     <Sheet title="须知" close={close} unasked>
       <Button onClick={agree}>同意</Button>
     </Sheet>,
   )
   const button = page.getByRole('button', { name: '同意' })
-  button.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  button.element().dispatchEvent(early)
   expect(agree).not.toHaveBeenCalled()
   await button.click()
   expect(agree).toHaveBeenCalledOnce()

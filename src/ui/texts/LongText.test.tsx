@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -49,7 +50,8 @@ test.each([
   await toggle.click()
   await expect.poll(() => content().getAnimations().length).toBe(0)
   toggle.element().scrollIntoView({ block: 'center' })
-  await toggle.click()
+  // At once: when a real click returns, everything may be over.
+  flushSync(() => (toggle.element() as HTMLElement).click())
   if (touched) window.dispatchEvent(new Event('touchstart'))
   await expect.poll(() => content().offsetHeight).toBeLessThan(110)
   await expect.poll(() => content().getAnimations().length).toBe(0)

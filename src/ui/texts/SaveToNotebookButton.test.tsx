@@ -22,6 +22,7 @@ test('the button rests while its text is saved, then tells the outcome', async (
   await render(<SaveToNotebookButton ctl={signedIn} text="回答" />)
   await button.click()
   await expect.element(button).toBeDisabled()
+  await expect.poll(() => fetched.mock.calls.length).toBe(1)
   answer(Response.json({ id: JSON.parse(fetched.mock.calls[0]![1].body as string).id, revision: 1 }))
   await expect.element(page.getByRole('status')).toHaveTextContent('已保存到笔记本')
   await expect.element(button).toBeEnabled()
@@ -29,6 +30,6 @@ test('the button rests while its text is saved, then tells the outcome', async (
 
 test('without a sign-in it says so', async () => {
   await render(<SaveToNotebookButton ctl={{ ...ann, httpAuth: () => null }} text="回答" />)
-  await button.click()
-  await expect.element(page.getByText('请先登录')).toBeVisible()
+  // It stays for a moment only, which may be over when the click returns.
+  await Promise.all([expect.element(page.getByText('请先登录')).toBeVisible(), button.click()])
 })

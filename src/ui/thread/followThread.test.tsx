@@ -24,7 +24,8 @@ async function thread() {
   const find = <Kind extends HTMLElement>(selector: string) => container.querySelector<Kind>(selector)!
   const scroller = find('[data-thread]')
   const composer = find<HTMLTextAreaElement>('textarea')
-  const position = new ThreadPosition(() => performance.now())
+  // However long a busy machine takes, no time goes by.
+  const position = new ThreadPosition(() => 0)
   const stop = followThread({ scroller, content: find('[data-content]'), composer }, position)
   position.scrollToBottom()
   await nextFrames()

@@ -69,7 +69,7 @@ test('nothing pulses, counts or can be ended in a call that the relay has forgot
   await expect.element(hangUp).not.toBeInTheDocument()
   await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
   expect(container.textContent).not.toMatch(/\d:\d\d/)
-  expect(container.getAnimations({ subtree: true })).toEqual([])
+  await expect.poll(() => container.getAnimations({ subtree: true })).toEqual([])
 })
 
 test('nobody is told to answer in a call that the relay has forgotten', async () => {

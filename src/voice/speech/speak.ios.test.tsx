@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { playEndlessly } from '#media/testPlay.ts'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
 const phone = playPhone('ios')
@@ -22,16 +23,20 @@ test('an iPhone fetches and plays the pieces itself', async () => {
   const calls = () =>
     phone.calls.flatMap(({ plugin, method }) => (plugin === 'SpeechStreamPlayer' ? [method] : []))
 
-  const whole = readAloud(`${'一'.repeat(150)}。${'二'.repeat(150)}。`)
-  await expect.poll(() => readAloudStore.snapshot().current?.state).toBe('playing')
-  await whole
+  const states: unknown[] = []
+  readAloudStore.subscribe(() => states.push(readAloudStore.snapshot().current?.state))
+  await readAloud(`${'一'.repeat(150)}。${'二'.repeat(150)}。`)
+  expect(states).toContain('playing')
   expect(calls().filter((method) => method !== 'addListener')).toEqual(['append', 'append', 'finish'])
   expect(phone.calls.find(({ method }) => method === 'append')?.request).toMatchObject({ seq: 0, rate: 1.3 })
 
+  const endless = playEndlessly()
   const interrupted = readAloud(`${'三'.repeat(150)}。四`)
   await expect.poll(() => readAloudStore.snapshot().current?.state).toBe('playing')
+  endless.mockRestore()
   await Promise.all([interrupted, readAloud('五')])
 
+  playEndlessly()
   void readAloud('六')
   await expect.poll(() => readAloudStore.snapshot().current?.state).toBe('playing')
   stopReadAloud()

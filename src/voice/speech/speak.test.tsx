@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { playEndlessly } from '#media/testPlay.ts'
 import { Speak } from './Speak.tsx'
 import { bindReadAloud } from './speaker.ts'
 
@@ -18,6 +19,13 @@ const account = {
   changes: { subscribe: () => () => {} },
 }
 const request = vi.spyOn(globalThis, 'fetch')
+const play = playEndlessly()
+
+async function heardToTheEnd() {
+  await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()
+  for (const sound of play.mock.contexts as HTMLMediaElement[]) sound.loop = false
+  await expect.element(page.getByTitle('朗读', { exact: true })).toBeVisible()
+}
 
 test('a message is read while it comes in, in the chosen voice', async () => {
   bindReadAloud(account)
@@ -30,8 +38,7 @@ test('a message is read while it comes in, in the chosen voice', async () => {
   )
   expect(page.getByRole('button').elements()).toHaveLength(1)
   await page.getByRole('button', { name: '朗读' }).click()
-  await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()
-  await expect.element(page.getByTitle('朗读', { exact: true })).toBeVisible()
+  await heardToTheEnd()
   const [url, { body } = {}] = request.mock.calls[0]!
   expect([url, body]).toEqual([
     'https://relay.example.org/v1/audio/speech/stream',
@@ -47,6 +54,5 @@ test('what went wrong is said, and the next press tries again', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('语音合成失败(HTTP 500)')
   request.mockImplementation(async () => new Response(null, { status: 404 }))
   await button.click()
-  await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()
-  await expect.element(page.getByTitle('朗读', { exact: true })).toBeVisible()
+  await heardToTheEnd()
 })

@@ -1,5 +1,5 @@
 import { Detour } from './Detour.ts'
-import { loadRtc } from './rtc.ts'
+import { loadRtc, takeTurns } from './rtc.ts'
 
 /** The computer's end of a connection with a phone. */
 export interface Peer {
@@ -37,6 +37,7 @@ export async function acceptPeer(
   prepare(connection)
   await connection.setLocalDescription(await connection.createAnswer())
   await gathered(connection)
+  await takeTurns()
   const { sdp } = connection.localDescription!
   const [line, address = '', port] = ownAddress.exec(sdp) ?? []
   if (!line) throw new Error('this machine has no address to be called at')

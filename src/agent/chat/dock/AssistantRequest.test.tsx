@@ -1,7 +1,7 @@
 import { createRef } from 'react'
 import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { type Locator, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { readQuestionRequest } from '#attention/answer/readAsks.ts'
@@ -22,6 +22,9 @@ const options = ['甲', '乙'].map((label) => ({ value: label, label }))
 const question = { questionId: 'q1', request: { question: '哪几个？', options, multiSelect: true } }
 const permission = { permissionId: 'p1', request: { title: '删除文件夹' } }
 const button = (name: string | RegExp) => page.getByRole('button', { name })
+/** Until what came by itself takes taps. */
+const settled = (button: Locator) =>
+  expect.poll(() => button.element().closest('[aria-disabled=true]')).toBeNull()
 
 async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
   const run = new RunStore()
@@ -129,15 +132,16 @@ test('a call takes one press on what is shown, and another one only when the fir
   const parts = { run, binding: { hostCommand } } as unknown as ActionParts
   const answering = new ConversationActions(parts)
   actions.answerQuestion.mockImplementation((id, answer) => answering.answerQuestion(id, answer))
+  const agree = call.getByRole('button', { name: '拨打' })
+  const press = () => (agree.element() as HTMLElement).click()
+  press()
   for (const shown of ['陈师傅', '138 0013 8000', '约修空调'])
     await expect.element(call.getByText(shown, { exact: true })).toBeVisible()
   await expect.element(call.getByText('我是（你的名字）的AI助理，想约周六')).toBeVisible()
   const pressTwice = async () => {
-    const button = call.getByRole('button', { name: '拨打' }).element() as HTMLElement
-    button.click()
-    await new Promise((resolve) => setTimeout(resolve, 600))
-    button.click()
-    button.click()
+    await settled(agree)
+    press()
+    press()
   }
   await pressTwice()
   await expect.element(call.getByRole('alert')).toHaveTextContent('连接已断开')
@@ -152,11 +156,16 @@ test('a call takes one press on what is shown, and another one only when the fir
 test('calls that weren’t all seen can’t be agreed to yet, and Back puts them aside', async () => {
   await asked(proposed('c2', Array(5).fill(brief)))
   await expect.element(button('拨打这 5 通')).toBeDisabled()
-  await new Promise((resolve) => setTimeout(resolve, 600))
-  while (button('看到最后才能允许').query()) {
-    await button('看到最后才能允许').click()
-    await new Promise((resolve) => setTimeout(resolve, 400))
-  }
+  const more = button('看到最后才能允许')
+  await expect
+    .poll(
+      () => {
+        more.query()?.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+        return more.query()
+      },
+      { interval: 400 },
+    )
+    .toBeNull()
   await expect.element(button('拨打这 5 通')).toBeEnabled()
   expect(dispatchBack()).toBe(true)
   await expect.element(button(/继续选择/)).toHaveTextContent('要替你同时打这 5 通电话吗？')
@@ -171,7 +180,7 @@ test('a wished change outlives folding and an answer that got lost', async () =>
   await button('最小化，先看聊天').click()
   await button(/继续选择/).click()
   await expect.element(field).toHaveValue(' 改成周日 ')
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  await settled(button('发给助理'))
   await button('发给助理').click()
   expect(actions.answerQuestion).toHaveBeenLastCalledWith('c3', { selected: [], freeText: '改成周日' })
   await expect.element(field).toHaveValue(' 改成周日 ')
@@ -191,7 +200,7 @@ test('a request is announced, and whoever answers it by key goes on in the compo
   expect(announce).toHaveBeenCalledExactlyOnceWith('需要操作确认 · 删除文件夹')
   const allow = button('允许一次')
   await expect.element(allow).toBeEnabled()
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  await settled(allow)
   while (document.activeElement !== allow.element()) await userEvent.keyboard('{Tab}')
   await userEvent.keyboard('{Enter}')
   expect(document.activeElement).toBe(page.getByRole('textbox', { name: 'composer' }).element())

@@ -1,4 +1,5 @@
 import { createRef } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -23,7 +24,7 @@ async function asked(request: object) {
       request_id,
       request: { subtype: 'can_use_tool', ...request },
     })
-  ask('q1')
+  flushSync(() => ask('q1'))
   return { run, answer, ask }
 }
 
@@ -71,16 +72,16 @@ test.each([
 
 test('a request for leave is refused by a Back that is meant for it, and goes when somebody else answers', async () => {
   const { run, answer, ask } = await asked({ tool_name: 'Bash', input: { command: 'ls' } })
-  await expect.element(page.getByText('"command": "ls"')).toBeVisible()
   expect(dispatchBack()).toBe(true)
   expect(answer).not.toHaveBeenCalled()
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  await expect.element(page.getByText('"command": "ls"')).toBeVisible()
+  await expect.poll(() => button('拒绝').element().closest('[aria-disabled=true]')).toBeNull()
   dispatchBack()
   await expect.poll(() => answer.mock.calls).toEqual([['r', 'q1', false, undefined]])
 
   ask('q2')
   await button('允许').click()
-  expect(answer.mock.lastCall).toEqual(['r', 'q2', true, undefined])
+  await expect.poll(() => answer.mock.lastCall).toEqual(['r', 'q2', true, undefined])
   ask('q3')
   await expect.element(button('允许')).toBeVisible()
   run.take({ type: 'control_answered', request_id: 'q3' })

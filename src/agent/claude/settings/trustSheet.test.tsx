@@ -10,8 +10,9 @@ setLocale('zh')
 test('a tap beside the question is no answer; Back refuses', async () => {
   const [onTrust, onCancel] = [vi.fn(), vi.fn()]
   await render(<TrustSheet cwd="/projects/notes" onTrust={onTrust} onCancel={onCancel} />)
-  await expect.element(page.getByRole('dialog')).toHaveTextContent('/projects/notes')
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  const dialog = page.getByRole('dialog')
+  await expect.element(dialog).toHaveTextContent('/projects/notes')
+  await expect.poll(() => dialog.element().closest('[aria-disabled=true]')).toBeNull()
   await userEvent.click(document.body, { position: { x: 20, y: 20 } })
   expect(onCancel).not.toHaveBeenCalled()
   dispatchBack()

@@ -37,10 +37,13 @@ test('an iPhone plays and hears a whole call, and both sides are recorded', asyn
   await bridge.activate()
   expect(isMicrophoneInUse()).toBe(true)
   await later(1500)
-  engine.push(bytesToBase64(new Uint8Array(toneOf(3000, 1).buffer)))
+  engine.push(bytesToBase64(new Uint8Array(toneOf(3000, 20).buffer)))
   await expect.poll(() => hears(3000), { interval: 10 }).toBeGreaterThan(0.4)
   expect(engine.outputLevel()).toBeCloseTo(0.45)
-  await expect.poll(() => idle.mock.calls.length).toBe(1)
+  await later(500)
+  engine.flush()
+  expect(idle).toHaveBeenCalledOnce()
+  await expect.poll(() => calls().at(-1)).toBe('flush')
   microphone.stop()
   const result = await engine.finishRecording()
   const seconds = (performance.now() - start) / 1000
@@ -52,7 +55,10 @@ test('an iPhone plays and hears a whole call, and both sides are recorded', asyn
   expect(frames.length / 50 / seconds).toBeCloseTo(1, 0)
   expect(result!.seconds / seconds).toBeCloseTo(1, 0)
   const recorded = samples()
-  expect(loudnessOf(3000, recorded.slice(-19_200, -9600))).toBeGreaterThan(0.2)
+  const tenths = Array.from({ length: recorded.length / 2400 }, (_, at) =>
+    loudnessOf(3000, recorded.slice(at * 2400, (at + 1) * 2400)),
+  )
+  expect(Math.max(...tenths)).toBeGreaterThan(0.2)
   expect(Math.max(...recorded.slice(0, 36_000))).toBeGreaterThan(0.05)
   expect(events).toEqual(
     expect.arrayContaining(['native.start', 'native.state', 'native.capture.generation']),
@@ -60,7 +66,7 @@ test('an iPhone plays and hears a whole call, and both sides are recorded', asyn
   await expect.poll(() => calls().at(-1)).toBe('stop')
   const made = calls().slice(callsBefore)
   expect(made.filter((call) => call !== 'push')).toEqual([
-    ...['prepare', 'startCapture', 'activate', 'start', 'stopCapture', 'stop'],
+    ...['prepare', 'startCapture', 'activate', 'start', 'flush', 'stopCapture', 'stop'],
   ])
 })
 

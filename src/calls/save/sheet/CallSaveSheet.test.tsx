@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -6,6 +6,8 @@ import { Listeners } from '#shared/Listeners.ts'
 import type { CallSaveNote, CallSaveOutcome, CallSaveView } from '../callSaveOutcome.ts'
 import { newCallSaveEntry } from '../callSaveState.ts'
 import { CallSaveSheet } from './CallSaveSheet.tsx'
+
+afterEach(() => void vi.useRealTimers())
 
 /** Says what it is told to say, and remembers what it was asked to do. */
 class TestQueue {
@@ -74,9 +76,12 @@ test('an open sheet ends with the news that all is saved, and doesn’t come bac
   await chip.click()
   const sheet = screen.getByRole('dialog', { name: '通话录音保存' })
   await expect.element(sheet).toHaveTextContent('12m40s · 35 MB')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   queue.saved('call-助理')
   await expect.element(sheet.getByText('通话录音已保存')).toBeVisible()
   await expect.element(chip).toHaveTextContent('通话录音已保存 · 助理')
+  vi.advanceTimersByTime(3000)
+  vi.useRealTimers()
   await expect.element(sheet).not.toBeInTheDocument()
   await expect.element(chip).not.toBeInTheDocument()
   queue.show(call('助理', { phase: 'attach' }))

@@ -18,15 +18,23 @@ async function camera(config: CallVideoConfig) {
   return stream
 }
 
-/** Runs an encoder until it has sent so many pictures. */
-async function record(start: StartEncoder, config: CallVideoConfig, count: number) {
-  const frames: { isKey: boolean; bytes: Uint8Array; at: number }[] = []
+/** `at` is the time since the encoder was started. */
+type Sent = { isKey: boolean; bytes: Uint8Array; at: number }
+
+/** Runs an encoder until it has sent enough. */
+async function record(
+  start: StartEncoder,
+  config: CallVideoConfig,
+  isEnough: (frames: readonly Sent[]) => boolean,
+) {
+  const frames: Sent[] = []
   const onStop = vi.fn()
   const stream = await camera(config)
+  const begun = performance.now()
   const send = (isKey: boolean, data: string) =>
-    frames.push({ isKey, bytes: base64ToBytes(data), at: performance.now() })
+    frames.push({ isKey, bytes: base64ToBytes(data), at: performance.now() - begun })
   const stop = await start(stream, config, { send, onStop })
-  await vi.waitFor(() => expect(frames.length).toBeGreaterThanOrEqual(count), 15_000)
+  await vi.waitFor(() => expect(isEnough(frames)).toBe(true))
   stop()
   expect(onStop).not.toHaveBeenCalled()
   return frames
@@ -54,19 +62,21 @@ test.each([
   ['where a page can only play it', false],
 ])('moving pictures begin with a key frame: %s', async (_, hasProcessor) => {
   if (!hasProcessor) vi.stubGlobal('MediaStreamTrackProcessor', undefined)
-  // Longer than the few frames that a camera has: each must be given back.
-  const frames = await record(startFrameEncoder, { codec: 'vp8', ...size, fps: 10 }, 15)
+  // Longer than the few frames that a camera has: each must be given back. After one that was left out comes a key.
+  const mostAreSmall = (frames: readonly Sent[]) =>
+    frames.length >= 15 && frames.filter(({ isKey }) => isKey).length < frames.length / 2
+  const frames = await record(startFrameEncoder, { codec: 'vp8', ...size, fps: 10 }, mostAreSmall)
   expect(frames[0]!.isKey && isVp8Key(frames[0]!.bytes)).toBe(true)
-  expect(frames.filter(({ isKey }) => isKey).length).toBeLessThan(frames.length / 2)
 })
 
 test.each<[string, StartEncoder, CallVideoConfig['codec'], (bytes: Uint8Array) => boolean]>([
   ['JPEGs', startFrameEncoder, 'jpeg', isJpeg],
   ['key frames of VP8', startStillVp8('canvas'), 'vp8', isVp8Key],
 ])('still pictures are sent as %s, twice a second', async (_, start, codec, isRight) => {
-  const frames = await record(start, { codec, width: 240, height: 240, fps: 2 }, 3)
+  const config = { codec, width: 240, height: 240, fps: 2 }
+  const frames = await record(start, config, ({ length }) => length >= 3)
   expect(frames.every(({ isKey, bytes }) => isKey && isRight(bytes))).toBe(true)
-  expect(frames[2]!.at - frames[0]!.at).toBeGreaterThan(800)
+  expect(frames[2]!.at).toBeGreaterThan(990)
 })
 
 test('an encoder says that its camera is gone', async () => {

@@ -13,7 +13,7 @@ test('an iPhone without an encoder has its app make the key frames', async () =>
   const onStop = vi.fn()
   const config = { codec: 'vp8' as const, width: 320, height: 240, fps: 10 }
   const stop = await startStillVp8('ios')(stream, config, { send, onStop })
-  await vi.waitFor(() => expect(send).toHaveBeenCalledWith(true, expect.any(String)), 10_000)
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith(true, expect.any(String)))
   stop()
   expect(onStop).not.toHaveBeenCalled()
   expect(phone.calls.some(({ plugin, method }) => `${plugin}.${method}` === 'CallVp8.encode')).toBe(true)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
@@ -91,9 +91,12 @@ test.each([
 
 test('stopping takes a second press, which is not taken for granted for long', async () => {
   const { onCancel } = await card({ canCancel: true })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   await button('停止这一单').click()
   await expect.element(button('确认停止')).toBeVisible()
-  await expect.poll(() => button('停止这一单').query(), { timeout: 4000 }).not.toBeNull()
+  vi.advanceTimersByTime(4000)
+  await expect.element(button('停止这一单')).toBeVisible()
   expect(onCancel).not.toHaveBeenCalled()
   await button('停止这一单').click()
   await button('确认停止').click()

@@ -4,6 +4,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { selectableMessageText } from '#shared/im/previews.ts'
 import { noteTags } from '#shared/notebook/saveText.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
@@ -60,7 +61,10 @@ export class MessageActs {
   explode = () => this.#withText(({ text }) => this.visit.layers.show({ kind: 'chips', text }))
 
   readAloud = () =>
-    void import('#voice/speech/speaker.ts').then(({ readAloud }) => readAloud(wordsOf(this.message)))
+    void import('#voice/speech/speaker.ts').then(
+      ({ readAloud }) => readAloud(wordsOf(this.message)),
+      () => showToast(tr('操作失败')),
+    )
 
   saveToNotebook = () => void saveToNotebookWithToast(this.im.ctl, noteTags.chat, wordsOf(this.message))
 

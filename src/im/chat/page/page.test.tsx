@@ -395,7 +395,7 @@ test('a recording that loses its finger waits unsent, for nobody but its speaker
   bar.setPointerCapture = () => {}
   const press = { bubbles: true, pointerId: 1, isPrimary: true, button: 0 }
   bar.dispatchEvent(new PointerEvent('pointerdown', press))
-  await expect.element(first.getByText('0:01')).toBeVisible()
+  await expect.element(first.getByText(/^0:0[1-9]$/)).toBeVisible()
   bar.dispatchEvent(new PointerEvent('lostpointercapture', press))
   await expect.element(first.getByText(waiting)).toBeVisible()
   await expect.element(first.getByRole('button', { name: '发送录音' })).toBeEnabled()

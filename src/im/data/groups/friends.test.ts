@@ -19,14 +19,16 @@ test('whoever is typed is looked up and asked; what was typed stays until then',
     isSending: false,
   })
 
-  friends.edit({ handle: ' Zhou ' })
+  // Without a phone, Yuan would accept after a moment.
+  await it.start('yuan')
+  friends.edit({ handle: ' Yuan ' })
   expect(friends.snapshot().error).toBe('')
   const twice = await Promise.all([friends.addFriendByHandle(), friends.addFriendByHandle()])
   expect(twice).toEqual([true, false])
   expect(notice.snapshot().text).toBe('申请已发送')
   expect(friends.snapshot()).toMatchObject({ handle: '', note: '' })
   const contacts = contactsFor(signIn.ctl)
-  await vi.waitFor(() => expect(contacts.snapshot().outgoing).toMatchObject([{ username: 'zhou' }]))
+  await vi.waitFor(() => expect(contacts.snapshot().outgoing).toMatchObject([{ username: 'yuan' }]))
 })
 
 test('whoever is typed while a request is under way isn’t lost with it', async () => {

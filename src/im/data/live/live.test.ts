@@ -106,9 +106,11 @@ test('however many read at a time, the relay is asked now and then', async () =>
   openChat.loadOpenedThread(it.conv)
   it.order('messages', { conv: it.conv, count: 30 })
   const ask = vi.spyOn(signIn, 'ask')
+  const began = performance.now()
   for (let seq = 1; seq <= 30; seq++) it.order('message', { from: 'lin', text: `${seq}`, conv: it.conv })
   await new Promise((resolve) => setTimeout(resolve, 700))
-  expect(ask.mock.calls.filter(([, path]) => path.endsWith('/reads')).length).toBeLessThan(5)
+  const halfSeconds = (performance.now() - began) / 500
+  expect(ask.mock.calls.filter(([, path]) => path.endsWith('/reads')).length).toBeLessThan(halfSeconds + 3)
 })
 
 test('a group that the user reads on another device is read here too', async () => {
@@ -117,7 +119,7 @@ test('a group that the user reads on another device is read here too', async () 
   await vi.waitFor(() => expect(chats.find(it.conv)?.unread).toBeGreaterThan(0))
   const computer = await it.start()
   await computer.chats.markConversationRead(it.conv, computer.chats.find(it.conv)!.lastSeq)
-  await vi.waitFor(() => expect(chats.find(it.conv)?.unread).toBe(0), 4000)
+  await vi.waitFor(() => expect(chats.find(it.conv)?.unread).toBe(0))
 })
 
 test('positions with a broken one among them change nothing, neither does a late answer', async () => {

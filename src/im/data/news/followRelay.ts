@@ -72,7 +72,10 @@ export function followRelay(messaging: Messaging) {
     if (!wasOnline) return look()
     tellRelay()
     if (surroundings.isHidden()) return
-    if (signIn.ctl.httpAuth()) chats.check()
+    if (signIn.ctl.httpAuth()) {
+      chats.check()
+      contactsFor(signIn.ctl).check()
+    }
     lookAtOpen()
   }
 

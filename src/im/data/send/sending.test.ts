@@ -104,7 +104,7 @@ test('photos arrive in their order and before the text, and what is typed meanwh
   await sending
   expect(composer.snapshot()).toMatchObject({ text: '还有', files: [] })
   expect(shown(messaging, conv)).toEqual(['a.png sending', 'b.png sending', '在山顶拍的 sending'])
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']), 5000)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']))
   const bodies = messaging.threads
     .of(conv)
     .snapshot()
@@ -179,7 +179,7 @@ test('photos that a cut line has stopped go on once it is back, and before the t
   await new Promise((resolve) => setTimeout(resolve, 3000))
   expect(shown(messaging, conv)).toEqual(['a.png sending', 'b.png sending', '在山顶拍的 sending'])
   restore()
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']), 5000)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']))
 })
 
 test('the first photos to somebody new both arrive, and the draft goes along to the chat', async () => {
@@ -190,9 +190,9 @@ test('the first photos to somebody new both arrive, and the draft goes along to 
   composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   await submitComposer(messaging, 'new:yuan')
   composer.write('你好')
-  await vi.waitFor(() => expect(openChat.snapshot().conv).toMatch(/^d:/), 5000)
+  await vi.waitFor(() => expect(openChat.snapshot().conv).toMatch(/^d:/))
   const conv = openChat.snapshot().conv!
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png']), 5000)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png']))
   expect(sending.composers.of(conv)).toBe(composer)
   expect(composer.snapshot().text).toBe('你好')
 })
@@ -212,7 +212,7 @@ test('the first words to somebody new arrive once each, however fast they come, 
     await new Promise((resolve) => setTimeout(resolve, 5))
   }
   const all = [...words.slice(0, 2), 'a.png', 'b.png', ...words.slice(2)]
-  await vi.waitFor(() => expect(shown(messaging, openChat.snapshot().conv!)).toEqual(all), 8000)
+  await vi.waitFor(() => expect(shown(messaging, openChat.snapshot().conv!)).toEqual(all))
   expect(uploads.mock.calls.filter(([address]) => String(address).includes('/upload/init'))).toHaveLength(2)
   expect(sending.composers.of(openChat.snapshot().conv!).snapshot()).toMatchObject({ text: '', files: [] })
   uploads.mockRestore()
@@ -268,7 +268,7 @@ test('after a restart photos go on their way, and the files that were chosen are
   end()
 
   const { messaging: next } = await start(phone, 300)
-  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png', 'b.png']), 5000)
+  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png', 'b.png']))
   const { files } = next.sending.composers.of(conv).snapshot()
   await vi.waitFor(() =>
     expect(next.sending.composers.of(conv).snapshot().files).toMatchObject([{ file: { name: 'c.png' } }]),
@@ -362,7 +362,7 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   stop()
   phones.sandbox.control({ action: 'chunks', on: true })
   await sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!, async () => true)
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['哪张好', 'a.png', 'b.png']), 5000)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['哪张好', 'a.png', 'b.png']))
   expect(outbox.queue.items()).toEqual([])
   expect(await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"1"}' })).toBe(false)
   expect(messaging.notice.snapshot().text).toBe('此消息类型暂不支持发送给 AI')

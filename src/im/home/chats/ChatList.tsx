@@ -1,6 +1,6 @@
 import { type RefObject, useDeferredValue, useRef } from 'react'
-import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
-import { useHostsState } from '#hosts/list/useHosts.ts'
+import { useCloudWorkspaceHosts } from '#hosts/assistants/useAssistantHosts.ts'
+import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
@@ -37,7 +37,8 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const { working } = useStore(messaging.privateRuns.live)
   const current = useStore(messaging.openChat, ({ conv }) => conv)
   const { loading, rows: colleagues } = useColleagues(ctl)
-  const hosts = useAssistantHosts(ctl)
+  const clouds = useCloudWorkspaceHosts(ctl)
+  const hosts = useHosts(ctl)
   const areHostsKnown = useHostsState(ctl) === 'settled'
   const titleOf = useConversationTitles()
   const { blocked } = useContacts(ctl)
@@ -58,6 +59,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const entries = chatEntries(rows, {
     colleagues: loading ? undefined : colleagues,
     hosts: areHostsKnown ? hosts : undefined,
+    clouds,
   })
   const from = Math.max(0, Math.floor(top / rowHeight))
   const to = Math.max(from, Math.ceil(bottom / rowHeight))

@@ -1,12 +1,14 @@
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
 
 interface Partners {
   /** Undefined while nobody knows them yet: their chats are listed then. */
   colleagues: readonly Pick<AiColleague, 'id'>[] | undefined
-  /** Where the user has an assistant; undefined in the same way. */
+  /** The user's computers, and their workspaces in the cloud; undefined in the same way. */
   hosts: readonly Pick<HostRow, 'device'>[] | undefined
+  clouds: readonly Pick<HostRow, 'device'>[] | undefined
 }
 
 const priorityOf = (row: ImConversation) => (isFileTransferChat(row) ? 2 : Number(row.pinned))
@@ -14,13 +16,13 @@ const priorityOf = (row: ImConversation) => (isFileTransferChat(row) ? 2 : Numbe
 /** The conversations as they are listed. Those with an AI that is gone aren't. */
 export function chatEntries(
   rows: readonly ImConversation[],
-  { colleagues, hosts }: Partners,
+  { clouds, colleagues, hosts }: Partners,
 ): readonly ImConversation[] {
   const ids = colleagues && new Set(colleagues.map(({ id }) => id))
-  const devices = hosts && new Set(hosts.map(({ device }) => device))
   const isThere = ({ assistantHostId = '', colleagueId = '', kind }: ImConversation) => {
     if (kind === 'colleague-private') return !ids || ids.has(colleagueId)
-    return kind !== 'assistant-private' || !devices || devices.has(assistantHostId)
+    const known = isCloudHostId(assistantHostId) ? clouds : hosts
+    return kind !== 'assistant-private' || !known || known.some(({ device }) => device === assistantHostId)
   }
   const sorts = ['colleague-private', 'assistant-private']
   return rows

@@ -17,11 +17,19 @@ test('the list: one’s own files first, then what is pinned, then the newest; w
     row('pinned', { pinned: true, last: last({ at: 1 }) }),
     row('files', { kind: 'self', system: 'file-transfer' }),
     row('away', { kind: 'assistant-private', assistantHostId: 'sold' }),
+    row('sky', { kind: 'assistant-private', assistantHostId: 'cloud-1' }),
   ]
   const ids = (known: Parameters<typeof chatEntries>[1]) => chatEntries(rows, known).map(({ id }) => id)
   const sorted = ['files', 'pinned', 'desk', 'new', 'mia', 'old']
-  expect(ids({ colleagues: [{ id: 'mia' }], hosts: [{ device: 'desk' }] })).toEqual(sorted)
-  expect(ids({ colleagues: undefined, hosts: undefined })).toEqual([...sorted, 'gone', 'away'])
+  const known = { colleagues: [{ id: 'mia' }], hosts: [{ device: 'desk' }] }
+  expect(ids({ ...known, clouds: [] })).toEqual(sorted)
+  expect(ids({ ...known, clouds: undefined })).toEqual([...sorted, 'sky'])
+  expect(ids({ colleagues: undefined, hosts: undefined, clouds: undefined })).toEqual([
+    ...sorted,
+    'gone',
+    'away',
+    'sky',
+  ])
 })
 
 const around = {

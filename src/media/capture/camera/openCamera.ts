@@ -4,11 +4,12 @@ import { type PhotoRequest, takePhoto } from '#platform/plugins/camera.ts'
 /** One photo; nothing when its user leaves without one or it can't be had. */
 export async function openCamera(request: PhotoRequest): Promise<Blob | undefined> {
   if (!hasWebcam()) return takeWithPhone(request)
-  const stream = await openWebcam()
-  if (stream) {
-    const { showWebcam } = await import('./showWebcam.tsx')
-    return showWebcam(stream, request.quality)
-  }
+  const [stream, screen] = await Promise.all([
+    openWebcam(),
+    import('./showWebcam.tsx').catch(() => undefined),
+  ])
+  if (stream && screen) return screen.showWebcam(stream, request.quality)
+  for (const track of stream?.getTracks() ?? []) track.stop()
   // Later the browser would not open its chooser any more.
   return navigator.userActivation?.isActive ? takeWithPhone(request) : undefined
 }

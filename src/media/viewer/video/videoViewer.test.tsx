@@ -1,10 +1,11 @@
-import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { claimAudioPlayer } from '../../audio/player/currentAudio.ts'
 import { film } from '../../gallery/paint.ts'
+import { playEndlessly } from '../../testPlay.ts'
 import { VideoViewerPortal, type VideoViewerProps } from './FullscreenVideoViewer.tsx'
 
 setLocale('zh')
@@ -14,6 +15,7 @@ let src: string
 beforeAll(async () => {
   src = URL.createObjectURL(await film(160, 90, 1500))
 })
+beforeEach(() => void playEndlessly())
 afterEach(() => vi.restoreAllMocks())
 
 const open = (props: Partial<VideoViewerProps> = {}) =>
@@ -118,7 +120,7 @@ test.each([
   await vi.waitFor(() => expect(film.currentTime).toBeGreaterThan(0.2))
   await happen()
   await rerender(inRoom(false))
-  const play = vi.spyOn(film, 'play')
+  const play = vi.mocked(film.play).mockClear()
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect([film.paused, film.seeking, film.duration < 9]).toEqual([true, false, true]))
   expect(play).not.toHaveBeenCalled()

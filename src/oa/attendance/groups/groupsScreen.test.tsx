@@ -42,7 +42,8 @@ test('nothing is changed on the strength of people who are not there, or of what
   const retry = page.getByRole('button', { name: '重试' })
   await expect.element(retry).toBeVisible()
   await expect.element(roster).not.toBeInTheDocument()
-  replies[`GET ${path}`] = detail
+  // The people are asked for again by themselves, too.
+  retry.element().addEventListener('pointerdown', () => (replies[`GET ${path}`] = detail))
   await retry.click()
   await roster.click()
   await page.getByRole('button', { name: '保存' }).click()

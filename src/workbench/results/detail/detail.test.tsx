@@ -71,6 +71,7 @@ test('new comments don’t move what is being read', async () => {
   const old = Array.from({ length: 20 }, (_, at) => comment(`第 ${at} 条`, { createdAt: 9000 - at }))
   relay.answers.comments = ({ after }) => page(after ? [comment('新的', { createdAt: 99_000 })] : old)
   const screen = await render(drawn(relay))
+  await expect.element(screen.getByText('第 9 条')).toBeInTheDocument()
   const row = screen.getByText('第 9 条').element()
   row.scrollIntoView({ block: 'center' })
   const { top } = row.getBoundingClientRect()

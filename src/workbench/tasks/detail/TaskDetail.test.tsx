@@ -61,8 +61,6 @@ test('an approval that has run out says so', async () => {
   const approve = screen.getByRole('button', { name: /^批准/ })
   await expect.element(approve).toBeVisible()
   expect(approve.elements()).toHaveLength(1)
-  // What comes by itself takes no tap at first.
-  await new Promise((resolve) => setTimeout(resolve, 600))
   await approve.click()
   await expect.element(screen.getByRole('alert')).toHaveTextContent('审批已失效')
 })
@@ -183,7 +181,7 @@ test('while one thing is being done, nothing else about the task can be decided'
       .getByRole('button', { name: /批准|拒绝|重试|完成|取消|删除|回复|引用/ })
       .elements()
       .map((one) => [one.ariaLabel ?? one.textContent, one.matches(':disabled')])
-  expect(deciding().length).toBeGreaterThan(8)
+  await expect.poll(() => deciding().length).toBeGreaterThan(8)
   expect(deciding().filter(([, isDisabled]) => isDisabled)).toEqual([])
   let end = () => {}
   void tasksOf(relay.workbench).run(() => new Promise<void>((resolve) => (end = resolve)))

@@ -246,7 +246,9 @@ test('the drawn keyboard takes the height of the phone’s', async () => {
   const panel = screen.getByRole('region', { name: '键盘' })
   const height = () => panel.element().getBoundingClientRect().height
   expect(height()).toBe(46 + 320 - 20)
-  await screen.getByRole('tab', { name: '输入法' }).click()
+  const phones = screen.getByRole('tab', { name: '输入法' }).element() as HTMLElement
+  phones.click()
+  // It stays only for as long as the phone's takes to come up.
   expect(height()).toBe(46 + 320 - 20)
   await expect.poll(height).toBe(46)
 })
