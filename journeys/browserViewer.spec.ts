@@ -44,6 +44,7 @@ test('the assistant’s browser is watched live, taken over, typed into and give
   await dialog.getByRole('textbox', { name: '网页输入' }).first().tap()
   await expect(dialog.getByText('你正在操作 · AI 已暂停')).toBeVisible()
   await page.keyboard.type(sentence, { delay: 20 })
+  await expect.poll(() => browser.page()?.values.name).toBe(sentence)
   await page.keyboard.press('Tab')
   await page.keyboard.type('secret')
   await expect.poll(() => browser.page()?.values).toMatchObject({ name: sentence, password: 'secret' })

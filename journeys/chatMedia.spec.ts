@@ -3,7 +3,7 @@ import type { Sandbox } from '../sandbox/server.ts'
 import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
 import { landscape } from '../sandbox/services/moments/landscape.ts'
-import { expect, test } from './fixture.ts'
+import { expect, holdBack, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 /** Lets Lin send files to somebody. */
@@ -56,14 +56,7 @@ test('the video that was tapped last opens', async ({ signedIn: page, sandbox, a
   const film = readFileSync('sandbox/computer/corridor.mp4')
   const slow = send('slow.mp4', film)
   send('quick.mp4', film)
-  let end = () => {}
-  const isOver = new Promise<void>((resolve) => {
-    end = resolve
-  })
-  await page.route(`**/app/im/file/${slow}`, async (route) => {
-    await isOver
-    await route.continue()
-  })
+  const end = await holdBack(page, `**/app/im/file/${slow}`)
   await new Messenger(page).open(/林夏/)
   await page.getByRole('button', { name: /slow\.mp4/ }).click()
   await page.getByRole('button', { name: /quick\.mp4/ }).click()

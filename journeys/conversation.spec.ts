@@ -131,9 +131,10 @@ test('a message written without a connection leaves when it is back', async ({
   await chat.sayFirst('谢谢')
   await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
   await expect(chat.stop).toBeHidden()
-  await sandbox.control({ action: 'cut', account: account.username, ms: 2500 })
+  sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
   await chat.say('继续')
   await expect(chat.text(/^继续$/).first()).toBeVisible()
+  sandbox.control({ action: 'cut', account: account.username })
   await expect(chat.text('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible()
 })
 

@@ -9,7 +9,9 @@ test('a note to a task outlives an outage, arrives once with its files, and the 
   sandbox,
 }) => {
   test.slow()
-  sandbox.control({ action: 'busyWorkbench', account: account.username })
+  const whose = { account: account.username }
+  const { conv } = sandbox.control({ action: 'busyWorkbench', ...whose }) as { conv: string }
+  sandbox.control({ action: 'holdWork', ...whose, conv, on: true })
   await new Messenger(signedIn).open(/门店月报/)
   await signedIn.getByRole('button', { name: '工作台', exact: true }).click()
   await signedIn.getByRole('button', { name: /^任务/ }).first().click()
@@ -41,5 +43,6 @@ test('a note to a task outlives an outage, arrives once with its files, and the 
   await task.getByRole('button', { name: '搜索讨论' }).click()
   await task.getByRole('searchbox', { name: '搜索讨论' }).fill('附件')
   await task.getByRole('list', { name: '匹配的讨论' }).getByRole('button').click()
-  await expect(talk.locator('[data-mark="hit"]')).toContainText('照附件写')
+  await expect(task.getByRole('search').getByText('1/1')).toBeVisible()
+  await expect(talk.getByText('用中文，照附件写')).toBeInViewport()
 })

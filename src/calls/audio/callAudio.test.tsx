@@ -78,10 +78,13 @@ test('the recording tells how much it lacks when the phone suspended the sound',
   refusal.mockRestore()
   await graph.resume()
   await later(700)
+  const endsAt = secondsOfCall()
   const { seconds, stopped } = (await engine.finishRecording())!
   expect(stopped?.reason).toBe('gap')
   expect(stopped!.value).toBeGreaterThan(1600)
-  expect(Math.abs(seconds + stopped!.value! / 1000 - secondsOfCall())).toBeLessThan(0.4)
+  const covered = seconds + stopped!.value! / 1000
+  expect(covered).toBeGreaterThan(endsAt - 0.4)
+  expect(covered).toBeLessThan(secondsOfCall() + 0.4)
   expect(stopped!.atSeconds).toBeLessThan(suspendedAt + 0.3)
   engine.close()
 })
@@ -95,12 +98,14 @@ test('the recording is as long as the call and has both voices, the far end as i
   await later(1500)
   engine.push(chunkOf(3000, 1))
   await later(1500)
+  const endsAt = secondsOfCall()
   const result = await engine.finishRecording()
-  const seconds = secondsOfCall()
+  const endedAt = secondsOfCall()
   microphone.stop()
   engine.close()
 
-  expect(Math.abs(result!.seconds - seconds)).toBeLessThan(0.3)
+  expect(result!.seconds).toBeGreaterThan(endsAt - 0.3)
+  expect(result!.seconds).toBeLessThan(endedAt + 0.3)
   expect(result?.stopped).toBeUndefined()
   const recorded = samples()
   const farEnd = recorded.findIndex(

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
@@ -82,14 +82,19 @@ test('a drawing outlives the page until it is handed over or thrown away', async
   await expect.element(button('确定')).toBeDisabled()
 })
 
-test('a drawing that is found late comes onto the paper that is still empty', async () => {
+test('a drawing that is found late comes onto the paper that is still empty, and outlives its closing', async () => {
   const first = await open()
   draw([0.25, 0.5], [0.75, 0.5])
   await first.unmount()
   const { get } = keptSketches
   let find = () => {}
   const found = new Promise<void>((resolve) => (find = resolve))
-  vi.spyOn(keptSketches, 'get').mockImplementationOnce((key) => found.then(() => get(key)))
+  const search = vi.spyOn(keptSketches, 'get').mockImplementation((key) => found.then(() => get(key)))
+  onTestFinished(() => void search.mockRestore())
+  const early = await open()
+  await button('取消').click()
+  await expect.poll(() => onClose.mock.calls.length).toBe(1)
+  await early.unmount()
   await open()
   await expect.element(button('确定')).toBeDisabled()
   find()

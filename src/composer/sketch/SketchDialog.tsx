@@ -57,7 +57,8 @@ export function SketchDialog({ draftKey, onConfirm, onClose }: Props) {
       keeper.forget()
     })
   const discard = () => {
-    keeper.forget()
+    // Behind an empty paper there may be a drawing that hasn't been found yet.
+    if (pad.hasContent) keeper.forget()
     onClose()
   }
   return (

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
@@ -13,6 +13,8 @@ Element.prototype.setPointerCapture = () => {}
 
 // Only `pass` lets somebody talk for longer, however busy the machine is.
 beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
   vi.useFakeTimers({ toFake: ['Date'] })
   return () => vi.useRealTimers()
 })
@@ -108,6 +110,7 @@ test('whoever is asked first whether the phone may listen reads afterwards that 
   let allow = () => {}
   const isAllowed = new Promise<void>((resolve) => (allow = resolve))
   const microphone = vi.spyOn(mediaDevices, 'getUserMedia')
+  onTestFinished(() => void microphone.mockRestore())
   microphone.mockImplementationOnce((wish) => isAllowed.then(() => getUserMedia(wish)))
   await render(<Composer />)
   pointer('pointerdown')

@@ -30,7 +30,7 @@ export function useCellPresses({ hold, tap }: Presses) {
       if (cell && event.isPrimary && event.button === 0) press.holding.begin(event, () => hold(cell))
     },
     onPointerMove: press.holding.move,
-    onPointerUp: press.holding.cancel,
+    onPointerUp: press.holding.end,
     onPointerCancel: press.holding.cancel,
     onPointerLeave: press.holding.cancel,
     onClick(event: MouseEvent) {

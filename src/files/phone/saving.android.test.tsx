@@ -16,6 +16,7 @@ const textAt = (path: string) => phone.disk.file(path)?.text()
 const cached = () => phone.disk.list(phone.disk.within('CACHE', '')!).map(({ name }) => name)
 
 beforeEach(async () => {
+  phone.setOption('installer', 'there')
   for (const name of cached()) await phone.disk.remove(phone.disk.within('CACHE', name)!)
   await phone.disk.remove('/media')
 })

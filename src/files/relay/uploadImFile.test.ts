@@ -26,9 +26,10 @@ function relay(steps: Record<string, Step[]> = {}) {
         bytes?: string
       }
       const step = [request.path.split('/').at(-1), seq].filter((part) => part !== undefined).join(' ')
+      const times = asked.filter((one) => one === step).length
       asked.push(step)
       request.onUpload?.(1, 2)
-      const played = steps[step]?.shift()?.(request)
+      const played = steps[step]?.[times]?.(request)
       if (played instanceof Error) throw played
       if (played) return played
       if (step === 'init') return { status: 200, body: { uploadId: `upload-${++sessions}` } }

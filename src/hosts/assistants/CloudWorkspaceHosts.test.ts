@@ -45,3 +45,20 @@ test('what was asked for one account never belongs to the next', async () => {
   await loading
   expect([before.snapshot().rows, next.snapshot().rows?.length]).toEqual([undefined, 1])
 })
+
+test('whoever looks away and back at once waits for the same answer', async () => {
+  vi.stubGlobal('document', new EventTarget())
+  vi.stubGlobal('window', new EventTarget())
+  const first = heldReply<object>()
+  const { ctl, count, replies } = testRelay('ann', { [address]: () => first.reply })
+  const list = cloudWorkspaceHostsFor(ctl)
+  const lookAway = list.subscribe(() => {})
+  await vi.waitFor(() => expect(count(address)).toBe(1))
+  replies[address] = { workspaces: [workspace('b'), workspace('c')] }
+  lookAway()
+  const stop = list.subscribe(() => {})
+  first.give({ workspaces: [workspace('a')] })
+  await vi.waitFor(() => expect(list.snapshot().rows).toHaveLength(1))
+  stop()
+  expect(count(address)).toBe(0)
+})

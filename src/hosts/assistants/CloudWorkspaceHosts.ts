@@ -28,17 +28,20 @@ function readRow(workspace: unknown): HostRow | undefined {
 
 /** The workspaces that the account has in the cloud, as the relay listed them last; none until it has. */
 export class CloudWorkspaceHosts extends Store<{ rows?: readonly HostRow[] }> {
+  /** One for all who listen, one after the other: an older answer never comes after a newer one. */
+  readonly #polling = new VisiblePolling(() => this.load(), pollMs)
+
   constructor(private readonly signIn: Pick<SignedIn, 'ask' | 'onRelayKnown'>) {
     super({})
   }
 
   protected override whileHeard() {
-    const polling = new VisiblePolling(this.load, pollMs)
-    const stops = [this.signIn.onRelayKnown(polling.look), onPageSeen(polling.look)]
-    polling.start()
+    const { look } = this.#polling
+    const stops = [this.signIn.onRelayKnown(look), onPageSeen(look)]
+    this.#polling.start()
     return () => {
       for (const stop of stops) stop()
-      polling.stop()
+      this.#polling.stop()
     }
   }
 

@@ -46,7 +46,8 @@ export function ClearCacheSheet({ part, usage, isClearing, onClear, close }: Pro
     >
       <p>
         {tr('将从这台手机删除')} <b>{usage.count.toLocaleString(locale)}</b> {thingsOf(usage.count, tr('项'))}
-        ({formatBytes(usage.bytes)}){locale === 'zh' ? '。' : '.'}
+        {locale === 'zh' ? '(' : ' ('}
+        {formatBytes(usage.bytes)}){locale === 'zh' ? '。' : '.'}
       </p>
       <p className={styles.warning}>
         {part === 'file'

@@ -117,7 +117,7 @@ export function FloatingPet({ ctl, store, indicators, onSettings, onTap }: Props
               gesture.move(event.pointerId, pointOf(event))
             }}
             onPointerUp={(event) => {
-              press.cancel()
+              press.end(event)
               drop(gesture.end(event.pointerId))
             }}
             onPointerCancel={cancel}

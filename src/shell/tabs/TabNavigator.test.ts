@@ -179,7 +179,6 @@ test('an assistant in the cloud that is started anew stays open, and is spoken t
   cloud('online')
   navigator.openAssistant(inCloud)
   kept.cloud = true
-  ctl.host = undefined
   cloud('offline')
   expect([open(), ctl.host]).toEqual(['cloud-1', undefined])
   cloud('online')

@@ -151,9 +151,8 @@ export class TabNavigator {
 
   /** Before anything is drawn: a conversation takes the computer that is selected when it opens. */
   #select(device: string | undefined) {
-    if (device === this.ctl.host) return
-    if (device && this.#isSelectable(device)) this.ctl.selectHost(device)
-    else this.ctl.host = undefined
+    if (!device || !this.#isSelectable(device)) this.ctl.host = undefined
+    else if (device !== this.ctl.host) this.ctl.selectHost(device)
   }
 
   /** With a renewed sign-in an assistant in the cloud has to be found again first. */

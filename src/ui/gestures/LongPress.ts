@@ -13,7 +13,10 @@ interface Point {
 /** Tells a long press from a tap and from a drag. */
 export class LongPress {
   #start: Point = { clientX: 0, clientY: 0 }
+  /** When the press is a long one, in the time of events. */
+  #due = 0
   #stop: (() => void) | undefined
+  #fire = () => {}
   #hasFired = false
 
   constructor(
@@ -26,19 +29,27 @@ export class LongPress {
     this.cancel()
     this.#hasFired = false
     this.#start = { clientX, clientY }
-    this.#stop = this.clock.after(this.ms, () => {
-      this.#stop = undefined
+    this.#due = performance.now() + this.ms
+    this.#fire = () => {
+      this.cancel()
       this.#hasFired = true
       ignoreGhostClick()
       onLong()
-    })
+    }
+    this.#stop = this.clock.after(this.ms, this.#fire)
   }
 
   move = (point: Point) => {
     if (distance(this.#start, point) > this.slop) this.cancel()
   }
 
-  /** The finger went, or the press belongs to something else. */
+  /** The finger has gone. A busy page hears of that before its timer runs, however long the finger was held. */
+  end = ({ timeStamp }: { timeStamp: number }) => {
+    if (this.#stop && timeStamp >= this.#due) this.#fire()
+    this.cancel()
+  }
+
+  /** The press belongs to something else. */
   cancel = () => {
     this.#stop?.()
     this.#stop = undefined

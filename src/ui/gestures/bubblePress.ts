@@ -19,6 +19,7 @@ interface News {
 export function armBubblePress(element: HTMLElement, down: PointerEvent, { onCancel, onEnd, onLong }: News) {
   const ended = new AbortController()
   const { signal } = ended
+  const longFrom = performance.now() + longPressMs
   let isLong = false
 
   const disarm = () => {
@@ -65,7 +66,12 @@ export function armBubblePress(element: HTMLElement, down: PointerEvent, { onCan
   )
   window.addEventListener(
     'pointerup',
-    ofThisFinger((event) => (strayed(event) ? cancel() : disarm())),
+    ofThisFinger((event) => {
+      if (strayed(event)) return cancel()
+      // A busy page hears of the lifted finger before its timers run.
+      if (event.timeStamp >= longFrom) fire()
+      disarm()
+    }),
     ahead,
   )
   window.addEventListener(

@@ -178,7 +178,7 @@ test.each([
   ['a click that came is not repeated', 40, true, 1],
   ['further down none is lost', 60, false, 0],
 ])('%s', async (_, y, clickComes, clicks) => {
-  // A second tap counts as one by the time between them, however busy the machine is.
+  // The time between two taps decides, and a busy machine must not stretch it.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   undo.push(installIosTapRescue(), () => void vi.useRealTimers())
   const onClick = vi.fn()

@@ -9,8 +9,8 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-const finger = (type: string, x = 0, y = 0, more: PointerEventInit = {}) =>
-  new PointerEvent(type, {
+function finger(type: string, x = 0, y = 0, more: PointerEventInit = {}, timeStamp = performance.now()) {
+  const event = new PointerEvent(type, {
     bubbles: true,
     cancelable: true,
     isPrimary: true,
@@ -20,6 +20,8 @@ const finger = (type: string, x = 0, y = 0, more: PointerEventInit = {}) =>
     clientY: y,
     ...more,
   })
+  return Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+}
 
 function pressed(html = 'hello', on = 'div') {
   document.body.innerHTML = `<main><div>${html}</div></main><aside></aside>`
@@ -107,6 +109,21 @@ test('the finger that has opened a menu presses none of its buttons', async () =
   expect(chosen).toHaveBeenCalledTimes(1)
   row!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, button: 2, detail: 1, clientX: 5 }))
   expect(opened).toHaveBeenCalledTimes(2)
+})
+
+test('a finger that was held counts, though a busy page hears that it has gone before its timers run', async () => {
+  const lifted = () => finger('pointerup', 0, 0, {}, performance.now() + 560)
+  const opened = vi.fn()
+  const page = await render(<Rows onOpen={opened} onChoose={() => {}} />)
+  const row = page.getByTestId('row').element()
+  row.dispatchEvent(finger('pointerdown'))
+  row.dispatchEvent(lifted())
+  expect(opened).toHaveBeenCalledTimes(1)
+  const { news } = pressed()
+  window.dispatchEvent(lifted())
+  expect(news).toEqual(['long', 'end'])
+  vi.advanceTimersByTime(600)
+  expect([opened.mock.calls.length, news.length]).toEqual([1, 2])
 })
 
 const Face = ({ tell }: { tell: (what: string) => void }) => (

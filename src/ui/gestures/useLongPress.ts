@@ -21,7 +21,7 @@ export function useLongPress(onLongPress: (at?: { x: number; y: number }) => voi
       press.begin(event, () => void (row.isConnected && onLongPress()))
     },
     onPointerMove: press.move,
-    onPointerUp: press.cancel,
+    onPointerUp: press.end,
     onPointerCancel: press.cancel,
     onPointerLeave: press.cancel,
     onContextMenu(event: MouseEvent) {
@@ -56,8 +56,8 @@ export function useTapLongPress({ afterLong, long, tap }: FacePress) {
       if (long) press.begin(event, long)
     },
     onPointerMove: press.move,
-    onPointerUp() {
-      press.cancel()
+    onPointerUp(event: PointerEvent) {
+      press.end(event)
       if (press.hasFired && afterLong) requestAnimationFrame(afterLong)
     },
     onPointerCancel: press.cancel,

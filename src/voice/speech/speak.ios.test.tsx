@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { playEndlessly } from '#media/testPlay.ts'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
@@ -11,7 +11,10 @@ const speech = () => {
   return new Blob(Array.from({ length: 20 }, () => frame))
 }
 
+afterEach(() => vi.restoreAllMocks())
+
 test('an iPhone fetches and plays the pieces itself', async () => {
+  phone.calls.length = 0
   vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(speech()))
   bindReadAloud({
     httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),

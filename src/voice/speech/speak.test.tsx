@@ -1,9 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { playEndlessly } from '#media/testPlay.ts'
 import { Speak } from './Speak.tsx'
-import { bindReadAloud } from './speaker.ts'
+import { bindReadAloud, forgetReadAloud } from './speaker.ts'
 
 /** An MP3 without a sound, of half a second. */
 const speech = () => {
@@ -20,6 +20,7 @@ const account = {
 }
 const request = vi.spyOn(globalThis, 'fetch')
 const play = playEndlessly()
+beforeEach(forgetReadAloud)
 
 async function heardToTheEnd() {
   await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()
@@ -47,6 +48,9 @@ test('a message is read while it comes in, in the chosen voice', async () => {
 })
 
 test('what went wrong is said, and the next press tries again', async () => {
+  // A relay that once couldn’t stream isn’t asked to again.
+  const base = `https://${crypto.randomUUID()}.example.org`
+  bindReadAloud({ ...account, httpAuth: () => ({ base, token: 't' }) })
   request.mockImplementation(async () => Response.json({}, { status: 500 }))
   await render(<Speak text="再见" />)
   const button = page.getByRole('button', { name: '朗读' })

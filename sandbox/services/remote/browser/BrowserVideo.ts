@@ -12,7 +12,7 @@ export interface Look {
   frame: { frameId: string; width: number; height: number }
 }
 
-const frameRate = 20
+const frameRate = 10
 /** What is said last needs a moment to leave. */
 const lastWordsMs = 100
 

@@ -14,4 +14,6 @@ export type Rtc = Awaited<ReturnType<typeof loadRtc>>
  * on the machine, and its encoders wait for each other without a pause: with few processors nothing else would go on.
  */
 export const takeTurns = () =>
-  execFile('chrt', ['--all-tasks', '--other', '--pid', '0', String(process.pid)], () => {})
+  new Promise<void>((resolve) => {
+    execFile('chrt', ['--all-tasks', '--other', '--pid', '0', String(process.pid)], () => resolve())
+  })

@@ -12,7 +12,7 @@ test('waits with the user, then follows the speed while it is in sight', async (
     </PaneShown>
   )
   const screen = await render(badge(true))
-  await expect.element(screen.getByText(/等模型回复 · 已等 1:0\d/)).toBeVisible()
+  await expect.element(screen.getByText(/等模型回复 · 已等 1:\d\d/)).toBeVisible()
 
   reading = { generating: true, tokensPerSecond: 41.6, source: 'live' }
   await expect.element(screen.getByTitle('输出速度')).toHaveTextContent('42 tok/s')

@@ -30,6 +30,14 @@ const modelsOf = ({ balance, hostedModels, hostedWithheld }: MultiNodeController
   hostedWithheld,
 })
 
+function sessionModelOf(ctl: MultiNodeController, scope: { host: string; sessionId: string }) {
+  try {
+    return ctl.getSessionModel(scope)
+  } catch {
+    // An assistant in the cloud that isn't found yet, or has gone.
+  }
+}
+
 /** What the owner of an AI colleague sets for its own conversation, once it has one. */
 export const ColleagueSettings = ({
   sessionId,
@@ -45,7 +53,7 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   const { error, globalModel, isLoaded, localModels } = useStore(models)
   const { balance, hostedModels, hostedWithheld } = useController(ctl, modelsOf)
   const scope = { host, sessionId }
-  const sessionModel = useController(ctl, (ctl) => ctl.getSessionModel(scope))
+  const sessionModel = useController(ctl, (ctl) => sessionModelOf(ctl, scope))
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, host, 'code'))
   const { card, currentKey, ghost, items, label } = colleagueModelChoice(
     {
@@ -58,12 +66,12 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   )
 
   const selectColleagueModel = async (key: string) => {
-    // After a lost answer nobody knows which one the computer has.
-    if (key === currentKey && sessionModel && !ctl.sessionModelError(scope))
-      return !ctl.sessionModelPending(scope)
-    const save = ctl.selectSessionModel(scope, readModelKey(key))
-    messaging.sending.trackGroupModelSave(conv, save, JSON.stringify([host, sessionId]))
     try {
+      // After a lost answer nobody knows which one the computer has.
+      if (key === currentKey && sessionModel && !ctl.sessionModelError(scope))
+        return !ctl.sessionModelPending(scope)
+      const save = ctl.selectSessionModel(scope, readModelKey(key))
+      messaging.sending.trackGroupModelSave(conv, save, JSON.stringify([host, sessionId]))
       await save
       return true
     } catch (failure) {

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
@@ -11,6 +11,12 @@ import { MentionGrantDialog } from './MentionGrantDialog.tsx'
 import { MentionRoster } from './MentionRoster.tsx'
 
 setLocale('zh')
+
+// No second passes while a busy machine draws what takes how long.
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  return () => vi.useRealTimers()
+})
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
@@ -92,7 +98,6 @@ test.each([
 test('stopping takes a second press, which is not taken for granted for long', async () => {
   const { onCancel } = await card({ canCancel: true })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
   await button('停止这一单').click()
   await expect.element(button('确认停止')).toBeVisible()
   vi.advanceTimersByTime(4000)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
@@ -13,6 +13,8 @@ import { ChatGallery } from '../../data/threads/ChatGallery.ts'
 import { ImContext } from '../../Im.ts'
 import { chatIn, Places } from '../../places/Places.ts'
 import { ImChatPage } from './ImChatPage.tsx'
+
+beforeEach(() => localStorage.clear())
 
 const message = (seq: number) => ({
   seq,

@@ -19,10 +19,12 @@ export function chatEntries(
   { clouds, colleagues, hosts }: Partners,
 ): readonly ImConversation[] {
   const ids = colleagues && new Set(colleagues.map(({ id }) => id))
+  // The phone may know of a new workspace before the list of them is read again.
+  const devices = new Set([...(hosts ?? []), ...(clouds ?? [])].map(({ device }) => device))
   const isThere = ({ assistantHostId = '', colleagueId = '', kind }: ImConversation) => {
     if (kind === 'colleague-private') return !ids || ids.has(colleagueId)
-    const known = isCloudHostId(assistantHostId) ? clouds : hosts
-    return kind !== 'assistant-private' || !known || known.some(({ device }) => device === assistantHostId)
+    const areKnown = (isCloudHostId(assistantHostId) ? clouds : hosts) !== undefined
+    return kind !== 'assistant-private' || !areKnown || devices.has(assistantHostId)
   }
   const sorts = ['colleague-private', 'assistant-private']
   return rows

@@ -24,6 +24,8 @@ test('the list: one’s own files first, then what is pinned, then the newest; w
   const known = { colleagues: [{ id: 'mia' }], hosts: [{ device: 'desk' }] }
   expect(ids({ ...known, clouds: [] })).toEqual(sorted)
   expect(ids({ ...known, clouds: undefined })).toEqual([...sorted, 'sky'])
+  const found = [...known.hosts, { device: 'cloud-1' }]
+  expect(ids({ ...known, hosts: found, clouds: [] })).toEqual([...sorted, 'sky'])
   expect(ids({ colleagues: undefined, hosts: undefined, clouds: undefined })).toEqual([
     ...sorted,
     'gone',

@@ -90,6 +90,9 @@ test('a video that breaks off goes on where it was', async () => {
   await slider.fill('0.9')
   await vi.waitFor(() => expect(video().currentTime).toBe(0.9))
   await breakOff()
+  // What was played tells where it went on, unless it begins again.
+  vi.restoreAllMocks()
+  video().loop = false
   await button('播放').click()
   await vi.waitFor(() => expect(video().currentTime).toBeGreaterThan(0.9))
   expect(video().played.start(video().played.length - 1)).toBeCloseTo(0.9, 1)

@@ -74,5 +74,5 @@ test.each([
   openAttendanceFromPush(route, 'missed', recipient)
   await vi.waitFor(() => expect(count('GET /account/me')).toBe(1))
   await new Promise((resolve) => setTimeout(resolve, 20))
-  expect(openRooms.snapshot().open).toEqual(open)
+  await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual(open))
 })

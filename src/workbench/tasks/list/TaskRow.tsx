@@ -95,7 +95,7 @@ function useTouchHeld(onHeld: () => void, enabled: boolean) {
       if (enabled && event.pointerType === 'touch') press.begin(event, onHeld)
     },
     onPointerMove: press.move,
-    onPointerUp: press.cancel,
+    onPointerUp: press.end,
     onPointerCancel: press.cancel,
     onContextMenu(event: { preventDefault: () => void }) {
       if (press.hasFired) event.preventDefault()
