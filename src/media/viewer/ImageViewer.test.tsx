@@ -83,9 +83,19 @@ test('keys turn the pages; Escape closes and gives the focus back; the message h
   for (const type of ['pointerdown', 'pointerup', 'click']) {
     viewer.element().dispatchEvent(new PointerEvent(type, { bubbles: true }))
   }
-  await userEvent.keyboard('{ArrowLeft}{Escape}')
+  await userEvent.keyboard('{ArrowLeft}')
+  const turning = viewer.element().getAnimations({ subtree: true })
+  for (const glide of turning) glide.pause()
+  await userEvent.keyboard('{Escape}')
   await expect.element(viewer).not.toBeInTheDocument()
   await expect.element(button).toHaveFocus()
+  // The page that was on its way arrives nowhere.
+  for (const glide of turning) {
+    const arrival = new Promise((resolve) => glide.addEventListener('finish', resolve))
+    glide.finish()
+    await arrival
+  }
+  await expect.element(viewer).not.toBeInTheDocument()
   expect(onTap).not.toHaveBeenCalled()
 })
 

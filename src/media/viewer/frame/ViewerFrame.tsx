@@ -74,6 +74,7 @@ export function ViewerFrame(props: Props) {
   useEffect(() => watchFingers(area.current!, motion.gestures), [motion])
   useLayoutEffect(() => {
     motion.attach(root.current, stage.current)
+    return () => motion.attach(null, null)
   }, [motion])
   useLayoutEffect(() => {
     motion.close = onClose

@@ -32,8 +32,9 @@ export class Mover implements Movable {
   #glide: Animation | undefined
   #rest: ReturnType<typeof setTimeout> | undefined
 
-  /** Serves as the element's `ref`. */
+  /** Serves as the element's `ref`; a glide ends with its element, and never arrives. */
   attach = (element: HTMLElement | null) => {
+    if (!element) this.#stop()
     this.#element = element
   }
 
