@@ -5,9 +5,9 @@ const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用�
 const entry = (url: URL) => /\/assets\/index-[^/]+\.js$/.test(url.pathname)
 
 const grounds = (page: Page) =>
-  page.evaluate(() => ({
-    theme: document.documentElement.dataset.theme,
-    ground: getComputedStyle(document.documentElement).backgroundColor,
+  page.locator('html').evaluate((html) => ({
+    theme: html.dataset.theme,
+    ground: getComputedStyle(html).backgroundColor,
     bar: document.querySelector('meta[name="theme-color"]')?.getAttribute('content'),
     stored: localStorage.getItem('tovra.theme'),
   }))

@@ -47,8 +47,14 @@ test('what goes on in the background is followed and stopped', async ({ signedIn
   await expect(sheet).toContainText('电脑已离线')
   await sandbox.control({ action: 'online', account: account.username, device: studio, online: true })
   await expect(sheet).not.toContainText('电脑已离线')
-  await sheet.getByRole('button', { name: '停止' }).click()
-  await expect(sheet).toContainText('运行中 0')
+  // The notice has made room, and what has just moved takes no tap.
+  await expect(async () => {
+    await sheet
+      .getByRole('button', { name: '停止' })
+      .click({ timeout: 1000 })
+      .catch(() => {})
+    await expect(sheet).toContainText('运行中 0', { timeout: 3000 })
+  }).toPass()
 })
 
 test('several models deliberate before one of them answers with a page', async ({ signedIn }) => {

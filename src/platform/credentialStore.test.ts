@@ -43,10 +43,10 @@ test('a vault that fails leaves the credentials in memory', async () => {
 
 test('a vault that answers late brings nothing back that has changed since', async () => {
   let answer = (_: Record<string, string>) => {}
-  const load = () =>
-    new Promise<Record<string, string>>((resolve) => {
-      answer = resolve
-    })
+  const stored = new Promise<Record<string, string>>((resolve) => {
+    answer = resolve
+  })
+  const load = () => stored
   const store = new CredentialStore(async () => ({ load, set: async () => {}, remove: async () => {} }))
   const loading = store.load()
   await Promise.resolve()

@@ -50,5 +50,23 @@ export class ManualClock implements Clock {
   }
 }
 
-/** Lets every promise that can settle do so, those behind the platform's cryptography included. */
-export const settled = () => new Promise<void>((resolve) => setTimeout(resolve))
+let underWay = 0
+const { subtle } = crypto
+for (const name of ['decrypt', 'deriveBits', 'digest', 'encrypt', 'importKey', 'sign'] as const) {
+  const work = subtle[name] as (...given: unknown[]) => Promise<unknown>
+  Object.assign(subtle, {
+    [name](...given: unknown[]) {
+      underWay++
+      return work.apply(subtle, given).finally(() => underWay--)
+    },
+  })
+}
+
+/**
+ * Lets every promise that can settle do so, those behind the platform's cryptography included: it works beside the
+ * page, and takes as long as the machine is busy.
+ */
+export async function settled() {
+  do await new Promise((resolve) => setTimeout(resolve))
+  while (underWay > 0)
+}

@@ -48,22 +48,6 @@ export class ScriptedSocket implements RelaySocket {
   }
 }
 
-let underWay = 0
-const counted =
-  <Given extends unknown[], Result>(work: (...given: Given) => Promise<Result>) =>
-  (...given: Given) => {
-    underWay++
-    return work.apply(crypto.subtle, given).finally(() => underWay--)
-  }
-crypto.subtle.decrypt = counted(crypto.subtle.decrypt)
-crypto.subtle.encrypt = counted(crypto.subtle.encrypt)
-
-/** Until all is encrypted and decrypted, which takes as long as the machine is busy. */
-async function ciphered() {
-  do await settled()
-  while (underWay > 0)
-}
-
 interface SentCommand {
   host: string
   id: string
@@ -130,7 +114,7 @@ export class ScriptedRelay {
         this.#read.add(frame)
         return { ...command, host: String(frame.host), ...(binaryBody && { bytes: binaryBody }) }
       }
-      await ciphered()
+      await settled()
     }
     throw new Error(`the phone didn't send ${method}`)
   }
@@ -141,7 +125,7 @@ export class ScriptedRelay {
   async say(host: string, message: HostMessage, bytes?: Uint8Array) {
     const payload = await this.seal(message, bytes)
     this.socket.deliver({ t: 'from-host', host, payload })
-    await ciphered()
+    await settled()
   }
 
   /** Answers the next command of that name. */

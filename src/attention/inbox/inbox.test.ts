@@ -89,14 +89,15 @@ describe('the newest copy of a request', () => {
 })
 
 test('a list that was asked for before a record came is read again', async () => {
-  const { hosts, hear, states, settled } = open({ mac: [item()] })
+  const { hosts, held, hear, states, settled } = open({ mac: [item()] })
   await settled()
   let answer = (_: unknown) => {}
   hosts.list.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
-  hear('mac', item({ id: 'new', revision: 1 }))
-  const late = item({ id: 'late', revision: 1 })
-  hear('mac', late)
+  const news = ['new', 'late'].map((id) => item({ id, revision: 1 }))
+  for (const record of news) hear('mac', record)
+  held.mac!.push(...news)
   answer({ items: [item()] })
+  await vi.waitFor(() => expect(hosts.list).toHaveBeenCalledTimes(3))
   expect(states()).toEqual(['q pending', 'new pending', 'late pending'])
 })
 

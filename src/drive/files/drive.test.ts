@@ -42,9 +42,11 @@ test('the root of the last visit is there at once, and what comes for a place th
     return real.ask(...question)
   })
   listing.openFolder(folder('会议记录'))
+  const late = ask.mock.results.at(-1)!.value
   expect(names()).toEqual([])
   listing.cutPath(0)
   answer()
+  await late
   await vi.waitFor(() => expect(listing.files.snapshot().isLoading).toBe(false))
   expect(names()).toEqual(first.names())
 })

@@ -34,9 +34,10 @@ test('each living workspace is a row; a failure leaves the rows as they are', as
 
 test('what was asked for one account never belongs to the next', async () => {
   const annas = heldReply<object>()
-  const { ctl, replies } = testRelay('ann', { [address]: () => annas.reply })
+  const { ctl, count, replies } = testRelay('ann', { [address]: () => annas.reply })
   const before = cloudWorkspaceHostsFor(ctl)
   const loading = before.load()
+  await vi.waitFor(() => expect(count(address)).toBe(1))
   ctl.username = 'bob'
   replies[address] = { workspaces: [workspace('b')] }
   const next = cloudWorkspaceHostsFor(ctl)

@@ -5,7 +5,8 @@ const link = () => Promise.resolve({ url: 'https://example.org' })
 
 test('a second share is refused before it builds anything, and the first goes on', async () => {
   let dismiss = () => {}
-  const share = systemShare(() => new Promise<void>((resolve) => (dismiss = resolve)))
+  const dismissed = new Promise<void>((resolve) => (dismiss = resolve))
+  const share = systemShare(() => dismissed)
   const build = vi.fn(link)
   const first = share(link)
   await expect(share(build)).rejects.toMatchObject({

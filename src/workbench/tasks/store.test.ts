@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
 import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
 import { refuse, testRelay } from '../results/detail/testRelay.ts'
@@ -348,13 +349,13 @@ test('what the colleague is to know outlives a drawer that closes, and is told o
 
 test('a hand-over leaves alone what somebody has chosen since', async () => {
   const batch = await chooseAll()
-  let answer = (_: object) => {}
-  relay.answers.batch_assign = () => new Promise((resolve) => (answer = resolve))
+  const late = heldReply<object>()
+  relay.answers.batch_assign = () => late.reply
   const done = batch.handOver()
   batch.clear()
   await change(...tasks, { id: 'wb-3', revision: 1 })
   batch.toggle(tasksOf(relay.workbench).find('wb-3')!)
-  answer({})
+  late.give({})
   await done
   expect(batch.snapshot()).toMatchObject({ isOn: true, selected: ['wb-3'] })
 })

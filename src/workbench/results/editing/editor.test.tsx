@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { refuse, testRelay, weekly } from '../detail/testRelay.ts'
 import { resultEditingOf } from './ResultEditing.ts'
@@ -28,15 +29,15 @@ test('whoever saves after somebody else reads what it says now, beside their own
 
 test('a dialog stays open while the relay is told, and tells it once', async () => {
   const { answers, askedFor, workbench } = testRelay()
-  let answer = (_: object) => {}
-  answers.delete = () => new Promise((resolve) => (answer = resolve))
+  const late = heldReply<object>()
+  answers.delete = () => late.reply
   await render(<ResultEditor workbench={workbench} />)
   resultEditingOf(workbench).remove(weekly)
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('button', { name: '确认删除' }).dblClick()
   dispatchBack()
   await expect.element(dialog).toBeVisible()
-  answer({})
+  late.give({})
   await expect.element(dialog).not.toBeInTheDocument()
   expect(askedFor('delete')).toHaveLength(1)
 })

@@ -206,12 +206,13 @@ test('whoever has a part in it completes that', async () => {
   const screen = await open({ assignee: lin })
   const navigation = navigationOf(relay.workbench)
   const tasks = tasksOf(relay.workbench)
-  const complete = async () => {
+  const complete = async (times: number) => {
     await screen.getByRole('textbox', { name: '完成回复' }).fill(' 订好了 ')
     await screen.getByRole('button', { name: '完成' }).click()
-    await expect.poll(() => tasks.snapshot().isBusy).toBe(true)
+    await expect.poll(() => relay.askedFor('complete')).toHaveLength(times)
+    expect(tasks.snapshot().isBusy).toBe(true)
   }
-  await complete()
+  await complete(1)
   navigation.openTask('wb-2')
   answer({})
   await expect.poll(() => tasks.snapshot().isBusy).toBe(false)
@@ -219,7 +220,7 @@ test('whoever has a part in it completes that', async () => {
   expect(navigation.snapshot().task).toBe('wb-2')
 
   navigation.openTask('wb-1')
-  await complete()
+  await complete(2)
   answer({})
   await expect.poll(() => navigation.snapshot().task).toBeUndefined()
   expect(relay.askedFor('complete')[0]).toMatchObject({ id: 'wb-1', revision: 1, text: '订好了' })

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { heldReply } from '#relay/testRelay.ts'
 import { writeImAux } from '#shared/im/auxStore.ts'
 import { startSandbox } from '../../../../../sandbox/server.ts'
 import { testGroup } from '../../groups/testGroup.ts'
@@ -68,10 +69,10 @@ test('a late answer to one question leaves the next one in sight', async () => {
   await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())
   const first = task()!.pendingAsk!.questionId
   const { ask } = signIn
-  let arrive = () => {}
+  const late = heldReply<void>()
   const spy = vi.spyOn(signIn, 'ask').mockImplementation(async (method, ...question) => {
     const reply = await ask(method, ...question)
-    if (method === 'POST') await new Promise<void>((resolve) => (arrive = resolve))
+    if (method === 'POST') await late.reply
     return reply
   })
   const answered = tasks.answer(taskId, first, { answer: '并进去' })
@@ -79,7 +80,7 @@ test('a late answer to one question leaves the next one in sight', async () => {
   await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())
   const isAsked: boolean[] = []
   tasks.subscribe(() => isAsked.push(task()?.pendingAsk !== undefined))
-  arrive()
+  late.give()
   await answered
   expect([task()?.pendingAsk, isAsked.includes(false)]).toEqual([expect.anything(), false])
   spy.mockRestore()
