@@ -69,8 +69,8 @@ try {
   }
 
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
+  // Playwright's locators would make the list scroll on the main thread.
   await page.evaluate('void openPicker()')
-  await page.getByRole('dialog').waitFor()
   await page.waitForTimeout(3000)
   const lateWhile = async (times: number, ms: number) => {
     const rounds: number[] = []

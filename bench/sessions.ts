@@ -1,10 +1,10 @@
-import type { Locator } from '@playwright/test'
 import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import { Past } from '../sandbox/assistant/history/past.ts'
 import { filesOf } from '../sandbox/computer/files.ts'
 import { lateFrames } from './measure/lateFrames.ts'
 import { median } from './measure/median.ts'
 import { openPhone } from './measure/openPhone.ts'
+import { press } from './measure/press.ts'
 import { report } from './measure/report.ts'
 import { swipe } from './measure/swipe.ts'
 
@@ -12,6 +12,7 @@ import { swipe } from './measure/swipe.ts'
 
 const sessions = 2000
 const folders = 40
+const more = '加载更多对话'
 
 const { browser, close, devTools, page, sandbox, signIn, slow } = await openPhone('sessions/watchRows.js')
 const computer = sandbox.world.accounts.get(sandbox.demo.username)!.computers[0]!
@@ -35,9 +36,8 @@ try {
   }
   report('from the tap on a computer to its sessions, ms', median(openings), 150)
 
-  // The test tool's own taps make every list scroll on the main thread, until the page starts anew.
   await page.reload()
-  await click(button(/^Studio Mac/))
+  await press(page, 'Studio Mac')
   await loadAll()
   await page.waitForTimeout(2000)
   await slow()
@@ -83,19 +83,16 @@ function writeSessions() {
   }
 }
 
+/** Without Playwright's own way, as `press` does. */
 async function loadAll() {
-  const more = button('加载更多对话')
-  await more.waitFor()
-  while (await more.isVisible()) {
-    await click(more)
+  await press(page, more)
+  await page.waitForTimeout(500)
+  const isThere = (words: string) => document.querySelector('[data-sessions]')!.textContent.includes(words)
+  while (await page.evaluate(isThere, more)) {
+    await press(page, more)
     await page.waitForTimeout(500)
   }
   await toTop()
-}
-
-/** Without a finger of the test tool. */
-function click(target: Locator) {
-  return target.evaluate((element: HTMLElement) => element.click())
 }
 
 async function toTop() {
