@@ -1,9 +1,9 @@
 import { useState } from 'react'
+import { mostPixels } from '#shared/media/pixelCount.ts'
 import { isNumberBetween, isRecord } from '#shared/records.ts'
 import { inAttribute } from '#shared/text/inAttribute.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { mostPixels } from '#ui/kit/GivenPicture.tsx'
 import styles from './markdown.module.css'
 
 interface Size {

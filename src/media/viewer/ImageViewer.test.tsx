@@ -3,6 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { paint } from '../gallery/paint.ts'
 import { ImageViewerPortal, type ImageViewerProps } from './ImageViewer.tsx'
@@ -131,6 +132,21 @@ test('a long press opens the actions; Back closes these first', async () => {
   expect(onForward).toHaveBeenCalledTimes(1)
   dispatchBack()
   await expect.element(viewer).not.toBeInTheDocument()
+})
+
+test('a picture that was seen before is there with the first frame of the viewer', async () => {
+  const src = URL.createObjectURL(await paint(200, 100, 3))
+  const onLoad = vi.fn()
+  await render(
+    <>
+      <GivenPicture src={src} alt="" onLoad={onLoad} />
+      <Message src={src} />
+    </>,
+  )
+  await expect.poll(() => onLoad).toHaveBeenCalled()
+  ;(button.element() as HTMLElement).click()
+  await Promise.resolve()
+  expect(shownAddress()).toBe(src)
 })
 
 test('a better version takes the place of the first one without ending what fingers did', async () => {

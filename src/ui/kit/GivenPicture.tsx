@@ -1,7 +1,5 @@
 import type { ComponentProps, SyntheticEvent } from 'react'
-
-/** More would take gigabytes to draw, however small the file is. */
-export const mostPixels = 50_000_000
+import { mostPixels } from '#shared/media/pixelCount.ts'
 
 const isGiant = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
   naturalWidth * naturalHeight > mostPixels

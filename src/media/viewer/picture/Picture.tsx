@@ -47,12 +47,23 @@ function Broken() {
   )
 }
 
+/** A picture that the browser has shown before tells its size at once: it is there with the viewer's first frame. */
+function sizeOfShown(src: string): Size | undefined {
+  const image = new Image()
+  image.src = src
+  const { complete, naturalWidth: width, naturalHeight: height } = image
+  return complete && width && height && width * height <= mostPixels ? { width, height } : undefined
+}
+
 type State = { src: string; size?: Size; broken?: boolean }
 
 function LoadedPicture({ src, mediaType, current, whole = false, onBroken }: Props & { src: string }) {
   const tr = useTr()
   const { size: stage } = useContext(StageContext)!
-  const [state, setState] = useState<State>(() => ({ src, size: imageNaturalSizeCache.read(src) }))
+  const [state, setState] = useState<State>(() => ({
+    src,
+    size: imageNaturalSizeCache.read(src) ?? sizeOfShown(src),
+  }))
   const { size: natural, broken } = state.src === src ? state : { ...state, broken: false }
   const long =
     !whole && natural !== undefined && isLongImage(natural.width, natural.height, stage.width, stage.height)
