@@ -85,13 +85,11 @@ function writeSessions() {
 
 /** Without Playwright's own way, as `press` does. */
 async function loadAll() {
-  await press(page, more)
-  await page.waitForTimeout(500)
   const isThere = (words: string) => document.querySelector('[data-sessions]')!.textContent.includes(words)
-  while (await page.evaluate(isThere, more)) {
+  do {
     await press(page, more)
     await page.waitForTimeout(500)
-  }
+  } while (await page.evaluate(isThere, more))
   await toTop()
 }
 
