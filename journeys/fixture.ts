@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { type Sandbox, startSandbox } from '../sandbox/server.ts'
 
 interface Account {
@@ -130,6 +130,13 @@ export async function holdBack(page: Page, url: string | RegExp) {
   })
   return release
 }
+
+/** Taps again until something shows: what has just moved takes no tap. */
+export const tapUntil = (button: Locator, shown: Locator) =>
+  expect(async () => {
+    await button.click({ timeout: 1000 }).catch(() => {})
+    await expect(shown).toBeVisible({ timeout: 3000 })
+  }).toPass()
 
 /** All that the page has stored, as one text. */
 export const storedBy = (page: Page) =>

@@ -1,6 +1,6 @@
 import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import { Conversation } from './Conversation.ts'
-import { expect, test } from './fixture.ts'
+import { expect, tapUntil, test } from './fixture.ts'
 
 const studio = 'pc-studio'
 
@@ -47,14 +47,7 @@ test('what goes on in the background is followed and stopped', async ({ signedIn
   await expect(sheet).toContainText('电脑已离线')
   await sandbox.control({ action: 'online', account: account.username, device: studio, online: true })
   await expect(sheet).not.toContainText('电脑已离线')
-  // The notice has made room, and what has just moved takes no tap.
-  await expect(async () => {
-    await sheet
-      .getByRole('button', { name: '停止' })
-      .click({ timeout: 1000 })
-      .catch(() => {})
-    await expect(sheet).toContainText('运行中 0', { timeout: 3000 })
-  }).toPass()
+  await tapUntil(sheet.getByRole('button', { name: '停止' }), sheet.getByText('运行中 0'))
 })
 
 test('several models deliberate before one of them answers with a page', async ({ signedIn }) => {

@@ -125,7 +125,8 @@ test.each([
   await rerender(inRoom(false))
   const play = vi.mocked(film.play).mockClear()
   window.dispatchEvent(new Event('online'))
-  await vi.waitFor(() => expect([film.paused, film.seeking, film.duration < 9]).toEqual([true, false, true]))
+  const rests = () => [film.paused, film.seeking, film.duration < 9, film.currentTime > 0.2]
+  await vi.waitFor(() => expect(rests()).toEqual([true, false, true, true]))
   expect(play).not.toHaveBeenCalled()
   const left = film.currentTime
   await rerender(inRoom(true))
