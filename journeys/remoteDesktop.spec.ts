@@ -117,7 +117,7 @@ test('another display, quality and frame rate are shown as soon as they are chos
   const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
   await desktop.button('操作').click()
   await desktop.button(/^画质与帧率/).click()
-  await page.getByRole('radio', { name: '60 fps' }).check()
+  await page.getByRole('radio', { name: '60 fps' }).click()
   await desktop.button(/^标清/).click()
   await desktop.expectScreen({
     sessions: [{ displayId: 'built-in', quality: 'standard', frameRate: 60, isConnected: true }],

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { ShapeError } from '../../../core/shape.ts'
 import { acceptPeer, type Peer } from '../peer/acceptPeer.ts'
+import { Line } from '../peer/Line.ts'
 import { Pixels } from '../peer/Pixels.ts'
 import { PixelVideo } from '../peer/PixelVideo.ts'
 import { loadRtc } from '../peer/rtc.ts'
@@ -21,7 +22,7 @@ export class BrowserVideo {
   readonly id = randomUUID()
   #peer: Peer | undefined
   #video: PixelVideo | undefined
-  #channel: RTCDataChannel | undefined
+  #line: Line | undefined
   #isOver = false
   #sequence = 0
   #shown: Look | undefined
@@ -33,7 +34,7 @@ export class BrowserVideo {
   ) {}
 
   get isPlaying() {
-    return this.#channel?.readyState === 'open' && !this.#isOver
+    return !!this.#line && !this.#isOver
   }
 
   async answer(offer: string) {
@@ -43,16 +44,17 @@ export class BrowserVideo {
     this.#video = video
     const peer = await acceptPeer(offer, (connection) => {
       connection.addTrack(video.track)
-      connection.addEventListener('datachannel', ({ channel }) => this.#open(channel))
+      connection.addEventListener('datachannel', ({ channel }) => this.#open(new Line(connection, channel)))
     })
     this.#peer = peer
     if (this.#isOver) peer.close()
     return peer.answer
   }
 
-  #open(channel: RTCDataChannel) {
+  #open(line: Line) {
+    const { channel } = line
     if (channel.label !== 'tovra-browser-video-v1') this.fault(`unknown data channel ${channel.label}`)
-    this.#channel = channel
+    this.#line = line
     channel.addEventListener('message', () => this.fault('a phone says nothing on this channel'))
     channel.addEventListener('close', () => this.end())
     this.#video?.play(this.#isOver ? 0 : frameRate)
@@ -100,11 +102,6 @@ export class BrowserVideo {
   }
 
   #say(message: object) {
-    if (!this.isPlaying) return
-    try {
-      this.#channel?.send(JSON.stringify({ streamId: this.id, ...message }))
-    } catch {
-      // The phone has just hung up: the channel refuses before it says that it is closed.
-    }
+    if (this.isPlaying) this.#line?.say({ streamId: this.id, ...message })
   }
 }

@@ -1,4 +1,5 @@
 import { count, flag, number, object, oneOf, record, ShapeError } from '../../../core/shape.ts'
+import type { Line } from '../peer/Line.ts'
 import type { SoundTrack } from '../peer/SoundTrack.ts'
 import { type Input, input } from './inputs.ts'
 
@@ -25,10 +26,11 @@ export class ControlChannel {
   #first: ReturnType<typeof messages.input>[] | undefined = []
 
   constructor(
-    private readonly channel: RTCDataChannel,
+    private readonly line: Line,
     private readonly track: SoundTrack | undefined,
     private readonly listener: Listener,
   ) {
+    const { channel } = line
     if (channel.label !== 'tovra-remote-control') listener.fault(`unknown data channel ${channel.label}`)
     channel.addEventListener('message', ({ data }) => this.#noting(() => this.#hear(data)))
     setTimeout(() => {
@@ -42,7 +44,7 @@ export class ControlChannel {
 
   /** Takes no more input, for this reason. */
   refuse(message: string) {
-    this.#say({ type: 'error', message })
+    this.line.say({ type: 'error', message })
   }
 
   #noting(action: () => void) {
@@ -62,7 +64,7 @@ export class ControlChannel {
       else this.#apply(message)
     } else if (type === 'ping') {
       const { sentAt } = messages[type](given, 'message')
-      this.#say({ type: 'pong', sentAt, ...(this.#applied && { appliedInputSeq: this.#applied }) })
+      this.line.say({ type: 'pong', sentAt, ...(this.#applied && { appliedInputSeq: this.#applied }) })
     } else this.#setSound(messages[type](given, 'message').enabled)
   }
 
@@ -79,17 +81,13 @@ export class ControlChannel {
       this.track.silence()
       return this.#tellSound('muted')
     }
-    this.#say({ type: 'system-audio', state: 'starting' })
+    this.line.say({ type: 'system-audio', state: 'starting' })
     this.track.play()
     this.#tellSound('playing')
   }
 
   #tellSound(state: typeof this.sound) {
     this.sound = state
-    this.#say({ type: 'system-audio', state })
-  }
-
-  #say(message: object) {
-    if (this.channel.readyState === 'open') this.channel.send(JSON.stringify(message))
+    this.line.say({ type: 'system-audio', state })
   }
 }

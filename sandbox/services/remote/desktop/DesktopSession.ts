@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { ShapeError } from '../../../core/shape.ts'
 import { acceptPeer, type Peer } from '../peer/acceptPeer.ts'
+import { Line } from '../peer/Line.ts'
 import { Pixels } from '../peer/Pixels.ts'
 import { PixelVideo } from '../peer/PixelVideo.ts'
 import { loadRtc } from '../peer/rtc.ts'
@@ -70,7 +71,7 @@ export class DesktopSession {
       connection.addTrack(video.track)
       if (sound) connection.addTrack(sound.track)
       connection.addEventListener('datachannel', ({ channel }) => {
-        this.#control = new ControlChannel(channel, sound, this.computer)
+        this.#control = new ControlChannel(new Line(connection, channel), sound, this.computer)
         channel.addEventListener('close', () => this.#hungUp())
       })
       connection.addEventListener('connectionstatechange', () => this.#connectionChanged())
