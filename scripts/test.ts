@@ -47,7 +47,7 @@ const begin = (stdio: 'inherit' | 'pipe', ...command: string[]) =>
 
 // Both wait for browsers much of the time, which the other one uses. Modules tell at the end, and only what went wrong:
 // so the last lines of a long run name every failure.
-const modules = begin('pipe', 'vitest', 'run', '--reporter=minimal', '--reporter=./scripts/secondTries.ts')
+const modules = begin('pipe', 'tsx', 'scripts/modules.ts')
 const told: Buffer[] = []
 for (const stream of [modules.stdout, modules.stderr]) stream?.on('data', (part) => told.push(part))
 const outcomes = await Promise.all([ended(begin('inherit', 'playwright', 'test')), ended(modules)])

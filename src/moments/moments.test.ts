@@ -230,6 +230,22 @@ test('after a long absence no post is left out between the new ones and those fr
   again.end()
 })
 
+test('whoever has come to the end during an outage gets older posts after it', async () => {
+  page.end()
+  for (let at = 0; at < 25; at++) newPost(`第 ${at}`)
+  const { end, feed } = await open()
+  refused = '/moments'
+  const refreshing = feed.refresh()
+  feed.scrolled({ clientHeight: 800, scrollHeight: 1000, scrollTop: 100 })
+  await refreshing
+  refused = undefined
+  await vi.waitFor(async () => {
+    await feed.refresh()
+    expect(feed.snapshot().posts.length).toBeGreaterThan(25)
+  })
+  end()
+})
+
 test('likes and comments are counted until they were read', async () => {
   const own = newPost('看我', 'demo')
   const { news, notices } = page.moments

@@ -53,7 +53,10 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   const sheets = useOver<SecuritySheet>()
   const confirm = useConfirm()
   const [note, setNote] = useState<{ text: string }>()
-  const refresh = () => void ctl.fetchHosted().catch(() => {})
+  const refresh = () => {
+    ctl.fetchHosted().catch(() => {})
+    void links.load()
+  }
   const done = (text: string) => {
     sheets.clear()
     setNote({ text })
@@ -72,8 +75,8 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   const changed = usePhoneBinding(ctl, 'change', phoneDone)
   useIosKeyboardScroll('[role="dialog"]')
   useEffect(() => {
-    ctl.fetchHosted().catch(() => {})
-    void links.load()
+    refresh()
+    return ctl.onLinkRestored(refresh)
   }, [ctl, links])
   useEffect(() => {
     if (!note) return

@@ -23,7 +23,10 @@ export class ProviderLinks extends Store<State> {
     super({ error: '' })
   }
 
-  load = async () => this.change({ options: await fetchSignInOptions(this.ctl) })
+  load = async () => {
+    const options = await fetchSignInOptions(this.ctl)
+    if (options.source !== 'unavailable') this.change({ options })
+  }
 
   /** What can be added: nothing to an account of the mainland. */
   offered(regime: string | null | undefined): readonly Provider[] {

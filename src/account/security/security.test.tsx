@@ -6,6 +6,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { AccountSecurityPage } from './AccountSecurityPage.tsx'
 
 const none: AccountSecurity = {
@@ -30,6 +31,7 @@ beforeEach(() => {
 
 async function open(regime: 'mainland' | 'overseas', authMethods: AccountSecurity | undefined) {
   const changes = new Changes()
+  const links = new Listeners()
   const ctl = {
     changes,
     changed: changes.tell.bind(changes),
@@ -37,6 +39,7 @@ async function open(regime: 'mainland' | 'overseas', authMethods: AccountSecurit
     account: 'ye',
     httpAuth: () => ({ base: 'https://relay.test', token: 't' }),
     fetchHosted: vi.fn(async () => {}),
+    onLinkRestored: links.add,
     identity: { regime },
     authMethods,
   }
@@ -47,7 +50,7 @@ async function open(regime: 'mainland' | 'overseas', authMethods: AccountSecurit
       onDeleteAccount={() => {}}
     />,
   )
-  return ctl
+  return Object.assign(ctl, { restoreLink: () => links.tell() })
 }
 
 test.each([
@@ -81,6 +84,15 @@ test('ways to sign in that are not known are asked for again', async () => {
   })
   await button('重试').click()
   await expect.element(button('去绑定')).toBeVisible()
+})
+
+test('what can be added is asked for again when the connection is back', async () => {
+  const config = vi.fn(() => Response.json({}, { status: 503 }))
+  replies['/auth/login/config'] = config
+  const { restoreLink } = await open('overseas', none)
+  await vi.waitFor(() => expect(config).toHaveBeenCalledTimes(1))
+  restoreLink()
+  await vi.waitFor(() => expect(config).toHaveBeenCalledTimes(2))
 })
 
 test('a half-typed number outlives its sheet, a password does not', async () => {

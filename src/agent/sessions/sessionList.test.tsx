@@ -88,3 +88,15 @@ test('a new name that is refused once its sheet is closed stands in the next one
   await rename()
   await expect.element(field).toHaveValue('Title a')
 })
+
+test('a conversation that has become an AI colleague’s is no new one in its folder', async () => {
+  const book = new SessionBook(testCodeHost({ 'sessions.list': () => [] }).host.ctl, 'mac')
+  const begun = () => {
+    const panel = book.begin('/w/app')
+    return panel.kind === 'chat' ? panel.id : ''
+  }
+  const id = begun()
+  expect(begun()).toBe(id)
+  await book.actions.promoted(id)
+  expect(begun()).not.toBe(id)
+})

@@ -105,11 +105,8 @@ export class DriveListing extends Store<DriveView> {
     }
   }
 
-  /** Reads what lies here from its beginning; until the answer everything stays. */
-  loadDriveListing = () => {
-    this.files.askOther()
-    return this.files.refresh()
-  }
+  /** Reads anew what lies here, as far as it was read; until the answer everything stays. */
+  loadDriveListing = () => this.files.reload()
 
   get me() {
     return this.signIn.me
@@ -155,7 +152,8 @@ export class DriveListing extends Store<DriveView> {
     // A group's files are searched among those that have come.
     if (this.conv !== undefined) return
     this.change({ isKnown: false })
-    void this.loadDriveListing()
+    this.files.askOther()
+    void this.files.refresh()
   }
 
   #go(place: Partial<Place>) {

@@ -65,6 +65,18 @@ test('further pages come one at a time, and a failed one can be asked for again'
   expect(listing.files.snapshot()).toMatchObject({ error: '', more: false })
 })
 
+test('whoever has read on in a folder stays there when something is deleted', async () => {
+  const { open } = await driveOwner(relay)
+  const { actions, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  listing.openFolder(folder('会议记录'))
+  await vi.waitFor(() => expect(names()).toHaveLength(40))
+  await listing.files.loadMore()
+  const read = names()
+  await actions.deleteDriveFile(listing.files.snapshot().rows[45]!)
+  expect(names()).toEqual(read.toSpliced(45, 1))
+})
+
 test('news are heard from the own drive, or from the group that is shown', async () => {
   const { ask, conv, open, push } = await driveOwner(relay)
   const [own, group] = [open(), open(conv)]

@@ -44,7 +44,7 @@ function CloudListScreen({ ctl, name, ...host }: Props & { name: CloudListName }
   return (
     <PageStack
       pages={pages}
-      list={<OpenList lists={lists} onOpen={pages.open} {...host} />}
+      list={<OpenList lists={lists} pages={pages} {...host} />}
       render={(id, back) => <Editor ctl={ctl} id={id} onBack={back} />}
     />
   )
@@ -52,17 +52,19 @@ function CloudListScreen({ ctl, name, ...host }: Props & { name: CloudListName }
 
 interface ListProps extends Host {
   lists: CloudLists
-  onOpen: (id: string) => void
+  pages: OpenPages<string>
 }
 
-function OpenList({ bindActions, conv, head, lists, onBack, onOpen }: ListProps) {
+function OpenList({ bindActions, conv, head, lists, onBack, pages }: ListProps) {
   const tr = useTr()
   const { kind } = lists
   const isCreating = useStore(lists, (view) => view.isCreating)
   const attaching = useOver()
   const create = async () => {
+    const { open } = pages.snapshot()
     const id = await lists.create(conv)
-    if (id !== undefined) onOpen(id)
+    // Whoever has opened something else meanwhile finds the new one in the list.
+    if (id !== undefined && pages.snapshot().open === open) pages.open(id)
   }
 
   const latest = useEffectEvent(() => void create())
@@ -96,7 +98,7 @@ function OpenList({ bindActions, conv, head, lists, onBack, onOpen }: ListProps)
             }
           />
         )}
-        <CloudRows lists={lists} conv={conv} onOpen={onOpen} />
+        <CloudRows lists={lists} conv={conv} onOpen={pages.open} />
       </div>
       {!onBack && conv === undefined && (
         <button

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import { wsToHttpUrl } from '#relay/http/addresses.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { CloudDocsScreen, CloudTablesScreen } from './CloudListScreen.tsx'
 import type { CloudScreenActions } from './CloudScreenActions.ts'
 import { forgetCloudLists } from './cloudListCopies.ts'
@@ -204,6 +205,25 @@ test('the one that was made though its answer got lost is opened, and no second 
   await userEvent.click(screen.getByRole('button', { name: '新建表格' }))
   await expect.element(screen.getByText('新的一张')).toBeVisible()
   expect(relay.asked.filter((request) => request === 'POST /app/tables')).toHaveLength(1)
+})
+
+test('a new one that comes late doesn’t cover what was opened meanwhile', async () => {
+  const relay = testRelay({ mine: [{ id: 'a', title: '进货' }] })
+  const { give, reply } = heldReply<void>()
+  const send = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (init?.method === 'POST') await reply
+    return send(url, init)
+  })
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} onBack={() => {}} />)
+  const create = screen.getByRole('button', { name: '新建表格' })
+  await userEvent.click(create)
+  await userEvent.click(screen.getByRole('button', { name: '进货' }))
+  await expect.element(screen.getByText('新的一张')).toBeVisible()
+  give()
+  await settled()
+  expect(relay.asked).toContain('POST /app/tables')
+  expect(relay.asked).not.toContain('GET /app/tables/new1')
 })
 
 test('a failure tells what it is and keeps the list', async () => {

@@ -48,6 +48,7 @@ function PageOfAccount({ ctl, onBack }: Props) {
   const [chosen, setChosen] = useState(() => keyValue.get(knowledgeHostKey(account)))
   const device = chosen ?? firstKnowledgeHost(hosts, selected)
   if (device && !chosen) setChosen(device)
+  const isThere = useController(ctl, (ctl) => device !== undefined && ctl.reachOf(device) === 'there')
   useVisiblePolling(() => ctl.cloudModuleHosts().catch(() => {}), cloudPollMs)
   useBackHandler(() => {
     onBack()
@@ -67,7 +68,7 @@ function PageOfAccount({ ctl, onBack }: Props) {
       key={JSON.stringify(known)}
       ctl={ctl}
       device={device ?? ''}
-      isUsable={hosts.some((host) => host.device === device && !host.status)}
+      isUsable={isThere && hosts.some((host) => host.device === device && !host.status)}
       computer={
         <KnowledgeBaseComputerCard
           hosts={hosts}

@@ -35,7 +35,10 @@ export class AssistantPersona extends Store<PersonaView> {
     // An answer that was under way while something was saved may still tell of the old text.
     if (this.snapshot().isSaving || saves !== this.#saves) return
     this.change({ file: file ?? this.snapshot().file ?? null })
-    if (file && file.text === this.snapshot().draft) this.#keep(undefined)
+    if (!file || file.text !== this.snapshot().draft) return
+    this.#keep(undefined)
+    // A save whose answer was lost has arrived after all.
+    if (this.snapshot().saved) this.change({ saved: {} })
   }
 
   type = (text: string) => {

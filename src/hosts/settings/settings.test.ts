@@ -65,6 +65,27 @@ test('what was typed outlives a new reading, the page and a refused save', async
   expect(kept.get('a pc')).toBeUndefined()
 })
 
+test('a save whose answer was lost counts as soon as the computer shows the text', async () => {
+  const kept = drafts()
+  let text = 'old'
+  const persona = new AssistantPersona(
+    async (method, params) => {
+      if (method === 'persona.get') return { text }
+      ;({ text } = params as { text: string })
+      throw new Error('连接已断开')
+    },
+    'a pc',
+    kept,
+  )
+  await persona.load()
+  persona.type('new')
+  await persona.save()
+  expect(persona.snapshot().saved?.error).toBe('连接已断开')
+  await persona.load()
+  expect(persona.snapshot()).toMatchObject({ draft: undefined, saved: {}, file: { text: 'new' } })
+  expect(persona.snapshot().saved?.error).toBeUndefined()
+})
+
 test('an answer that was under way during a save doesn’t bring the old text back', async () => {
   let answer = (_: unknown) => {}
   const ask = vi.fn(

@@ -45,6 +45,7 @@ export class SkillsOfHost extends Store<SkillsView> {
   /** Grows with each place, and when the page is left. */
   #visit = 0
   #generation = 0
+  #unfollow = () => {}
 
   constructor(private readonly ctl: MultiNodeController) {
     super({ key: '' })
@@ -56,10 +57,19 @@ export class SkillsOfHost extends Store<SkillsView> {
     this.#visit++
     this.#place = place
     this.change({ ...unloaded, key, busy: undefined, note: undefined })
+    this.#unfollow()
+    if (place) this.#unfollow = computerOf(this.ctl, place.device).onBack(this.#catchUp)
     void this.load()
   }
 
+  /** What failed while the computer was out of reach is read once more. */
+  #catchUp = () => {
+    const { listingError, catalogueError } = this.snapshot()
+    if (listingError || catalogueError) void this.load(true)
+  }
+
   leave = () => {
+    this.#unfollow()
     this.#visit++
     this.#generation++
   }
@@ -86,6 +96,7 @@ export class SkillsOfHost extends Store<SkillsView> {
         asked.map((world) => this.#ask(place, world, (ctl) => ctl.skillsList(place.device))),
       )
       if (!isCurrent()) return
+      this.change({ listingError: undefined })
       const listings = found.map((listing) => listing && readSkillsListing(listing))
       if (listings.some((listing) => !listing)) return this.change({ listings: null })
       this.change({
@@ -102,7 +113,7 @@ export class SkillsOfHost extends Store<SkillsView> {
       const reply = await this.#ask(place, world, (ctl) =>
         ctl.command('skills.storeCatalog', { world }, catalogueTimeoutMs, device),
       )
-      if (isCurrent()) this.change({ catalogue: readStoreCatalogue(reply, world) })
+      if (isCurrent()) this.change({ catalogue: readStoreCatalogue(reply, world), catalogueError: undefined })
     } catch (error) {
       if (!isCurrent()) return
       const text = isUnknownMethodError(error) ? '请升级所选宿主后再读取技能商店。' : errorMessage(error)

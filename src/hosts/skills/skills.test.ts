@@ -178,8 +178,9 @@ test('the store shows what can be installed in a world', () => {
 /** A computer with the skills of above, on which each test decides what happens. */
 function computer() {
   const raw = { skills: receipts, storeInstalls: {} }
+  const reach = testReach()
   const ctl = {
-    ...testReach().ctl,
+    ...reach.ctl,
     skillsList: vi.fn(async (): Promise<unknown> => raw),
     skillsSetEnabled: vi.fn(async () => {}),
     skillsDelete: vi.fn(async (_: string): Promise<unknown> => 'deleted'),
@@ -196,7 +197,7 @@ function computer() {
     )
   }
   const row = () => groupSkillRows(skills.snapshot().listings!.workspace!, 'workspace')[0]!
-  return { ctl, skills, show, row, place }
+  return { ctl, skills, show, row, place, go: reach.go }
 }
 
 test('a change goes on, and tells how it ended, while the skills are read anew', async () => {
@@ -282,4 +283,16 @@ test('a failing list and a failing store are told apart; an old host has no stor
     listingError: '技能加载失败: 忙',
     catalogueError: '请升级所选宿主后再读取技能商店。',
   })
+})
+
+test('skills that failed to load with the connection are there once it is back', async () => {
+  const { ctl, skills, show, go } = computer()
+  ctl.skillsList.mockRejectedValueOnce(new Error('连接已断开'))
+  ctl.command.mockRejectedValueOnce(new Error('连接已断开'))
+  await show('pc')
+  go('no link')
+  go('there')
+  await vi.waitFor(() => expect(skills.snapshot().listings?.workspace).toBeDefined())
+  await vi.waitFor(() => expect(skills.snapshot().catalogue).toEqual([]))
+  expect(skills.snapshot()).toMatchObject({ listingError: undefined, catalogueError: undefined })
 })

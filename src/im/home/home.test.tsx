@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { rosterFor } from '#people/roster/Roster.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
@@ -80,6 +81,17 @@ test('of 300 chats those in sight are drawn; an open one covers the tabs until B
   await expect.element(first).toBeVisible()
   await expect.element(page.getByTestId('free')).toBeInTheDocument()
   expect(dispatchBack()).toBe(false)
+})
+
+test('chats with AI colleagues stay in the list when nobody can tell who these are', async () => {
+  const mia = { id: 'p:mia', kind: 'colleague-private', colleagueId: 'mia', title: '小满' }
+  const page = await start({
+    'GET /app/im/conversations': { conversations: [chat(1), mia] },
+    'GET /app/colleagues': 503,
+  })
+  const roster = rosterFor(page.messaging.signIn.ctl as MultiNodeController)
+  await vi.waitFor(() => expect(roster.snapshot().errored).toBe(true))
+  await expect.element(page.getByRole('button', { name: /小满/ })).toBeVisible()
 })
 
 test('in two columns a notification opens its chat beside the list', async () => {
@@ -221,4 +233,25 @@ test('contacts begin with who asks for friendship; a letter leads to its people'
   await page.getByRole('button', { name: '会话' }).click()
   await page.getByRole('button', { name: '通讯录 1' }).click()
   await expect.element(page.getByText('ming', { exact: true })).toBeVisible()
+})
+
+test('a search in one chat that fails can be tried again', async () => {
+  const latest = { seq: 1, sender: 'lin', at: 1, body: '周五见' }
+  const found = { convs: [{ conv: 'g:1', count: 2, latest }] }
+  const replies: (object | number)[] = [found, found, 503, { results: [latest], more: false }]
+  const page = await start({ 'GET /app/im/search': () => replies.shift()! })
+  await page.getByRole('searchbox', { name: '搜索联系人、群聊、聊天记录' }).fill('周五')
+  await page.getByRole('button', { name: /共 2 条相关聊天记录/ }).click()
+  const hits = page.getByRole('region', { name: '群 1' })
+  await hits.getByRole('button', { name: '重试' }).click()
+  await expect.element(hits.getByRole('button', { name: /周五见/ })).toBeVisible()
+})
+
+test('the name by which others find the user is copied where the browser keeps its clipboard to itself, too', async () => {
+  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error())
+  const page = await start({ 'GET /app/im/me': {} })
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '添加好友' }).click()
+  await page.getByRole('button', { name: '复制', exact: true }).click()
+  await expect.element(page.getByRole('button', { name: '已复制' })).toBeVisible()
 })

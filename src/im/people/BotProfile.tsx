@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
@@ -14,6 +15,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { BotManager } from '../bots/BotManager.tsx'
 import { createdText } from '../bots/botTexts.ts'
 import { useIm } from '../Im.ts'
@@ -51,6 +53,13 @@ export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props)
   const { ctl, messaging, places } = useIm()
   const shown = useContactNameResolver(ctl).displayNameOf(name)
   const managing = useOver()
+  const isManaging = useStore(managing, ({ now }) => now !== undefined)
+  const wasOwn = useRef(false)
+  useEffect(() => {
+    if (botInfo) wasOwn.current = true
+    // Of a bot that was deleted nothing is left to see.
+    else if (wasOwn.current && !isManaging) onClose()
+  }, [botInfo, isManaging])
   const face = useFaceChange(
     (picture) =>
       botInfo ? uploadBotAvatar(ctl, botInfo.id, botInfo.name, picture) : Promise.resolve(undefined),

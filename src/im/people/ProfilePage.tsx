@@ -22,8 +22,12 @@ export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageP
   const remark = remarks.get(normalizeAccount(username))
   const isHere = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
   const friendship = [friends, incoming, outgoing].findIndex(isHere)
-  // Others' names, places and answers change what the relay shows of them.
-  useEffect(() => void person.loadProfile(), [person, orgs, remark, friendship])
+  // Others' names, places and answers change what the relay shows of them, and an outage may have hidden it.
+  useEffect(() => {
+    const load = () => void person.loadProfile()
+    load()
+    return ctl.onLinkRestored(load)
+  }, [ctl, person, orgs, remark, friendship])
 
   const botInfo = bots.find(({ name }) => sameAccount(name, username))
   const isBot = botInfo !== undefined || profile?.kind === 'bot'

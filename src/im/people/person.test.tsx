@@ -17,7 +17,7 @@ const profile = (friendship: string, more: object = {}) => ({
 })
 const lists = { friends: [], incoming: [], outgoing: [] }
 
-async function openProfile(relay: ReturnType<typeof testRelay>) {
+async function openProfile(relay: ReturnType<typeof testRelay>, onClose = () => {}) {
   clearImAux()
   const ctl = Object.assign(relay.ctl, {
     changes: new Changes(),
@@ -31,7 +31,7 @@ async function openProfile(relay: ReturnType<typeof testRelay>) {
         page={{ kind: 'person', username: 'zhou' }}
         wide={false}
         onBack={() => {}}
-        onClose={() => {}}
+        onClose={onClose}
       />
     </ImContext>,
   )
@@ -77,4 +77,37 @@ test('whoever couldn’t be let in again can be tried once more', async () => {
   await letIn.click()
   await expect.element(page.getByRole('button', { name: '拉黑', exact: true })).toBeVisible()
   await expect.element(page.getByText('你已拉黑此人')).not.toBeInTheDocument()
+})
+
+test('a page that was opened without a link is there once the link is', async () => {
+  const relay = testRelay('demo', { 'GET /app/im/friends': lists, 'GET /app/im/profile': 503 })
+  const page = await openProfile(relay)
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  relay.replies['GET /app/im/profile'] = profile('none')
+  relay.restoreLink()
+  await expect.element(page.getByRole('button', { name: '加好友' })).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('the page of one’s own bot closes once the bot is deleted', async () => {
+  const bots = 'GET /app/im/bots'
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': lists,
+    'GET /app/im/profile': profile('none', { kind: 'bot', owner: 'demo' }),
+    [bots]: { bots: [{ id: 'b1', name: 'zhou' }] },
+    'DELETE /app/im/bots/b1': () => {
+      relay.replies[bots] = { bots: [] }
+      return {}
+    },
+  })
+  const close = vi.fn()
+  const page = await openProfile(relay, close)
+  const remove = page.getByRole('button', { name: '删除机器人' })
+  await remove.click()
+  await page.getByRole('dialog', { name: 'zhou' }).getByRole('button', { name: '删除机器人' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除', exact: true }).click()
+  await expect.element(page.getByText(/^还没有机器人/)).toBeVisible()
+  expect(close).not.toHaveBeenCalled()
+  await page.getByRole('dialog', { name: '机器人' }).getByRole('button', { name: '关闭' }).click()
+  await vi.waitFor(() => expect(close).toHaveBeenCalled())
 })

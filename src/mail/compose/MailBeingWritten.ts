@@ -72,11 +72,14 @@ export class MailBeingWritten extends Store<View> {
       const place = { accountId: this.account.id, draftId: draft.id }
       const { token } = await this.backend.command('mail.grant', place)
       if (!isWanted()) return
-      this.#mayHaveLeft = true
-      this.#keepText()
-      const result = await this.backend.command('mail.send', { ...place, directToken: token }, sendingMs)
-      this.#mayHaveLeft = result.outcome !== 'failed'
-      this.#keepText()
+      this.#mark(true)
+      const sending = this.backend.command('mail.send', { ...place, directToken: token }, sendingMs)
+      const result = await sending.catch((error: unknown) => {
+        // Only one that surely hasn't left gets no answer.
+        if (isWanted()) this.#mark(false)
+        throw error
+      })
+      this.#mark(result.outcome !== 'failed')
       if (!isWanted()) return
       hasLeft = result.outcome === 'sent'
       if (result.outcome === 'unknown')
@@ -85,6 +88,11 @@ export class MailBeingWritten extends Store<View> {
         this.change({ note: result.message || tr('发送失败，请检查网络和邮箱授权码后重试。') })
     })
     return hasLeft
+  }
+
+  #mark(mayHaveLeft: boolean) {
+    this.#mayHaveLeft = mayHaveLeft
+    this.#keepText()
   }
 
   #keepText() {

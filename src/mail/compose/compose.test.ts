@@ -105,6 +105,14 @@ test('a mail that surely didn’t leave says why, and can be sent again', async 
   expect(await mail.send(async () => true)).toBe(true)
 })
 
+test('a mail whose sending was refused is kept on the phone again', async () => {
+  const { begin, keep } = post(() => Promise.reject(new MailDirectError('INVALID_INPUT', 'No such address')))
+  const { mail } = begin()
+  expect(await mail.send(async () => true)).toBe(false)
+  expect(mail.snapshot().isKept).toBe(true)
+  expect(keep).toHaveBeenLastCalledWith({ to: 'ann@b.cn', cc: '', subject: 'Hello', body: 'Hi' })
+})
+
 test('a page that is left while it asks sends nothing; one that sends is given up', async () => {
   const { begin, cancel, sent } = post(() => new Promise(() => {}))
   const asking = begin()

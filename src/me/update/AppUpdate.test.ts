@@ -115,6 +115,17 @@ test('a release that was found outlives a check without an answer', async () => 
   expect(update.snapshot().release?.version).toBe('3.4.0')
 })
 
+test('a release that appears later isn’t offered as if there were none', async () => {
+  const { update, offered, tell, leaveFor } = setUp({ told: { version: '3.3.1' } })
+  await settled()
+  await update.check()
+  expect(update.snapshot().message).toBe('已是最新版本。')
+  tell(newest)
+  await leaveFor(30_000)
+  expect(offered()).toBe('3.4.0')
+  expect(update.snapshot().message).toBeUndefined()
+})
+
 test('a download tells how far it is, once at a time, and may be tried again', async () => {
   const { update, install } = setUp()
   await settled()

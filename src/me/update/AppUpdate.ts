@@ -137,7 +137,10 @@ export class AppUpdate extends Store<View> {
     const info = await this.parts.ctl.checkAppUpdate()
     this.#isAsking = false
     if (!info) return
-    this.change({ release: this.#read(info) })
+    const release = this.#read(info)
+    // What was said of the release before doesn't hold for the next.
+    if (release.version !== this.snapshot().release?.version) this.change({ message: undefined })
+    this.change({ release })
     this.#offer(isAfterAbsence)
   }
 

@@ -205,6 +205,18 @@ test('the preview sends what it shows when nothing else is picked', async () => 
   items[0]!.release()
 })
 
+test('a photo of which only the thumbnail can be had is seen as that', async () => {
+  const [, , lost] = phone.photos.all('image')
+  const urlFor = (_: string, kind: string, { id }: { id: string }) =>
+    kind === 'p' || id === lost!.id ? 'data:,' : pixel
+  void openMediaPicker(pickerPreset('ai'), { ...deps, urlFor }).then((answer) => results.push(answer))
+  await cells().nth(1).click()
+  // The next one, of which there is nothing, is drawn beside it.
+  const unreadable = page.getByRole('dialog', { name: '预览' }).getByText('读不出')
+  await expect.poll(() => unreadable.elements().length).toBeGreaterThan(0)
+  expect(unreadable.elements()).toHaveLength(1)
+})
+
 test('another quality for videos asks for them anew', async () => {
   await open('aiVideo')
   await pick(1)

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OverPage } from '#ui/layers/OverPage.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
 import { useStore } from '#ui/useStore.ts'
 import controls from './controls/controls.module.css'
@@ -52,7 +53,7 @@ function ImageViewer(props: ImageViewerProps) {
   const { hasOlder = false, onLoadOlder, olderLoading = false, olderError, duoImFullscreen = false } = props
   const tr = useTr()
   const choosing = useOver()
-  const [outcomes] = useState(() => new Outcomes(systemClock))
+  const [outcomes] = useState(() => new Outcomes(systemClock, showToast))
   const { saving, sharing, note } = useStore(outcomes)
   const { picture, error, broken } = useDraftPicture(draft?.source, mediaType)
   const unfolded = useDuoDisplayMode() !== undefined && duoImFullscreen

@@ -25,6 +25,8 @@ export class Feed extends PostList {
   readonly #key: ImAuxKey
   #loadedAt = Number.NEGATIVE_INFINITY
   #tick = -1
+  /** The reader has come to the end of what is here, and nothing older has come since. */
+  #isAtEnd = false
   /** Posts that were changed here since the last request: its answer may not know of that. */
   readonly #edited = new Set<string>()
 
@@ -58,8 +60,13 @@ export class Feed extends PostList {
     scrollHeight,
     scrollTop,
   }: Pick<Element, 'clientHeight' | 'scrollHeight' | 'scrollTop'>) {
+    this.#isAtEnd = scrollHeight - scrollTop - clientHeight < nearEndPx
+    this.#readOn()
+  }
+
+  #readOn() {
     const { more, posts } = this.snapshot()
-    if (more && scrollHeight - scrollTop - clientHeight < nearEndPx) void this.#load(posts.at(-1)?.createdAt)
+    if (this.#isAtEnd && more) void this.#load(posts.at(-1)?.createdAt)
   }
 
   /** Shows a post at its place. */
@@ -88,6 +95,8 @@ export class Feed extends PostList {
     this.change({ isLoading: false, isLoaded: true, error: reply?.error ?? '' })
     // What has changed meanwhile may not be in the answer.
     if (reply && news.snapshot().tick !== this.#tick) void this.#load()
+    // Whoever stands at the end can't scroll on to ask once more.
+    else if (reply?.ok) this.#readOn()
   }
 
   #query(before: number | undefined) {
@@ -105,6 +114,7 @@ export class Feed extends PostList {
     )
     // Between a first page and the posts from before there may be others that never came.
     const isNext = !isFirst || (more && page.some(({ id }) => posts.some((post) => post.id === id)))
+    if (!isFirst && page.length > 0) this.#isAtEnd = false
     // A page of nothing new would be asked for again and again.
     this.change({ more: more && (isFirst || page.length > 0) })
     this.#show(mergeMomentPages(isNext ? posts : [], page, isFirst))

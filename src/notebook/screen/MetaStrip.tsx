@@ -1,8 +1,7 @@
-import { useLocale } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { NoteDate } from '../list/NoteDate.tsx'
 import { useNotebookTr } from '../notebookTr.ts'
-import { noteDateLabel } from '../notes/dates.ts'
 import { noteInboxTag, userTags } from '../notes/folders.ts'
 import type { NotebookPage } from '../notes/note.ts'
 import { noteWordCount } from '../notes/texts.ts'
@@ -64,13 +63,11 @@ export function MetaStrip({ desk, note, page }: Props) {
 
 function Facts({ note, markdown }: { note: OpenNote; markdown: string }) {
   const tr = useNotebookTr()
-  const isEnglish = useLocale() === 'en'
   const updated = useStore(note, ({ stored }) => stored?.updated)
   const words = noteWordCount(useBetweenKeys(markdown))
   return (
     <span className={styles.facts}>
-      {updated === undefined ? tr('新建', 'New') : noteDateLabel(updated, isEnglish)} · {words}{' '}
-      {tr('字', 'words')}
+      {updated === undefined ? tr('新建', 'New') : <NoteDate at={updated} />} · {words} {tr('字', 'words')}
     </span>
   )
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -187,4 +187,15 @@ test('a phone that has heard nothing from the relay yet doesn’t say that there
   await expect.element(invitation).not.toBeInTheDocument()
   give({ changes: [], sync_version: 0, hasMore: false })
   await expect.element(invitation).toBeVisible()
+})
+
+test('an open note goes on telling how long ago it was written', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 11, 1, 9) })
+  onTestFinished(() => void vi.useRealTimers())
+  const { open } = await openNotebook('First')
+  await open('First')
+  const told = page.getByRole('article').getByText(/ · 1 字$/)
+  await expect.element(told).toHaveTextContent(/^刚刚/)
+  vi.advanceTimersByTime(3 * 60_000)
+  await expect.element(told).toHaveTextContent(/^09:00/)
 })

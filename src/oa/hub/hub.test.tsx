@@ -175,6 +175,24 @@ test.each([
   expect(office.count('DELETE /app/oa/orgs/desktop')).toBe(0)
 })
 
+test('an organisation that is dissolved though the answer got lost leads home, not to the settings of another', async () => {
+  const list = [...orgs]
+  const detail = { members: [{ username: 'me' }], departments: [], myRole: 'owner' }
+  const dissolve = () => {
+    list.shift()
+    return 504
+  }
+  const replies = { 'GET /app/oa/orgs/o2': detail, 'DELETE /app/oa/orgs/o1': dissolve }
+  const office = testOffice(detail, { ...replies, 'GET /app/oa/orgs': () => ({ orgs: list }) })
+  const { page, button } = await open({}, office)
+  await button('企业设置').click()
+  await button('解散企业').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '解散' }).click()
+  await expect.element(page.getByText('已解散企业')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
+  await expect.element(button('解散企业')).not.toBeInTheDocument()
+})
+
 test('after an outage an organisation is asked for once', async () => {
   const { count, organisation, path, restoreLink } = testOffice({})
   const stop = organisation.subscribe(() => {})

@@ -103,19 +103,19 @@ interface Step {
 /** Asks the user, then the relay while the question still stands; it closes with the settings. */
 function useSettled(organisation: Organisation) {
   const confirm = useConfirm()
-  return ({ confirmText, hasHappened, message, request: [method, path, body] }: Step) =>
-    confirm({
-      message,
-      confirmText,
-      danger: true,
-      act: async () => {
-        const reply = await organisation.ask(method, organisation.path + path, { body })
-        if (!reply) return ''
-        const isOver = reply.ok || (await hasHappened())
-        organisation.changed()
-        return isOver ? undefined : reply.error
-      },
-    })
+  return async ({ confirmText, hasHappened, message, request: [method, path, body] }: Step) => {
+    const settle = async () => {
+      const reply = await organisation.ask(method, organisation.path + path, { body })
+      if (!reply) return ''
+      const isOver = reply.ok || (await hasHappened())
+      organisation.changed()
+      return isOver ? undefined : reply.error
+    }
+    let trouble: Promise<string | undefined> = Promise.resolve('')
+    await confirm({ message, confirmText, danger: true, act: () => (trouble = settle()) })
+    // An organisation that is gone takes its settings along, and the question with them, before this is known.
+    return (await trouble) === undefined
+  }
 }
 
 interface NameProps {

@@ -5,6 +5,7 @@ import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
+import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -45,7 +46,7 @@ function keptContacts(account: string): ContactsView {
     remarks: readKeptNames(readImAux(account, 'remarks')),
     nicknames: readKeptNames(readImAux(account, 'nicknames')),
     bots: readBots(readImAux(account, 'bots')) ?? [],
-    blocked: new Set(),
+    blocked: new Set(readRows(readImAux(account, 'blocked'), filledText)),
     isReady: false,
   }
 }
@@ -106,8 +107,11 @@ export class Contacts extends Store<ContactsView> {
       writeImAux(me, 'bots', bots)
     }
     const blocks = parseBlockList(await ask('/app/im/blocks'))
-    if (blocks)
-      this.takeLoaded({ blocked: new Set(blocks.map(({ username }) => normalizeAccount(username))) })
+    if (blocks) {
+      const blocked = new Set(blocks.map(({ username }) => normalizeAccount(username)))
+      this.takeLoaded({ blocked })
+      writeImAux(me, 'blocked', [...blocked])
+    }
     if (friends && bots) this.change({ isReady: true })
   }
 

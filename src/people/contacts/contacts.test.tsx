@@ -46,6 +46,7 @@ test('contacts are read part by part, and there at the next start', async () => 
     isReady: false,
   })
   expect(next.snapshot().remarks.get('lin')).toBe('老林')
+  expect([...next.snapshot().blocked]).toEqual(['zhou'])
   expect(contactsFor(testRelay('lin', {}).ctl).snapshot().friends).toEqual([])
 })
 

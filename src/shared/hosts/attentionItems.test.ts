@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isNewerAttentionItem } from './attentionItems.ts'
+import { isNewerAttentionItem, readAttentionItem } from './attentionItems.ts'
 
 const item = { id: 'q', runId: 'r', world: 'code', kind: 'question', revision: 2, state: 'pending' }
 
@@ -15,3 +15,7 @@ test.each([
   ],
   ['but never waits again', { ...item, state: 'resolved' }, { ...item, revision: 3 }, false],
 ])('%s', (_, current, next, expected) => expect(isNewerAttentionItem(current, next)).toBe(expected))
+
+test('a time that no calendar has is none', () => {
+  expect([5, 1e20, -1, '5'].map((at) => readAttentionItem({ ...item, at })?.at)).toEqual([5, 0, 0, 0])
+})

@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { filledText, isRecord, textOf } from '../records.ts'
+import { filledText, isNumberBetween, isRecord, textOf } from '../records.ts'
 
 /** One thing that an agent waits for: leave to do something, or an answer. */
 export interface AttentionItem {
@@ -39,6 +39,9 @@ export const mayReplaceAttentionItem = (current: AttentionState | undefined, nex
   isNewerAttentionItem(current, next) ||
   (isSameRequest(current, next) && next.revision === current.revision && next.state === current.state)
 
+/** The last moment that a `Date` can hold. */
+const endOfTime = 8.64e15
+
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 
 /** What a host or a relay says of a request; nothing where it says too little. */
@@ -51,7 +54,7 @@ export function readAttentionItem(value: unknown): AttentionItem | undefined {
     revision: numberOf(value.revision),
     kind: textOf(value.kind),
     state: value.state,
-    at: numberOf(value.at),
+    at: isNumberBetween(value.at, 0, endOfTime) ? value.at : 0,
     world: textOf(value.world),
     sessionId: filledText(value.sessionId),
     runId: textOf(value.runId),

@@ -9,6 +9,7 @@ export type ImAuxKey =
   | 'bots'
   | 'remarks'
   | 'nicknames'
+  | 'blocked'
   | 'orgDir'
   | 'colleagues'
   | 'colleagueStandings'

@@ -33,8 +33,12 @@ async function thread() {
     find('[data-content] > div').style.height = `${2000 + px}px`
     await nextFrames()
   }
+  const append = async (px: number) => {
+    find('[data-words]').after(Object.assign(document.createElement('div'), { style: `height: ${px}px` }))
+    await nextFrames()
+  }
   const toEnd = () => scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop
-  return { scroller, composer, position, find, grow, toEnd, stop }
+  return { scroller, composer, position, find, grow, append, toEnd, stop }
 }
 
 /** One finger on an element, which may have gone from the page meanwhile. */
@@ -62,6 +66,40 @@ test('a finger on words that are drawn anew doesn’t end the following', async 
   await nextFrames()
   expect(t.toEnd()).toBeLessThan(1)
   await t.grow(600)
+  expect(t.toEnd()).toBeLessThan(1)
+})
+
+const press = {
+  'a mouse': (target: EventTarget, isDown: boolean) =>
+    target.dispatchEvent(
+      new PointerEvent(isDown ? 'pointerdown' : 'pointerup', { bubbles: true, pointerType: 'mouse' }),
+    ),
+  'a finger': (target: Element, isDown: boolean) => touch(target, isDown ? 'touchstart' : 'touchend'),
+}
+
+test.each(Object.entries(press))('what %s presses stays under it, whatever comes in', async (_, press) => {
+  const t = await thread()
+  stop = t.stop
+  const words = t.find('[data-words]')
+  const { top } = words.getBoundingClientRect()
+  press(words, true)
+  await t.grow(300)
+  await t.append(500)
+  expect(Math.abs(words.getBoundingClientRect().top - top)).toBeLessThan(1)
+  press(words, false)
+  await nextFrames()
+  expect(t.toEnd()).toBeLessThan(1)
+})
+
+test('a mouse whose release nobody saw holds nothing once it moves', async () => {
+  const t = await thread()
+  stop = t.stop
+  press['a mouse'](t.find('[data-words]'), true)
+  window.dispatchEvent(new PointerEvent('pointermove', { pointerType: 'mouse', buttons: 1 }))
+  await t.append(300)
+  expect(t.toEnd()).toBeGreaterThan(200)
+  window.dispatchEvent(new PointerEvent('pointermove', { pointerType: 'mouse' }))
+  await nextFrames()
   expect(t.toEnd()).toBeLessThan(1)
 })
 

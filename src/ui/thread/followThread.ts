@@ -1,5 +1,6 @@
 import { isEditableElement } from '../editable.ts'
 import { followComposerKeyboard } from './followComposerKeyboard.ts'
+import { hearRelease } from './hearRelease.ts'
 import { hearTouch } from './hearTouch.ts'
 import type { ThreadPosition, ThreadRows } from './ThreadPosition.ts'
 
@@ -22,10 +23,19 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
   let touchEnd = 0
-  /** Where the field begins that somebody writes in. */
-  let fieldTop: number | undefined
-  const seeField = () => {
-    fieldTop = isWriting() ? document.activeElement!.getBoundingClientRect().top : undefined
+  /** What a finger or the mouse presses. */
+  let pressed: Element | undefined
+  /** That, or else the field that somebody writes in, and where it is. */
+  let held: { element: Element; top: number } | undefined
+  const seeHeld = () => {
+    const element = pressed?.isConnected ? pressed : isWriting() ? document.activeElement : undefined
+    held = element ? { element, top: element.getBoundingClientRect().top } : undefined
+  }
+  const press = ({ target }: Event) => {
+    cancelAnimationFrame(touchEnd)
+    position.touchStarted()
+    pressed = target as Element
+    seeHeld()
   }
   const move = ({ target, touches }: TouchEvent) => {
     const y = touches[0]?.clientY ?? 0
@@ -35,14 +45,16 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     if (hasMoved && !scrollsInside(target, scroller, isDown)) position.moved(isDown)
   }
   const end = () => {
+    pressed = undefined
+    seeHeld()
     touchEnd = requestAnimationFrame(() => position.touchEnded())
   }
 
-  scroller.addEventListener('focusin', seeField, quiet)
+  scroller.addEventListener('focusin', seeHeld, quiet)
   scroller.addEventListener(
     'scroll',
     () => {
-      seeField()
+      seeHeld()
       position.updateStickToBottom()
     },
     quiet,
@@ -58,10 +70,19 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     'touchstart',
     (event) => {
       lastY = event.touches[0]?.clientY
-      cancelAnimationFrame(touchEnd)
-      position.touchStarted()
+      press(event)
       blurOnBackgroundTap(event.target)
       hearTouch(event, { move, end })
+    },
+    quiet,
+  )
+  // A button that moved away under a pressed mouse wouldn't be clicked.
+  scroller.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (event.pointerType !== 'mouse') return
+      press(event)
+      hearRelease(end)
     },
     quiet,
   )
@@ -74,12 +95,12 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   )
 
   const sizes = new ResizeObserver(() => {
-    // A reply that grows above the field doesn't push it away.
-    const before = fieldTop
-    seeField()
-    if (before !== undefined && fieldTop !== undefined) scroller.scrollTop += fieldTop - before
+    // What comes in above doesn't push it away.
+    const before = held
+    seeHeld()
+    if (before && held?.element === before.element) scroller.scrollTop += held.top - before.top
     position.resized()
-    seeField()
+    seeHeld()
   })
   sizes.observe(content, { box: 'border-box' })
   const stopKeyboard = followComposerKeyboard({

@@ -64,15 +64,20 @@ export class WorkbenchHub extends Store<View> {
   protected override whileHeard() {
     void this.refresh()
     let cancel: (() => void) | undefined
-    const stop = this.signIn.ctl.onIm(({ event }) => {
-      if (!event || !telling.has(event) || cancel) return
-      cancel = this.surroundings.clock.after(gatherMs, () => {
-        cancel = undefined
-        void this.refresh()
-      })
-    })
+    const { ctl } = this.signIn
+    const stops = [
+      ctl.onIm(({ event }) => {
+        if (!event || !telling.has(event) || cancel) return
+        cancel = this.surroundings.clock.after(gatherMs, () => {
+          cancel = undefined
+          void this.refresh()
+        })
+      }),
+      // Nobody repeats what was told while the line was down.
+      ctl.onImStatus((status) => void (status === 'online' && this.refresh())),
+    ]
     return () => {
-      stop()
+      for (const stop of stops) stop()
       cancel?.()
     }
   }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { ManualClock } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { readHubGroup } from '../records/space.ts'
 import { countSpaces, filterHubGroups, type HubFilter, summarizeWorkbenchGroups } from './hubGroups.ts'
 import { WorkbenchHub, workbenchSummaryCache } from './WorkbenchHub.ts'
@@ -54,4 +56,20 @@ test('groups that can’t be read aren’t taken for none', async () => {
   const hub = new WorkbenchHub(signIn as never, { clock: new ManualClock(), keyValue: memoryKeyValue() })
   await hub.refresh()
   expect(hub.snapshot()).toMatchObject({ isLoaded: false, error: '不行' })
+})
+
+test('groups that couldn’t be read are read once the relay can be reached again', async () => {
+  const status = new Listeners<[RelayStatus]>()
+  const ctl = { onIm: () => () => {}, onImStatus: status.add }
+  let answer: object = { error: '不行' }
+  const signIn = { me: 'ann', isCurrent: () => true, ask: async () => answer, ctl }
+  const hub = new WorkbenchHub(signIn as never, { clock: new ManualClock(), keyValue: memoryKeyValue() })
+  const stop = hub.subscribe(() => {})
+  await settled()
+  expect(hub.snapshot().error).toBe('不行')
+  answer = { ok: { groups: [{ conv: 'g:1' }] } }
+  status.tell('online')
+  await settled()
+  expect(hub.snapshot()).toMatchObject({ error: '', groups: [{ conv: 'g:1' }] })
+  stop()
 })

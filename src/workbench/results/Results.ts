@@ -44,7 +44,11 @@ export class Results extends Store<ResultsView> {
 
   protected override whileHeard() {
     const unfollow = this.spaces.subscribe(this.#followSpace)
-    const unhear = this.workbench.news.on(({ records }) => records && void this.loadResultList())
+    const unhear = this.workbench.news.on(({ records }) => {
+      // What couldn't be read is tried again with the next news, whatever they are about.
+      const hasFailed = this.snapshot().status === 'error'
+      if (records || hasFailed) void this.loadResultList()
+    })
     this.#followSpace()
     void this.loadResultList()
     return () => {

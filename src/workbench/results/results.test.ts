@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import type { ListQuestion } from '../api/resultsApi.ts'
+import type { WorkbenchChange } from '../api/WorkbenchNews.ts'
 import { WorkbenchError } from '../api/workbenchRequest.ts'
 import type { ResultListPage, WorkbenchResult, WorkbenchResultOp } from '../records/result.ts'
 import type { SpacesView } from '../spaces/Spaces.ts'
@@ -77,7 +79,8 @@ function start(count: number) {
   }
   const write = vi.fn(async (_: WorkbenchResultOp): Promise<WorkbenchResult | undefined> => undefined)
   const clock = new ManualClock()
-  const news = { on: () => () => {}, tell: vi.fn() }
+  const heard = new Listeners<[WorkbenchChange]>()
+  const news = { on: heard.add, tell: vi.fn() }
   const workbench = { api: { results: { list, write } }, conv: 'g:1', news, signIn: { me: 'demo' } }
   const spaces = new OpenSpace()
   const results = new Results(
@@ -85,7 +88,7 @@ function start(count: number) {
     spaces,
     new RequestKeys({ store: memoryKeyValue() }),
   )
-  return { relay, results, clock, spaces, write }
+  return { relay, results, clock, heard, spaces, write }
 }
 
 /** With so many rows on screen. */
@@ -179,6 +182,18 @@ test.each([
   expect(results.snapshot()).toMatchObject({ status: 'error', results: { length: left } })
   await results.retry()
   expect(results.snapshot()).toMatchObject({ status: 'ready' })
+})
+
+test('a list that couldn’t be read is tried again with the next news', async () => {
+  const { heard, relay, results } = start(5)
+  relay.refusals = [new WorkbenchError('坏了', 502)]
+  const stop = results.subscribe(() => {})
+  await vi.waitFor(() => expect(results.snapshot().status).toBe('error'))
+  heard.tell({ records: false, people: false })
+  await vi.waitFor(() =>
+    expect(results.snapshot()).toMatchObject({ status: 'ready', results: { length: 5 } }),
+  )
+  stop()
 })
 
 test('a page that doesn’t come can be asked for again', async () => {

@@ -84,7 +84,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
                 onBack={navigation.goBack}
               />
             )}
-            {task && <TaskDetail workbench={workbench} id={task} onBack={navigation.goBack} />}
+            {task && !result && <TaskDetail workbench={workbench} id={task} onBack={navigation.goBack} />}
           </DetailPage>
         )}
         <WorkbenchAssistant workbench={workbench} />

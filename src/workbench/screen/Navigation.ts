@@ -85,6 +85,9 @@ export class Navigation extends Store<NavigationView> {
   openResult = (result: WorkbenchResult) =>
     this.#go({ result, task: undefined, source: undefined, drawer: undefined })
 
+  /** Opens what a task has brought over the task that is open: Back leads there again. */
+  openDelivered = (result: WorkbenchResult) => this.#go({ result, drawer: undefined })
+
   /** Opens a result that no list on screen may have; `space` leads to where it lies. */
   openResultById = async (id: string, { findsSpace = false } = {}) => {
     const step = ++this.#steps
@@ -104,15 +107,18 @@ export class Navigation extends Store<NavigationView> {
 
   openTask = (task: string) => this.#go({ task, result: undefined, source: undefined, drawer: undefined })
 
-  /** Leaves a task if it is the one that is open, for the result from which somebody came. */
+  /** Leaves a task if it is the one that is open, for the result that lies over it or from which somebody came. */
   closeTask = (id: string) => {
-    const { source, task } = this.snapshot()
-    if (task === id) this.#go({ task: undefined, result: source, source: undefined })
+    const { result, source, task } = this.snapshot()
+    if (task === id) this.#go({ task: undefined, result: result ?? source, source: undefined })
   }
 
   /** To the task that the open result came of, and back. */
   openOriginalTask = (result: WorkbenchResult) => {
-    if (result.sourceTaskId) this.#go({ task: result.sourceTaskId, source: result, result: undefined })
+    const { sourceTaskId: task } = result
+    if (!task) return
+    const isBeneath = task === this.snapshot().task
+    this.#go({ task, result: undefined, ...(!isBeneath && { source: result }) })
   }
 
   toggleDrawer = (drawer: DrawerName) =>

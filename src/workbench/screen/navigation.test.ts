@@ -73,6 +73,21 @@ test('from a result to its task, and back to the same result', () => {
   expect(navigation.snapshot()).toMatchObject({ task: undefined, result: { id: 'r1' } })
 })
 
+test('from a task to what it has brought, and back to the same task', () => {
+  const navigation = navigationOf(workbench)
+  const made = result('r1', { sourceTaskId: 'wb-1' })
+  navigation.openTask('wb-1')
+  for (const back of [navigation.goBack, () => navigation.openOriginalTask(made)]) {
+    navigation.openDelivered(made)
+    back()
+    expect(navigation.snapshot()).toMatchObject({ task: 'wb-1', result: undefined, source: undefined })
+  }
+  navigation.openDelivered(made)
+  // As when it is done or deleted meanwhile.
+  navigation.closeTask('wb-1')
+  expect(navigation.snapshot()).toMatchObject({ task: undefined, result: { id: 'r1' } })
+})
+
 test('a result that comes late opens only while nobody has gone elsewhere', async () => {
   const navigation = navigationOf(workbench)
   const late = navigation.openResultById('r1')

@@ -249,9 +249,9 @@ export class Tasks extends Store<View> {
 
   #readFollowups = () => {
     // The discussion that is open reads itself.
-    const { task: opened } = navigationOf(this.workbench).snapshot()
+    const { result, task: opened } = navigationOf(this.workbench).snapshot()
     for (const { activeFollowups = 0, id } of this.#all()) {
-      if (id === opened) continue
+      if (id === opened && !result) continue
       if (activeFollowups === 0) this.talk.endFollowups(id)
       else if (!this.#asked.has(id)) void this.#readFollowup(id)
     }

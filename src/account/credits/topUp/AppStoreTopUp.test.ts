@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { StoreKitPlugin, StoreTransaction } from '#platform/plugins/storeKit.ts'
 import { announceCredits } from '../creditGrants.ts'
 import { AppStoreTopUp } from './AppStoreTopUp.ts'
+import { startStoreKitListener } from './storeKitPurchases.ts'
 import { lostAnswer, testPayer } from './testPayer.ts'
 
 afterEach(() => {
@@ -73,4 +74,21 @@ test.each([
   announceCredits(ctl, 'apple:t2', 100)
   expect(topUp.snapshot().note).toMatchObject({ ok: true })
   expect(topUp.snapshot().note?.waits).toBeUndefined()
+})
+
+test('a purchase left from before is credited as soon as somebody is signed in', async () => {
+  const { ctl, grants, restoreLink } = testPayer({ [verification]: { credited: true, credits: 100 } })
+  ctl.username = ''
+  const finish = vi.fn(async () => {})
+  const unfinished = vi.fn(async () => ({ transactions: [bought] }))
+  const addListener = async () => ({ remove: async () => {} })
+  const store: Partial<StoreKitPlugin> = { addListener, finish, unfinished }
+  startStoreKitListener(ctl, store as StoreKitPlugin)
+  await vi.waitFor(() => expect(unfinished).toHaveBeenCalled())
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(finish).not.toHaveBeenCalled()
+  ctl.username = 'mia'
+  restoreLink()
+  await vi.waitFor(() => expect(finish).toHaveBeenCalledWith({ transactionId: 't1' }))
+  expect(grants).toHaveLength(1)
 })

@@ -1,4 +1,6 @@
 import { type StoreKitPlugin, type StoreTransaction, storeKitPlugin } from '#platform/plugins/storeKit.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Reload } from '#shared/sync/Reload.ts'
 import { verifyApplePurchase } from '../applePurchase.ts'
 import type { CreditsController } from '../creditGrants.ts'
 
@@ -26,9 +28,14 @@ export async function recoverUnfinishedPurchases(
 
 let isListening = false
 
-/** On an iPhone: credits purchases that complete while no page waits for them, and those left from before. */
-export function startStoreKitListener(ctl: CreditsController) {
-  const store = storeKitPlugin()
+/**
+ * On an iPhone: credits purchases that complete while no page waits for them, and those left from before as soon as
+ * the relay can be reached.
+ */
+export function startStoreKitListener(
+  ctl: CreditsController & Pick<MultiNodeController, 'onLinkRestored'>,
+  store = storeKitPlugin(),
+) {
   if (!store || isListening) return
   isListening = true
   store
@@ -36,5 +43,7 @@ export function startStoreKitListener(ctl: CreditsController) {
     .catch(() => {
       isListening = false
     })
-  void recoverUnfinishedPurchases(ctl)
+  const { refresh } = new Reload(() => recoverUnfinishedPurchases(ctl, store))
+  ctl.onLinkRestored(() => void refresh())
+  void refresh()
 }

@@ -22,6 +22,7 @@ export function testPayer(replies: Parameters<typeof testRelay>[1] = {}) {
     ctl,
     replies: relay.replies,
     asked: relay.count,
+    restoreLink: relay.restoreLink,
     grants,
     /** The orders that WeChat was given. */
     paid,

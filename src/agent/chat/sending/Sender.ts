@@ -190,14 +190,19 @@ export class Sender {
     const id = newId()
     const isPlain = !input.audio && !edit
     const entry: PendingUserMessage = { ...input, id, state: 'unknown', wasTried: true, at: clock.now() }
-    let isStored = isPlain && pending.note(entry)
-    if (isStored) stored?.()
-    const beforeSending = async () => {
-      if (!(await within(pending.keep(entry), storingMs, clock)) || isStored) return
+    let isStored = false
+    const isSafe = () => {
+      if (!isStored) stored?.()
       isStored = true
-      stored?.()
     }
-    const taken = () => pending.retire(id)
+    if (isPlain && pending.note(entry)) isSafe()
+    const beforeSending = async () => {
+      if (await within(pending.keep(entry), storingMs, clock)) isSafe()
+    }
+    const taken = () => {
+      isSafe()
+      pending.retire(id)
+    }
     const prepare: TurnOptions['prepare'] = (input, isWanted) => preparation.prepare(id, input, isWanted)
     const options = { id, edit, taken, prepare, ...(isPlain && { beforeSending }) }
     const outcome = await pending.inTurn(id, () => turns.runTurn(input, options))

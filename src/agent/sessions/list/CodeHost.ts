@@ -5,6 +5,7 @@ import { type Computer, type ComputerController, computerOf } from '#relay/hosts
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { type MirrorScope, mirrorScope, SessionMirror } from '../../mirror/SessionMirror.ts'
+import { NewSession } from './NewSession.ts'
 
 /** What the list of a computer's sessions needs of the controller. */
 export type SessionsController = ComputerController &
@@ -16,6 +17,7 @@ export class CodeHost {
   readonly mirrorScope: MirrorScope
   readonly mirror: SessionMirror
   readonly computer: Computer
+  readonly begun: NewSession
 
   constructor(
     readonly ctl: SessionsController,
@@ -28,6 +30,7 @@ export class CodeHost {
     // An assistant in the cloud that isn't known yet shares nothing with anybody.
     this.mirrorScope = mirrorScope(this.account, hostScopeKey(ctl, device, 'code') ?? randomId(), 'code')
     this.mirror = mirror ?? SessionMirror.forScope(this.mirrorScope)
+    this.begun = new NewSession(this.account, device)
   }
 
   /** One command to this computer, whatever is selected elsewhere; it fails soon after the computer went offline. */

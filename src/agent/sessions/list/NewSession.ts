@@ -27,8 +27,18 @@ export class NewSession {
 
   /** The same, or that of the one which was begun in this folder and isn't listed yet. */
   resume(cwd: string, isListed: (id: string) => boolean): string {
-    const begun = parseJson(this.storage.get(this.#key) ?? '')
-    const isIt = isRecord(begun) && typeof begun.id === 'string' && begun.cwd === cwd && !isListed(begun.id)
+    const begun = this.#read()
+    const isIt = typeof begun.id === 'string' && begun.cwd === cwd && !isListed(begun.id)
     return isIt ? String(begun.id) : this.begin(cwd)
+  }
+
+  /** No list has it any more, but it isn't new either. */
+  forget(id: string) {
+    if (this.#read().id === id) this.storage.remove(this.#key)
+  }
+
+  #read(): Record<string, unknown> {
+    const begun = parseJson(this.storage.get(this.#key) ?? '')
+    return isRecord(begun) ? begun : {}
   }
 }

@@ -44,7 +44,8 @@ export class SessionActions {
   }
 
   #forgetCopies(id: string) {
-    const { account, mirror, mirrorScope } = this.host
+    const { account, begun, mirror, mirrorScope } = this.host
+    begun.forget(id)
     transcriptWindowCache.delete(transcriptCacheKey(account, mirrorScope.host, 'code', id))
     for (const forgotten of [mirror.deleteSession(id), mirror.clearLive(id)]) {
       forgotten.catch((error: unknown) => console.warn('The copy of a session stays on this phone', error))

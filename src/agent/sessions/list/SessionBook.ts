@@ -4,7 +4,6 @@ import { HistorySearch } from '../search/HistorySearch.ts'
 import { CodeHost, type SessionsController } from './CodeHost.ts'
 import { HostFolder } from './HostFolder.ts'
 import { HostSessions } from './HostSessions.ts'
-import { NewSession } from './NewSession.ts'
 import { SessionActions } from './SessionActions.ts'
 import { SessionMarks } from './SessionMarks.ts'
 
@@ -17,7 +16,6 @@ export class SessionBook {
   readonly actions: SessionActions
   readonly groups: OpenGroups
   readonly folder: HostFolder
-  readonly #begun: NewSession
 
   constructor(ctl: SessionsController, device: string) {
     this.host = new CodeHost(ctl, device)
@@ -27,13 +25,13 @@ export class SessionBook {
     this.actions = new SessionActions(this.host, this.sessions, this.history)
     this.groups = new OpenGroups(this.host.account, device)
     this.folder = new HostFolder(this.host)
-    this.#begun = new NewSession(this.host.account, device)
   }
 
   /** The panel of a conversation that begins in a folder; `another` for whoever just had a new one. */
   begin(cwd: string, { another = false } = {}): SessionPanel {
     const isListed = (id: string) => this.#rows().some((row) => row.id === id)
-    const id = another ? this.#begun.begin(cwd) : this.#begun.resume(cwd, isListed)
+    const { begun } = this.host
+    const id = another ? begun.begin(cwd) : begun.resume(cwd, isListed)
     return { kind: 'chat', id, cwd, isNew: true }
   }
 

@@ -1,4 +1,3 @@
-import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { stillWorkingClip } from '../../audio/cues/stillWorkingClip.ts'
@@ -12,6 +11,13 @@ import { CallSound } from './CallSound.ts'
 import type { CallParts } from './callParts.ts'
 
 setStillWorkingClip(stillWorkingClip)
+
+/** An iPhone's app is inactive while the system asks for the camera: only what is out of sight is hidden. */
+function onHidden(listener: () => void) {
+  const changed = () => document.hidden && listener()
+  document.addEventListener('visibilitychange', changed)
+  return () => document.removeEventListener('visibilitychange', changed)
+}
 
 /** What a call really talks, listens and looks with. */
 export const thisPhone: CallParts = {
@@ -27,5 +33,5 @@ export const thisPhone: CallParts = {
   },
   openPhone: (options) => new CallPhoneParts(options),
   queue: callSaveQueue,
-  onHidden: (listener) => onAppActiveChange((isActive) => isActive || listener()),
+  onHidden,
 }

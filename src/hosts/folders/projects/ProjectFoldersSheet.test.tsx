@@ -49,3 +49,35 @@ test('folders that the computer refuses are still there', async () => {
   await expect.element(added).toBeVisible()
   await expect.element(page.getByText('尚未保存')).toBeVisible()
 })
+
+test('folders whose save was confirmed only after an outage count as saved', async () => {
+  const withFolders = (phase: string, revision: number, ...paths: string[]) => ({
+    phase,
+    snapshot: { workspace: { revision, folders: paths.map((path) => ({ id: path, path })) } },
+  })
+  let now: object = withFolders('saved', 1, '/home/me')
+  let tell = () => {}
+  const change = (next: object) => {
+    now = next
+    tell()
+  }
+  const path = await open({
+    projectWorkspaceState: () => now,
+    onProjectWorkspacesChanged: (listener: () => void) => {
+      tell = listener
+      return () => {}
+    },
+    saveProjectWorkspace: async () => {
+      change(withFolders('unknown', 1, '/home/me'))
+      throw new Error('连接已断开')
+    },
+  })
+  await page.getByRole('button', { name: '粘贴路径' }).click()
+  await path.fill('/srv/site')
+  await page.getByRole('button', { name: '应用路径' }).click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect.element(page.getByText('保存结果未确认，请核对')).toBeVisible()
+  change(withFolders('saved', 2, '/home/me', '/srv/site'))
+  await expect.element(page.getByText('已保存到电脑')).toBeVisible()
+  expect(page.getByText('目录已在其他设备修改').elements()).toEqual([])
+})

@@ -19,6 +19,7 @@ import { ProjectStatus } from './ProjectStatus.tsx'
 import {
   applyFolderPath,
   draftOf,
+  isSaved,
   isStale,
   type ProjectDraft,
   projectFoldersMax,
@@ -65,6 +66,8 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: Clos
     confirm({ message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true }),
   )
 
+  // A save whose answer got lost shows in nothing else.
+  if (edited && isSaved(edited, state)) setEdited(undefined)
   const { phase, snapshot } = state
   const scope = { host, sessionId }
   const draft = edited ?? draftOf(state, create, cwd)

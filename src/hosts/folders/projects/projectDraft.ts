@@ -3,6 +3,7 @@ import type {
   ProjectWorkspaceState,
 } from '#relay/hosts/ProjectWorkspaceEntry.ts'
 import { type ProjectFolder, projectWorkspaceMaxFolders } from '#shared/hosts/projectWorkspace.ts'
+import { sameJson } from '#shared/sameJson.ts'
 
 export const projectFoldersMax = projectWorkspaceMaxFolders
 
@@ -33,6 +34,12 @@ export function draftOf(
 export const isStale = (draft: ProjectDraft, { snapshot }: Pick<ProjectWorkspaceState, 'snapshot'>) =>
   snapshot !== undefined &&
   (snapshot.workspace.revision !== draft.revision || snapshot.storageGeneration !== draft.generation)
+
+const pathsOf = (folders: readonly ProjectFolder[]) => folders.map(({ path }) => path)
+
+/** Whether the computer has these very folders by now. */
+export const isSaved = ({ folders }: ProjectDraft, { snapshot }: Pick<ProjectWorkspaceState, 'snapshot'>) =>
+  snapshot !== undefined && sameJson(pathsOf(folders), pathsOf(snapshot.workspace.folders))
 
 type Applied = { folders: readonly ProjectFolder[]; error?: never } | { error: string; folders?: never }
 

@@ -100,6 +100,15 @@ test('whoever looks away hears no more of what came until they are back', async 
   expect(said.slice(2)).toEqual(['43'])
 })
 
+test('what comes after a reading that was broken off is read, though the list of chats hears of it first', async () => {
+  const { engine, finish, page, said } = listen([text(41), text(42)])
+  engine.hint(told(41))
+  await finish(false)
+  page.chat = { ...page.chat, latest: 42 }
+  engine.hint(told(42))
+  expect(said).toEqual(['41', '42'])
+})
+
 test('stopped by hand, the rest isn’t read; while something else is heard, a message is left out', async () => {
   const { engine, finish, page, said } = listen([text(41), text(42), text(43), text(44)])
   engine.hint(told(41))

@@ -97,7 +97,8 @@ export class AutoReadEngine {
   #ended(target: Target, playing: AutoRead, isWhole: boolean) {
     if (this.#target !== target || target.playing !== playing) return
     target.playing = undefined
-    if (isWhole) this.update()
-    else this.stop()
+    if (!isWhole) this.stop()
+    // What comes from now on is new, also after a reading that was broken off.
+    this.update()
   }
 }

@@ -3,7 +3,7 @@ import { useController } from '#relay/useController.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useConv, useThread } from '../ChatContext.ts'
+import { useThread } from '../ChatContext.ts'
 import { useIsGone } from '../group/useIsGone.ts'
 import styles from './ChatNotices.module.css'
 import { InviteNotice } from './InviteNotice.tsx'
@@ -11,16 +11,13 @@ import { InviteNotice } from './InviteNotice.tsx'
 /** Lines that tell what has just happened. They lie over the thread, so that nothing moves when they come and go. */
 export function ChatNotices() {
   const { additions } = useIm().messaging.groups
-  const conv = useConv()
   const { batches } = useStore(additions)
   return (
     <>
       <Told />
-      {batches
-        .filter((batch) => batch.conv === conv)
-        .map((batch) => (
-          <InviteNotice key={batch.id} batch={batch} />
-        ))}
+      {batches.map((batch) => (
+        <InviteNotice key={batch.id} batch={batch} />
+      ))}
       <PullFailure />
     </>
   )

@@ -439,3 +439,33 @@ test('the pictures to which somebody may turn next are fetched ahead', async () 
   await vi.waitFor(() => expect(asked).toHaveBeenCalled())
   expect([gallery.snapshot().index, relay.count('GET /app/im/file/f8')]).toEqual([3, 0])
 })
+
+test('whoever keeps a picture on the phone sees how much of it has come', async () => {
+  const body = JSON.stringify({ fileId: 'f20', name: '20.png', size: 1 })
+  const photo = { ...message(20), type: 'file', body }
+  const { messaging, page } = await openChat(
+    relayWith({ 'GET /app/im/pull': { messages: [photo], latest: 20 } }),
+  )
+  await expect.element(page.getByRole('group', { name: 'ming' })).toBeVisible()
+  const { transfers } = messaging.sending
+  transfers.begin('f20', 'down', () => {})
+  transfers.progress('f20', 'down', 40)
+  await expect.element(page.getByText('保存中 40%')).toBeVisible()
+  transfers.end('f20')
+  await expect.element(page.getByText(/保存中/)).not.toBeInTheDocument()
+})
+
+test('the face of the AI in its own chat leads to what it is', async () => {
+  const row = chat({ id: 'p:mia', kind: 'colleague-private', colleagueId: 'mia', title: '小满' })
+  const answer = { ...message(20), sender: 'agent:mia', agent: true, agentId: 'mia' }
+  const relay = relayWith({ 'GET /app/im/pull': { messages: [answer], latest: 20 } }, row)
+  const { page } = await openChat(relay, 'p:mia')
+  await page.getByRole('button', { name: '查看资料' }).click()
+  await expect.element(page.getByRole('dialog', { name: '同事资料' })).toHaveTextContent('小满')
+})
+
+test('whoever couldn’t be added to a group is told of in whichever chat is open', async () => {
+  const { messaging, page } = await openChat(relayWith({ 'POST /app/im/groups/g%3A1/invite': 403 }))
+  messaging.groups.additions.startMemberAdd('g:1', [{ key: 'h:yuan', name: '阿元' }])
+  await expect.element(page.getByText(/1 人失败: 阿元/)).toBeVisible()
+})

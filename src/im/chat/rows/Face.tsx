@@ -20,7 +20,7 @@ interface Props {
 /** The writer beside a message: a tap leads to them, in a group a long press mentions them. */
 export function Face({ message, name, isOwn, isKeyEntry }: Props) {
   const tr = useTr()
-  const { places } = useIm()
+  const { messaging, places } = useIm()
   const visit = useVisit()
   const kind = useChatKind()
   const { agent, agentId, bot, sender } = message
@@ -29,14 +29,17 @@ export function Face({ message, name, isOwn, isKeyEntry }: Props) {
     tap() {
       if (bot) visit.layers.show({ kind: 'todoHelper' })
       else if (!agent) places.openContactPage(sender)
-      else visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
+      else if (isGroup)
+        visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
+      // The list of chats tells who it is.
+      else if (messaging.chats.find(visit.conv)) visit.layers.show({ kind: 'ai' })
     },
     ...(isGroup && !isOwn && !bot && { long: () => mention(visit, name) }),
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   if (kind === 'fileTransfer')
     return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} name={name} />
-  if (agent && !isGroup) return <SenderFace message={message} name={name} />
+  if (agent && kind === 'direct') return <SenderFace message={message} name={name} />
   return (
     <button
       type="button"

@@ -35,7 +35,8 @@ export function MetaLine({ message, stack = [message], isOwn, isSelecting }: Pro
       {local === 'failed' && <Failed message={message} stack={stack} />}
       {!local && isOwn && <Receipt message={message} isSelecting={isSelecting} />}
       {!local && <time>{formatChatTime(at, !isOwn)}</time>}
-      {file && fileKindOf(file) === 'file' && <FilePlace message={message} file={file} />}
+      {file &&
+        (fileKindOf(file) === 'file' ? <FilePlace message={message} file={file} /> : <Saving file={file} />)}
       {!local && isSelecting && <SelectionRangeMark seq={seq} />}
     </div>
   )
@@ -45,6 +46,14 @@ function FilePlace({ message, file }: { message: ImMessage; file: ImFileBody }) 
   const { now } = useStore(useVisit().mediaClock)
   const { pct, state } = useFileState(message, file)
   return isMediaExpired(message, now) ? null : <FileStateLine state={state} pct={pct} />
+}
+
+/** How much has come of a picture, a video or a recording that the user keeps on the phone. */
+function Saving({ file: { fileId } }: { file: ImFileBody }) {
+  const tr = useTr()
+  const { transfers } = useIm().messaging.sending
+  const pct = useStore(transfers, ({ running }) => running.get(fileId)?.pct)
+  return pct !== undefined && <span role="status">{`${tr('保存中')} ${pct}%`}</span>
 }
 
 function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMessage[] }) {

@@ -87,7 +87,9 @@ export class Group extends Store<GroupView> {
     if (Array.isArray(agents)) surroundings.ingestColleagueAvatars(agents)
     if (turn !== this.#turn) return info
     if (info) this.#loadedAt = surroundings.clock.now()
-    this.#show(info, { isLoading: false, hasFailed: !info })
+    const isRefused = reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)
+    const isGone = !info && (isRefused || this.snapshot().isGone)
+    this.#show(info, { isLoading: false, hasFailed: !info, isGone })
     return info
   }
 
@@ -108,12 +110,18 @@ export class Group extends Store<GroupView> {
     this.#show(reduceGroupEvent(info, event), { isLoading: false })
   }
 
-  /** Its row in the list of chats; none for a group that the user isn't in. */
+  /**
+   * Its row in the list of chats. There is none for a group that the user isn't in, nor for one
+   * whose chat was deleted from the list: once it is missing, what the relay tells of the group decides.
+   */
   noteRow(row: Pick<ImConversation, 'title'> | undefined) {
-    this.change({ isGone: row === undefined })
-    const isRenamed = this.#listedTitle !== undefined && this.#listedTitle !== row?.title
+    const listed = this.#listedTitle
     this.#listedTitle = row?.title
-    if (row && isRenamed) this.#reloadSoon()
+    if (row) this.change({ isGone: false })
+    if (listed === undefined || listed === row?.title) return
+    if (row) return this.#reloadSoon()
+    this.#turn++
+    this.change({ isGone: true, isLoading: false })
   }
 
   /** The group tells in messages of its own who came, went or got another part. */
@@ -135,7 +143,7 @@ export class Group extends Store<GroupView> {
     if (rows) this.noteRow(rows.find(({ id }) => id === this.conv))
     if (this.snapshot().isGone) return
     await this.loadGroupInfo()
-    void this.parts.threads.catchUp(this.conv)
+    if (!this.snapshot().isGone) void this.parts.threads.catchUp(this.conv)
   }
 
   /** The way of every change: the relay's word first, then what shows. */

@@ -75,6 +75,20 @@ test('a dissolved group is gone for everybody', async () => {
   await vi.waitFor(() => expect(yuan.chats.find(conv)).toBeUndefined())
 })
 
+test('a group whose chat was deleted from the list is still one’s own', async () => {
+  const { chats, groups, openChat, signIn } = await it.start()
+  const group = groups.of(it.conv)
+  await signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: it.conv } })
+  await chats.refreshConversations()
+  expect(chats.find(it.conv)).toBeUndefined()
+  openChat.loadOpenedThread(it.conv)
+  await vi.waitFor(() => expect(group.snapshot()).toMatchObject({ info: { title: '徒步' }, isGone: false }))
+  await chats.refreshConversations()
+  expect(group.snapshot().isGone).toBe(false)
+  await group.leave()
+  expect(group.snapshot().isGone).toBe(true)
+})
+
 test.each([['0'], ['366'], ['7.5'], ['soon']])('a group does not end in "%s" days', async (typed) => {
   const { groups, notice } = await it.start()
   expect(await groups.of(it.conv).commitDissolveDays(typed)).toBe('解散天数只能填 1-365')

@@ -217,7 +217,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   async #sendAll() {
-    for (let entry = this.#next(); entry; entry = this.#next()) {
+    for (let [entry] = this.#due(); entry; [entry] = this.#due()) {
       const { clientId } = entry
       const delivery = await this.#attempt(entry)
       if (!this.parts.isCurrent()) return
@@ -235,16 +235,18 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     }
   }
 
-  /** A text waits for the files that were sent before it in its conversation; a file waits for nothing. */
-  #next(): SendQueueEntry | undefined {
-    if (!this.parts.isCurrent()) return undefined
+  /**
+   * What can be sent now, in its order. A text waits for the files that were sent before it in its conversation; a file
+   * waits for nothing.
+   */
+  #due(): readonly SendQueueEntry[] {
+    if (!this.parts.isCurrent()) return []
     const waiting = new Set<string>()
-    for (const entry of this.items()) {
+    return this.items().filter((entry) => {
       const conv = this.parts.currentId(entry.convKey)
       if (isWaitingForFiles(entry)) waiting.add(conv)
-      else if (this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(conv))) return entry
-    }
-    return undefined
+      return this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(conv))
+    })
   }
 
   #isSendable = (entry: SendQueueEntry) =>
@@ -271,7 +273,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   #pause() {
-    const lefts = this.items().filter(this.#isSendable).map(this.#timeLeft)
+    const lefts = this.#due().map(this.#timeLeft)
     const step = sendQueueBackoffMs[Math.min(this.#pauses++, sendQueueBackoffMs.length - 1)]!
     this.#cancelPause = this.parts.clock.after(Math.max(0, Math.min(step, ...lefts)), () => this.flush())
   }

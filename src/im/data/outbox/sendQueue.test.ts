@@ -181,6 +181,17 @@ test('a text waits for the photos before it, and has all its time once they are 
   expect([received.slice(3), queue.items().map(({ clientId }) => clientId)]).toEqual([['text'], ['2']])
 })
 
+test('a relay that wants to be asked less is, also while a text waits for its photo', async () => {
+  overSocket = closed
+  overHttp = () => later(100).then(refuses(429))
+  const queue = open()
+  await queue.enqueue(photo('1'), message('text'))
+  await clock.advance(40_000)
+  await queue.enqueue(message('elsewhere', { convKey: 'd:2' }))
+  await clock.advance(30_000)
+  expect(tried.http).toBe(5)
+})
+
 test('what the relay has already, or nobody wants sent any more, isn’t sent', async () => {
   overSocket = () => never
   overHttp = () => never

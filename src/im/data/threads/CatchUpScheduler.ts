@@ -73,10 +73,15 @@ export class CatchUpScheduler {
     for (let isRepeated = false; isWanted(); isRepeated = true) {
       const { revision, target } = entry
       const result = await this.parts.run(conv).catch(() => ({ cursor: 0, complete: false, failed: true }))
-      if (!result || this.#entries.get(conv) !== entry) return
+      if (this.#entries.get(conv) !== entry) return
+      const isAskedAnew = revision !== entry.revision
+      if (!result) {
+        // It was given up, perhaps for the sake of whoever asks now.
+        if (isAskedAnew) continue
+        return
+      }
       const isDone = result.complete && !result.failed
       if (isDone) entry.settled = Math.max(entry.settled, target, result.cursor)
-      const isAskedAnew = revision !== entry.revision
       if (isAskedAnew && !isRepeated) continue
       // It has come further: that was no vain attempt.
       if (!result.failed) entry.attempts = 0

@@ -69,6 +69,38 @@ test('after a start it shows its copy at once, then all that came since, and not
   expect(chat.asked).toHaveLength(2)
 })
 
+test('what was deleted elsewhere goes here too, the last messages as well', async () => {
+  chat.postMany(60)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  chat.hide(60)
+  thread.doubt()
+  await thread.catchUpConversation()
+  expect(seqs(thread)).toEqual(from(11, 59))
+  await clock.advance(1000)
+
+  chat.rows = []
+  const next = openThread()
+  await next.catchUpConversation()
+  expect(seqs(next)).toEqual([])
+  chat.post()
+  await next.catchUpConversation()
+  expect(seqs(next)).toEqual([61])
+})
+
+test('a message that came while nobody looked goes when it is deleted', async () => {
+  chat.postMany(4)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  chat.post()
+  const last = chat.post()
+  thread.showAhead(last)
+  expect(seqs(thread)).toEqual([1, 2, 3, 4, 6])
+  thread.remove(6)
+  thread.showAhead(last)
+  expect(seqs(thread)).toEqual([1, 2, 3, 4])
+})
+
 test('only the end of a conversation is kept on the phone', async () => {
   chat.postMany(120)
   const thread = openThread()
@@ -166,6 +198,15 @@ test('whoever looks for a message that has gone is led to the next one', async (
   expect(await thread.jumpToMessage(100)).toBe(101)
   chat.network = async () => ({ status: 503 })
   expect(await thread.jumpToMessage(300)).toBeUndefined()
+})
+
+test('a chat that opens at a message that can’t be had gets its newest ones all the same', async () => {
+  chat.postMany(400)
+  const thread = openThread()
+  const opening = thread.catchUpConversation()
+  chat.network = async () => ({ status: 503 })
+  expect(await thread.jumpToMessage(100)).toBeUndefined()
+  expect([await opening, requested]).toEqual([undefined, ['d:lin']])
 })
 
 test('old messages on screen never get into the copy', async () => {

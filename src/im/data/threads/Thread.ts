@@ -146,7 +146,17 @@ export class Thread extends Store<ThreadView> {
       },
     })
     this.#isDoubtful ||= result.failed
+    const isKnownEnd = result.complete && this.lastServerSeq === before && isWanted()
+    if (isKnownEnd && result.cursor < before) this.#endAt(result.cursor)
     return { ...result, incoming }
+  }
+
+  /** The last messages are deleted. */
+  #endAt(through: number) {
+    const { from, rows } = this.#known!
+    this.#known = { from, through, rows: rows.slice(0, indexOfSeq(rows, through + 1)) }
+    this.#show()
+    this.#keep()
   }
 
   /** After the last message, or before the last ones when these must be looked at again. */
@@ -185,7 +195,12 @@ export class Thread extends Store<ThreadView> {
     const page = await this.#pull({ since: start, limit: windowSize })
     const rows = inOrder(page?.messages ?? [])
     const last = rows.at(-1)
-    if (!isWanted() || !page || !last) return undefined
+    if (!isWanted()) return undefined
+    if (!page || !last) {
+      // What was on its way was given up for nothing.
+      this.parts.requestCatchUp(this.conv)
+      return undefined
+    }
     const found: Stretch = { from: start + 1, through: last.seq, rows }
     const isApart = this.#known === undefined || !doTouch(this.#known, found)
     if (isApart) this.invalidateThread()
@@ -249,7 +264,7 @@ export class Thread extends Store<ThreadView> {
   /** The message is deleted for this account. */
   remove(seq: number) {
     this.#removed.add(seq)
-    if (!this.find(seq)) return
+    if (!this.find(seq)) return this.#show()
     this.#edit((rows) => {
       const at = indexOfSeq(rows, seq)
       return rows.slice(0, at).concat(rows.slice(at + 1))
@@ -312,7 +327,8 @@ export class Thread extends Store<ThreadView> {
   }
 
   #show() {
-    if (this.#ahead && this.#ahead.seq <= this.lastServerSeq) this.#ahead = undefined
+    const { seq = 0 } = this.#ahead ?? {}
+    if (seq <= this.lastServerSeq || this.#removed.has(seq)) this.#ahead = undefined
     const { rows = [], from = 1 } = this.#known ?? {}
     const ahead = this.#ahead && !this.snapshot().isInPast ? [this.#ahead] : []
     this.change({

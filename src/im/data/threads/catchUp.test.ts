@@ -31,6 +31,20 @@ test('whoever asks during a run gets one more, all together', async () => {
   expect(state.run).toHaveBeenCalledTimes(3)
 })
 
+test('whoever asks while a run is being given up gets another one', async () => {
+  let giveUp = () => {}
+  const givenUp = new Promise<undefined>((resolve) => {
+    giveUp = () => resolve(undefined)
+  })
+  const results = [givenUp, done(9)]
+  const { state, catchUp } = scheduler(async () => results.shift())
+  void catchUp.request('d:1')
+  const asked = catchUp.request('d:1')
+  giveUp()
+  await asked
+  expect(state.run).toHaveBeenCalledTimes(2)
+})
+
 test('a failure is tried again three times, later each time, and then from the start', async () => {
   const { state, catchUp } = scheduler(async () => failed)
   const runs = async (ms: number) => {

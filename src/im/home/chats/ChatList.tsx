@@ -36,7 +36,8 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const { hasFailed, isLoaded, rows } = useDeferredValue(useStore(messaging.chats))
   const { working } = useStore(messaging.privateRuns.live)
   const current = useStore(messaging.openChat, ({ conv }) => conv)
-  const { loading, rows: colleagues } = useColleagues(ctl)
+  const { errored, loading, rows: colleagues, signedOut } = useColleagues(ctl)
+  const areColleaguesKnown = colleagues.length > 0 || !(errored || loading || signedOut)
   const clouds = useCloudWorkspaceHosts(ctl)
   const hosts = useHosts(ctl)
   const areHostsKnown = useHostsState(ctl) === 'settled'
@@ -57,7 +58,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   )
 
   const entries = chatEntries(rows, {
-    colleagues: loading ? undefined : colleagues,
+    colleagues: areColleaguesKnown ? colleagues : undefined,
     hosts: areHostsKnown ? hosts : undefined,
     clouds,
   })

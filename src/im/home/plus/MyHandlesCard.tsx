@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import styles from './plus.module.css'
 
 const labels: Record<AccountIdKind, string> = { username: '用户名', phone: '手机号', email: '邮箱' }
@@ -19,10 +20,7 @@ export function MyHandlesCard({ title, handles }: { title: string; handles: obje
   const tr = useTr()
   const [copied, setCopied] = useState<AccountIdKind>()
   const copy = async (kind: AccountIdKind, text: string) => {
-    await navigator.clipboard.writeText(text).then(
-      () => setCopied(kind),
-      () => {},
-    )
+    if (await copyToClipboard(text)) setCopied(kind)
   }
   return (
     <Section title={title}>

@@ -29,7 +29,14 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
         <HitRow key={hit.seq} conv={conv} hit={hit} query={query} />
       ))}
       {isLoading && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
-      {error && <p className={styles.state}>{tr(error)}</p>}
+      {error && (
+        <p className={styles.state}>
+          {tr(error)}{' '}
+          <Button kind="text" size="small" onClick={found.retry}>
+            {tr('重试')}
+          </Button>
+        </p>
+      )}
       {!isLoading && !error && hits.length === 0 && <p className={styles.state}>{tr('没有找到相关消息')}</p>}
       {more && (
         <div className={styles.more}>

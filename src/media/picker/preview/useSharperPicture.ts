@@ -4,29 +4,34 @@ import type { Size } from '../../viewer/gestures/zoom.ts'
 
 interface Loaded {
   src: string
-  /** Missing when the picture can't be drawn. */
+  /** Comes with the large picture. */
   size?: Size
+  /** Not even the small one can be drawn. */
+  broken?: boolean
 }
 
-/** The small picture until the large one can be drawn; with that comes the size of both. */
-export function useSharperPicture(small: string, large: string): Loaded & { broken?: boolean } {
+/** The small picture until the large one can be drawn, and for good where that can't be had. */
+export function useSharperPicture(small: string, large: string): Loaded {
   const [loaded, setLoaded] = useState<Loaded>()
   useEffect(() => {
     if (!large) return
     const image = new Image()
-    image.src = large
     let wanted = true
-    const show = (size?: Size) => {
-      if (wanted) setLoaded((before) => (size ? { src: large, size } : (before ?? { src: small })))
+    const load = (src: string) => {
+      image.src = src
+      return image.decode()
     }
-    image.decode().then(
-      () => show({ width: image.naturalWidth, height: image.naturalHeight }),
-      () => show(),
+    const show = (next: Loaded) => {
+      if (wanted) setLoaded((before) => (next.size || !before ? next : before))
+    }
+    load(large).then(
+      () => show({ src: large, size: { width: image.naturalWidth, height: image.naturalHeight } }),
+      () => (wanted ? load(small).catch(() => show({ src: small, broken: true })) : undefined),
     )
     return () => {
       wanted = false
       releasePicture(image)
     }
   }, [large])
-  return loaded ? { ...loaded, broken: !loaded.size } : { src: small }
+  return loaded ?? { src: small }
 }

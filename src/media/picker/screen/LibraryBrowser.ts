@@ -45,6 +45,8 @@ export class LibraryBrowser extends Store<BrowserView> {
   /** A listing that was asked for before anybody knew whether it may be seen. */
   #ahead: Promise<OpenedSession | undefined> | undefined
   #turn = 0
+  /** The album that was picked last, whose listing may still be on its way. */
+  #wantedId: string | undefined
   #albumsTurn = 0
   #ended = false
   #unwatch: (() => void)[] = []
@@ -110,9 +112,8 @@ export class LibraryBrowser extends Store<BrowserView> {
 
   /** The list closes, and shows the album if it isn't the shown one. */
   pickAlbum({ id, kind }: LibraryAlbum) {
-    const { albumId } = this.snapshot()
     this.change({ albumsOpen: false })
-    if (albumId === undefined ? kind !== 'all' : albumId !== id)
+    if (this.#wantedId === undefined ? kind !== 'all' : this.#wantedId !== id)
       void this.#show(kind === 'all' ? undefined : id)
   }
 
@@ -148,6 +149,7 @@ export class LibraryBrowser extends Store<BrowserView> {
   async #show(albumId: string | undefined, since?: LibraryDifference) {
     const { plugin, allowBase, clock } = this.deps
     const turn = ++this.#turn
+    this.#wantedId = albumId
     const isWanted = () => !this.#ended && turn === this.#turn
     try {
       const ahead = albumId === undefined ? this.#ahead : undefined
@@ -160,12 +162,13 @@ export class LibraryBrowser extends Store<BrowserView> {
         this.#close(opened)
         throw new Error('unexpected media base')
       }
-      const { session: from } = this.snapshot()
-      const seed = since && from && { from, ...since }
+      const { session: from, albumId: shownId } = this.snapshot()
+      const known = albumId === shownId ? since : undefined
+      const seed = known && from && { from, ...known }
       const session = new MediaLibrarySession(plugin, opened, { seed, clock })
       this.#since = unchanged
       this.#follow(session)
-      this.change({ session, albumId, inserted: since?.inserted ?? 0, error: undefined })
+      this.change({ session, albumId, inserted: known?.inserted ?? 0, error: undefined })
     } catch (error) {
       if (isWanted()) this.#fail(error)
     }
@@ -188,14 +191,14 @@ export class LibraryBrowser extends Store<BrowserView> {
     this.#leaveSession = session.subscribe(() => {
       if (session.expired) {
         this.#leaveSession()
-        void this.#show(this.snapshot().albumId, unchanged)
+        void this.#show(this.#wantedId, unchanged)
       } else if (session.lastError && session.lastError !== told) this.news.onPageError(session.lastError)
       told = session.lastError
     })
   }
 
   #libraryChanged({ sessionId, inserted = 0, removedIds = [], reset }: LibraryChange) {
-    const { session, albumId, albumsOpen } = this.snapshot()
+    const { session, albumsOpen } = this.snapshot()
     if (!session || this.#ended) return
     if (albumsOpen) void this.#loadAlbums()
     if (sessionId && sessionId !== session.sessionId) return
@@ -206,7 +209,7 @@ export class LibraryBrowser extends Store<BrowserView> {
       inserted: known.inserted + inserted,
       removedIds: [...known.removedIds, ...removedIds],
     }
-    void this.#show(albumId, this.#since)
+    void this.#show(this.#wantedId, this.#since)
   }
 
   #closeAhead() {

@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { Outcomes } from './Outcomes.ts'
 
 test('what was saved is told for a moment, what failed too, and what the user called off not at all', async () => {
   const clock = new ManualClock()
-  const outcomes = new Outcomes(clock)
+  const outcomes = new Outcomes(clock, () => {})
   const notes: string[] = []
   outcomes.subscribe(() => notes.push(outcomes.snapshot().note))
   const run = (work: () => Promise<string | undefined>) => outcomes.run('saving', work, '保存失败：')
@@ -28,4 +29,23 @@ test('what was saved is told for a moment, what failed too, and what the user ca
     '',
   ])
   expect(outcomes.snapshot().saving).toBe(false)
+})
+
+test('what fails after the viewer has closed is told elsewhere', async () => {
+  const say = vi.fn()
+  const outcomes = new Outcomes(new ManualClock(), say)
+  const close = outcomes.subscribe(() => {})
+  const { give, reply } = heldReply<void>()
+  const saving = outcomes.run(
+    'saving',
+    async () => {
+      await reply
+      throw new Error('no room')
+    },
+    '保存失败：',
+  )
+  close()
+  give()
+  await saving
+  expect(say).toHaveBeenCalledExactlyOnceWith('保存失败：no room')
 })

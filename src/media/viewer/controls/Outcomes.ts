@@ -14,9 +14,21 @@ interface View {
 /** Saving and sharing what a viewer shows, each once at a time. */
 export class Outcomes extends Store<View> {
   #hush = () => {}
+  #isSeen = false
 
-  constructor(private readonly clock: Clock) {
+  constructor(
+    private readonly clock: Clock,
+    /** Tells it wherever the user is once the viewer has closed: a long video may still be on its way. */
+    private readonly sayElsewhere: (text: string) => void,
+  ) {
     super({ saving: false, sharing: false, note: '' })
+  }
+
+  protected override whileHeard() {
+    this.#isSeen = true
+    return () => {
+      this.#isSeen = false
+    }
   }
 
   /** The work answers what to tell the user. Whatever the user called off stays without a word. */
@@ -36,6 +48,7 @@ export class Outcomes extends Store<View> {
 
   #tell(note = '') {
     this.#hush()
+    if (note && !this.#isSeen) return this.sayElsewhere(note)
     this.change({ note })
     this.#hush = this.clock.after(shownFor, () => this.change({ note: '' }))
   }

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
 import { useStore } from '#ui/useStore.ts'
 import controls from '../controls/controls.module.css'
@@ -32,7 +33,7 @@ export function FullscreenVideoViewer(props: VideoViewerProps) {
   const { src, name, onClose, muted = false, onSave, savePct, duoImFullscreen = false } = props
   const tr = useTr()
   const [playback] = useState(() => new VideoPlayback(muted))
-  const [outcomes] = useState(() => new Outcomes(systemClock))
+  const [outcomes] = useState(() => new Outcomes(systemClock, showToast))
   const { saving, note } = useStore(outcomes)
   const unfolded = useDuoDisplayMode() !== undefined && duoImFullscreen
   useEffect(() => outcomes.close, [outcomes])

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { FieldPunch, locksPunches } from './FieldPunch.ts'
 import { forgetFieldPunches } from './pendingFieldPunch.ts'
@@ -22,6 +23,7 @@ interface Answer {
 async function setUp(
   answers: (Answer | ((sent: { requestId: string }) => Answer))[],
   store = memoryKeyValue(),
+  locate = async () => ({ lat: 30, lng: 120 }),
 ) {
   const { organisation } = testOffice({}, {})
   const sent: string[] = []
@@ -39,7 +41,7 @@ async function setUp(
   const field = new FieldPunch(organisation, {
     store,
     upload,
-    locate: async () => ({ lat: 30, lng: 120 }),
+    locate,
     capture: async () => ({ mediaType: 'image/jpeg', dataBase64: btoa('jpg') }),
   })
   const leave = field.whileShown()
@@ -118,6 +120,21 @@ test('nothing is sent that the phone could not store', async () => {
   await fill()
   await field.submit(eligibility)
   expect([sent, field.snapshot().isPending]).toEqual([[], true])
+})
+
+test('a punch that was left while the phone looked for its place has no part in the next one', async () => {
+  const place = heldReply<{ lat: number; lng: number }>()
+  const { field, fill, leave, sent } = await setUp([{ body: receipt }], undefined, () => place.reply)
+  await fill()
+  const left = field.submit(eligibility)
+  leave()
+  field.whileShown()
+  await vi.waitFor(() => expect(field.snapshot().gate).toBe('open'))
+  place.give({ lat: 30, lng: 120 })
+  expect(await left).toBe(false)
+  await fill()
+  expect(await field.submit(eligibility)).toBe(true)
+  expect(JSON.parse(sent[0]!).photos).toEqual(['p1'])
 })
 
 test('photos that have arrived are not sent again', async () => {

@@ -197,10 +197,11 @@ export class FieldPunch extends Store<FieldPunchView> {
     const { signal } = this.#over
     this.change({ isBusy: true, outcome: undefined })
     try {
-      this.#request ??= await this.#build(trip!.id, signal)
+      const request = this.#request ?? (await this.#build(trip!.id, signal))
       if (signal.aborted) return false
+      this.#request = request
       this.change({ isPending: true })
-      const receipt = await this.#send(this.#request, signal)
+      const receipt = await this.#send(request, signal)
       if (!receipt || signal.aborted) return false
       this.#settle()
       const text = `${tr('打卡成功')} · ${punchReceiptText(receipt, tr)}`

@@ -13,8 +13,10 @@ export class ToolbarSwipe {
 
   /** The display that is shown when the finger lands. A second finger ends the first one's swipe. */
   start(id: number, displayId: string | undefined) {
-    this.#takesClick = this.#finger === undefined
-    this.#finger = this.#finger ? undefined : { id, displayId }
+    // A mouse that lands again may have been let go elsewhere.
+    const isSecond = this.#finger !== undefined && this.#finger.id !== id
+    this.#takesClick = !isSecond
+    this.#finger = isSecond ? undefined : { id, displayId }
   }
 
   /** True once it is a swipe, and no tap any more. */

@@ -29,3 +29,10 @@ test('a second finger, and a display that changed meanwhile, end it', () => {
   expect(swipe.takesClick).toBe(false)
   expect(displayBeside(displays.slice(0, 1), 'a', 1)).toBeUndefined()
 })
+
+test('a mouse that was let go beside the toolbar can click again', () => {
+  const swipe = new ToolbarSwipe()
+  swipe.start(1, 'a')
+  swipe.start(1, 'a')
+  expect(swipe.takesClick).toBe(true)
+})

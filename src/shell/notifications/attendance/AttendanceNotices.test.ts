@@ -38,8 +38,9 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function setUp() {
+function setUp(ctl: object = {}) {
   const relay = testRelay('me', { 'GET /account/me': { id: 'u1' }, 'GET /app/oa/orgs': { orgs: [] } })
+  Object.assign(relay.ctl, ctl)
   const notices = new AttendanceNotices(signedInTo(relay.ctl as unknown as MultiNodeController))
   stop = notices.follow()
   return { ...relay, notices, shown: () => notices.snapshot().notice?.title }
@@ -75,4 +76,13 @@ test.each([
   await vi.waitFor(() => expect(count('GET /account/me')).toBe(1))
   await new Promise((resolve) => setTimeout(resolve, 20))
   await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual(open))
+})
+
+test('a tap that starts the app leads to its day once the sign-in is restored', async () => {
+  const { ctl, tellStatus } = setUp({ httpAuth: () => null })
+  openAttendanceFromPush(route, 'missed', 'u1')
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  ctl.httpAuth = () => ({ base: ctl.base, token: 'token' })
+  tellStatus('connecting')
+  await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual([place]))
 })

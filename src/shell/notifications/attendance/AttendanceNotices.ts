@@ -29,10 +29,10 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
       this.orgs.onFrame(this.#take),
       this.signIn.ctl.onPrimaryChanged(this.close),
       listen('tovra:attendance-notice', (detail) => void this.#takeOwn(detail)),
-      listen('tovra:attendance-open', (detail) => void this.#openDay(detail)),
+      listen('tovra:attendance-open', () => void this.#openDay()),
+      this.signIn.onRelayKnown(() => void this.#openDay()),
     ]
-    const waiting = takeAttendanceOpen()
-    if (waiting) void this.#openDay(waiting)
+    void this.#openDay()
     return () => {
       for (const stop of stops) stop()
     }
@@ -60,9 +60,12 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     if (await this.#isForMe(detail.recipient)) this.#take(detail)
   }
 
-  async #openDay(detail: AppEvents['tovra:attendance-open']) {
-    const { day, kind, org, recipient } = takeAttendanceOpen() ?? detail
-    if (!this.signIn.ctl.httpAuth() || (recipient !== undefined && !(await this.#isForMe(recipient)))) return
+  /** A tap that has started the app waits until the sign-in is restored. */
+  async #openDay() {
+    const waiting = this.signIn.ctl.httpAuth() ? takeAttendanceOpen() : undefined
+    if (!waiting) return
+    const { day, kind, org, recipient } = waiting
+    if (recipient !== undefined && !(await this.#isForMe(recipient))) return
     this.close()
     emit('tovra:notification-followed')
     const target = { org, attendanceDay: day, ...(kind && { attendanceKind: kind }) }

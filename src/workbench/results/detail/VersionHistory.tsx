@@ -24,6 +24,7 @@ function HistorySheet({ open: { version, workbench }, close }: { open: OpenResul
   const tr = useWorkbenchTr()
   const { newest, problem: viewProblem, viewed } = useStore(version)
   const { error, isLoading, more, rows } = useStore(version.history)
+  const { loadMore, retry } = version.history
   const shown: WorkbenchResult = viewed ?? newest
   const isMissing = viewed && !rows.some(({ revision }) => revision === viewed.revision)
   const problem = viewProblem || error
@@ -41,9 +42,9 @@ function HistorySheet({ open: { version, workbench }, close }: { open: OpenResul
       ))}
       {isLoading && <Notice>{tr('读取版本中…')}</Notice>}
       {problem && <Notice tone="danger">{problem}</Notice>}
-      {(more || (rows.length === 0 && error)) && (
+      {(more || error) && (
         <div className={styles.more}>
-          <Button size="tall" wide disabled={isLoading} onClick={() => void version.history.retry()}>
+          <Button size="tall" wide disabled={isLoading} onClick={() => void (error ? retry() : loadMore())}>
             {error ? tr('重试') : tr('更多版本')}
           </Button>
         </div>

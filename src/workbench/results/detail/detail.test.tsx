@@ -55,6 +55,18 @@ test('another result shows nothing of what belonged to the one before', async ()
   expect(screen.getByText('关于 r1').elements()).toEqual([])
 })
 
+test('the versions of a result are listed as far back as somebody wants to see', async () => {
+  const relay = testRelay()
+  const newest = { ...weekly, revision: 2 }
+  relay.answers.versions = ({ cursor }) =>
+    cursor ? { versions: [weekly] } : { versions: [newest], nextCursor: '1' }
+  const screen = await render(drawn(relay, newest))
+  await screen.getByRole('button', { name: '版本历史' }).click()
+  await browser.getByRole('button', { name: '更多版本' }).click()
+  await expect.element(browser.getByRole('button', { name: /^V1/ })).toBeVisible()
+  await expect.element(browser.getByRole('button', { name: '更多版本' })).not.toBeInTheDocument()
+})
+
 test('a search that fails says so, and not that there is nothing', async () => {
   const relay = testRelay()
   relay.answers.comments = ({ q }) => (q ? refuse(503) : page([comment('a')]))

@@ -54,6 +54,16 @@ test('a task that no list has opens once the relay answers', async () => {
   await expect.element(screen.getByRole('heading', { name: '订帐篷' })).toBeVisible()
 })
 
+test('Back from a result that it has brought leads to the task', async () => {
+  relay.answers.versions = () => ({ versions: [{ id: 'r1', title: '报价' }] })
+  const screen = await open({ deliverables: [{ resultId: 'r1', title: '报价', kind: 'file' }] })
+  await screen.getByRole('button', { name: '文件 · 报价' }).click()
+  const navigation = navigationOf(relay.workbench)
+  await expect.poll(() => navigation.snapshot().result?.id).toBe('r1')
+  navigation.goBack()
+  expect(navigation.snapshot()).toMatchObject({ task: 'wb-1', result: undefined })
+})
+
 test('an approval that has run out says so', async () => {
   relay.answers.approve = () => ({ unavailable: true })
   const work = { id: 'w', state: 'awaiting', canDecide: true, batch: { id: 'b', total: 3, awaitingCount: 1 } }

@@ -30,7 +30,7 @@ export function TaskRow({ workbench, task }: Props) {
   const navigation = navigationOf(workbench)
   const batch = batchHandOverOf(workbench)
   const { id } = task
-  const isOpen = useStore(navigation, (view) => view.task === id)
+  const isOpen = useStore(navigation, (view) => view.task === id && !view.result)
   const isChoosing = useStore(batch, (view) => view.isOn && !task.done)
   const place = useStore(batch, (view) => view.selected.indexOf(id) + 1)
   const display = useTaskDisplay(workbench, task)

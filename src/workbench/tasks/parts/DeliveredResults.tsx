@@ -32,7 +32,7 @@ export function DeliveredResults({ workbench, task: { deliverables } }: Props) {
     if (press !== presses.current) return
     setOpening(result ? undefined : { id, hasFailed: true })
     // Whoever has gone elsewhere meanwhile stays there.
-    if (result && navigation.steps === steps) navigation.openResult(result)
+    if (result && navigation.steps === steps) navigation.openDelivered(result)
   }
   const label = ({ kind, title }: TaskDeliverable) =>
     [kind && tr(resultKindNames[kind]), redactUrls(title).trim()].filter(Boolean).join(' · ') || tr('成果')

@@ -256,6 +256,26 @@ test('a recording that was uploaded before waits for no second upload, and takes
   expect(chat.draft.snapshot().quote).toBeUndefined()
 })
 
+test('a recording that the assistant works on isn’t sent again once its conversation is opened anew', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const first = await phone.open()
+  await first.voice.take(recording as never)
+  await first.sendVoiceDraft()
+  await clock.advance(1000)
+  const [turn] = computer.runs
+  computer.runId = String(turn!.params.runId)
+  turn!.emit({ type: 'message-start', messageId: 'a1' })
+  await clock.advance(100)
+  first.close()
+  const chat = await phone.open()
+  expect(chat.localQueue.snapshot().entries).toEqual([])
+  turn!.end()
+  computer.runId = undefined
+  computer.subscriptions[0]?.end()
+  await clock.advance(10_000)
+  expect(computer.runs).toEqual([])
+})
+
 test('words that the computer doesn’t find at once are asked for under one name, and the sound isn’t lost', async () => {
   const { phone, computer, clock } = modernPhone()
   const chat = await phone.open()

@@ -25,7 +25,8 @@ export class RelayLine {
 
   get #isOpen() {
     const { ctl, surroundings } = this.parts
-    return ctl.imStatus === 'online' && !surroundings.network.isDown()
+    // A phone that no computer has approved yet is linked all the same.
+    return ['online', 'pending'].includes(ctl.imStatus) && !surroundings.network.isDown()
   }
 
   #watch(listener: () => void) {

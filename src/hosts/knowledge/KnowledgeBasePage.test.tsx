@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { KnowledgeBasePage } from './KnowledgeBasePage.tsx'
+
+setLocale('zh')
+
+test('questions that failed to load with the connection are there once it is back', async () => {
+  const { ctl, go } = testReach('ann')
+  const pair = { id: 'q', question: '几点关门？', answer: '十点' }
+  const pairs = vi.fn(async () => ({ qa: [pair] }))
+  pairs.mockRejectedValueOnce(new Error('连接已断开'))
+  const controller = {
+    ...ctl,
+    hosts: [{ device: 'pc', name: '书房', online: true }],
+    moduleHosts: [],
+    cloudModuleHosts: async () => [],
+    command: async (method: string) =>
+      method === 'kb.qaList' ? pairs() : { libraries: [{ id: 'a', name: '制度' }], docs: [] },
+  }
+  await render(<KnowledgeBasePage ctl={controller as unknown as MultiNodeController} onBack={() => {}} />)
+  await page.getByRole('button', { name: '制度' }).click()
+  await page.getByRole('radio', { name: '问答 0' }).click()
+  await expect.element(page.getByText('连接已断开')).toBeVisible()
+  go('no link')
+  await new Promise(requestAnimationFrame)
+  go('there')
+  await expect.element(page.getByText('几点关门？')).toBeVisible()
+  expect(page.getByText('连接已断开').elements()).toEqual([])
+})
