@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, reloadSignedIn, signIn, tapUntil, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const field = (page: Page) => page.getByRole('textbox', { name: /^(输入消息|运行中)/ })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -60,7 +60,7 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
 
   await test.step('a rewritten message takes the place of all that followed it', async () => {
     const editor = page.getByRole('textbox', { name: '编辑消息' })
-    await tapUntil(message(page, '慢慢讲讲湖').getByRole('button', { name: '编辑消息' }), editor)
+    await message(page, '慢慢讲讲湖').getByRole('button', { name: '编辑消息' }).click()
     await editor.fill('早')
     await button(page, '保存并重跑').click()
     await button(page, '继续').click()
