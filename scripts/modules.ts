@@ -1,11 +1,16 @@
 // Tests of modules and components. Files that fail are played once more, from their beginning: what they have left
 // behind is gone by then. Each of them fails for good some day, so they are named.
-import { startVitest } from 'vitest/node'
+import { relative } from 'node:path'
+import { startVitest, type TestModule } from 'vitest/node'
 
-/** Tells which files failed; without any named it plays them all. */
+const isDone = (file?: TestModule) => file !== undefined && ['passed', 'skipped'].includes(file.state())
+
+/** Tells which files failed, broke off or never began; without any named it plays them all. */
 async function play(files: string[] = []) {
   const { state } = await startVitest('test', files, { run: true, reporters: ['minimal'] })
-  return state.getTestModules().flatMap((file) => (file.ok() ? [] : [file.relativeModuleId]))
+  const played = new Map(state.getTestModules().map((file) => [file.moduleId, file]))
+  const paths = state.getPaths().filter((path) => !isDone(played.get(path)))
+  return paths.map((path) => relative('', path))
 }
 
 const failed = await play()

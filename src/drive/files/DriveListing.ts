@@ -202,7 +202,8 @@ export class DriveListing extends Store<DriveView> {
     if (!answer.ok) throw new Error(answer.error)
     const reply = readDriveReply(answer.ok)
     if (offset === 0) this.#take(reply)
-    const hasMore = reply.hasMore && reply.files.length > 0
+    // The trash comes whole: asked for more it would give the same again.
+    const hasMore = this.snapshot().tab === 'files' && reply.hasMore && reply.files.length > 0
     return { rows: reply.files, ...(hasMore && { next: offset + reply.files.length }) }
   }
 

@@ -77,6 +77,18 @@ test('whoever has read on in a folder stays there when something is deleted', as
   expect(names()).toEqual(read.toSpliced(45, 1))
 })
 
+test('the trash has no further pages, whatever the relay says', async () => {
+  const { ask, open, real } = await driveOwner(relay)
+  const { listing, names } = open()
+  ask.mockImplementationOnce(async (...question) => {
+    const answer = await real.ask(...question)
+    return answer?.ok ? { ok: { ...answer.ok, hasMore: true } } : answer
+  })
+  listing.openTab('trash')
+  await vi.waitFor(() => expect(names()).toContain('四月草稿.md'))
+  expect(listing.files.snapshot().more).toBe(false)
+})
+
 test('news are heard from the own drive, or from the group that is shown', async () => {
   const { ask, conv, open, push } = await driveOwner(relay)
   const [own, group] = [open(), open(conv)]

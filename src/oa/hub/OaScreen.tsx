@@ -66,10 +66,14 @@ export function OaScreen({ ctl, place, onBack }: Props) {
 
   const goHome = () => pages.arrange([], (isDone) => isDone && setEntry(home))
   const goTo = (from: OpenPlace, view: OfficeViewName) => {
-    if (view === 'home') return goHome()
-    const page = { ...openedAt({ view }), org: orgOf(from) }
     const { open } = pages.snapshot()
     const at = open.indexOf(from)
+    if (view === 'home') {
+      const isCovered = at >= 0 && at < open.length - 1
+      // Whoever has opened something else meanwhile stays there.
+      return isCovered ? pages.keep((other) => other !== from) : goHome()
+    }
+    const page = { ...openedAt({ view }), org: orgOf(from) }
     if (at < 0) pages.open(page)
     else pages.arrange([...open.slice(0, at), page])
   }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../testOffice.ts'
 import { OaScreen } from './OaScreen.tsx'
 
@@ -191,6 +192,22 @@ test('an organisation that is dissolved though the answer got lost leads home, n
   await expect.element(page.getByText('已解散企业')).toBeVisible()
   await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
   await expect.element(button('解散企业')).not.toBeInTheDocument()
+})
+
+test('what was opened while an organisation is being dissolved stays, and only the settings close', async () => {
+  const { give, reply } = heldReply<object>()
+  const office = testOffice({ myRole: 'owner' }, { 'DELETE /app/oa/orgs/o1': () => reply })
+  const { page, button, reopen } = await open({}, office)
+  await button('企业设置').click()
+  await button('解散企业').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '解散' }).click()
+  await reopen({ view: 'ann' })
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  give({})
+  await expect.element(page.getByText('已解散企业')).toBeVisible()
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  await button('返回').click()
+  await expect.element(page.getByRole('heading', { name: '个人工具' })).toBeVisible()
 })
 
 test('after an outage an organisation is asked for once', async () => {

@@ -107,11 +107,7 @@ export class Contacts extends Store<ContactsView> {
       writeImAux(me, 'bots', bots)
     }
     const blocks = parseBlockList(await ask('/app/im/blocks'))
-    if (blocks) {
-      const blocked = new Set(blocks.map(({ username }) => normalizeAccount(username)))
-      this.takeLoaded({ blocked })
-      writeImAux(me, 'blocked', [...blocked])
-    }
+    if (blocks) this.#takeBlocked(blocks.map(({ username }) => normalizeAccount(username)))
     if (friends && bots) this.change({ isReady: true })
   }
 
@@ -119,6 +115,11 @@ export class Contacts extends Store<ContactsView> {
     if (!names) return
     this.takeLoaded({ [kind]: names })
     writeImAux(this.signIn.me, kind, [...names])
+  }
+
+  #takeBlocked(accounts: readonly string[]) {
+    this.takeLoaded({ blocked: new Set(accounts) })
+    writeImAux(this.signIn.me, 'blocked', accounts)
   }
 
   #rename(kind: 'nicknames' | 'remarks', username: string, given: string) {
@@ -142,15 +143,13 @@ export class Contacts extends Store<ContactsView> {
 
   block = (username: string) =>
     this.#act('POST', '/app/im/blocks', { username }, () =>
-      this.change({ blocked: new Set([...this.snapshot().blocked, normalizeAccount(username)]) }),
+      this.#takeBlocked([...this.snapshot().blocked, normalizeAccount(username)]),
     )
 
   unblock = (username: string) =>
-    this.#act('DELETE', `/app/im/blocks/${encodeURIComponent(username)}`, undefined, () => {
-      const blocked = new Set(this.snapshot().blocked)
-      blocked.delete(normalizeAccount(username))
-      this.change({ blocked })
-    })
+    this.#act('DELETE', `/app/im/blocks/${encodeURIComponent(username)}`, undefined, () =>
+      this.#takeBlocked([...this.snapshot().blocked].filter((one) => one !== normalizeAccount(username))),
+    )
 
   /** What the relay took shows at once; the rest comes with the next load. */
   async #act(method: string, path: string, body?: object, done = () => {}) {

@@ -82,13 +82,14 @@ test('what the relay took of my own changes shows at once, what it refused never
   })
   const contacts = contactsFor(relay.ctl)
   await contacts.loadContacts()
-  relay.replies['GET /app/im/blocks'] = { blocks: [] }
+  relay.replies['GET /app/im/blocks'] = 503
   await contacts.unblock('zhou')
   expect(contacts.snapshot().blocked.size).toBe(0)
   expect(await contacts.block('lin')).toMatchObject({ status: 403 })
   expect(contacts.snapshot().blocked.size).toBe(0)
   await contacts.saveRemark('Chen', '陈姐')
   expect(contacts.snapshot().remarks.get('chen')).toBe('陈姐')
+  expect(contactsFor(testRelay('demo', {}).ctl).snapshot().blocked.size).toBe(0)
 })
 
 test('people have the name that I gave them, else their real one, else their own', () => {

@@ -91,6 +91,38 @@ test.each(Object.entries(press))('what %s presses stays under it, whatever comes
   expect(t.toEnd()).toBeLessThan(1)
 })
 
+test('it stays there when more comes in before the browser tells of the first scrolling', async () => {
+  const t = await thread()
+  stop = t.stop
+  const words = t.find('[data-words]')
+  const { top } = words.getBoundingClientRect()
+  press['a mouse'](words, true)
+  t.scroller.addEventListener('scroll', () => void t.grow(600), { once: true, capture: true })
+  await t.grow(300)
+  await nextFrames()
+  expect(t.scroller.scrollHeight).toBeGreaterThan(2600)
+  expect(Math.abs(words.getBoundingClientRect().top - top)).toBeLessThan(1)
+})
+
+test('it stays there also where a row above keeps the reader’s place, unless it is hidden', async () => {
+  const t = await thread()
+  t.stop()
+  const { scroller, composer, position, find } = t
+  const offsetOf = () => find('[data-content]').getBoundingClientRect().top
+  const rows = { offsetOf, firstVisibleSeqAnchor: () => ({ seq: 1, offset: offsetOf() }) }
+  stop = followThread({ scroller, content: find('[data-content]'), composer, rows }, position)
+  position.captureThreadAnchor()
+  const words = find('[data-words]')
+  const { top } = words.getBoundingClientRect()
+  press['a mouse'](words, true)
+  await t.grow(300)
+  expect(Math.abs(words.getBoundingClientRect().top - top)).toBeLessThan(1)
+  const { scrollTop } = scroller
+  words.style.display = 'none'
+  await t.grow(600)
+  expect(scroller.scrollTop).toBe(scrollTop)
+})
+
 test('a mouse whose release nobody saw holds nothing once it moves', async () => {
   const t = await thread()
   stop = t.stop

@@ -26,10 +26,13 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   /** What a finger or the mouse presses. */
   let pressed: Element | undefined
   /** That, or else the field that somebody writes in, and where it is. */
-  let held: { element: Element; top: number } | undefined
+  let held: { element: Element; top: number; scrolled: number } | undefined
   const seeHeld = () => {
-    const element = pressed?.isConnected ? pressed : isWriting() ? document.activeElement : undefined
-    held = element ? { element, top: element.getBoundingClientRect().top } : undefined
+    const isShown = pressed && pressed.getClientRects().length > 0
+    const element = isShown ? pressed : isWriting() ? document.activeElement : undefined
+    held = element
+      ? { element, top: element.getBoundingClientRect().top, scrolled: scroller.scrollTop }
+      : undefined
   }
   const press = ({ target }: Event) => {
     cancelAnimationFrame(touchEnd)
@@ -54,7 +57,8 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   scroller.addEventListener(
     'scroll',
     () => {
-      seeHeld()
+      // The word of a putting back comes late: what has come in since isn't put back yet.
+      if (scroller.scrollTop !== held?.scrolled) seeHeld()
       position.updateStickToBottom()
     },
     quiet,
@@ -95,11 +99,16 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   )
 
   const sizes = new ResizeObserver(() => {
-    // What comes in above doesn't push it away.
     const before = held
-    seeHeld()
-    if (before && held?.element === before.element) scroller.scrollTop += held.top - before.top
+    const putBack = () => {
+      seeHeld()
+      if (before && held?.element === before.element) scroller.scrollTop += held.top - before.top
+    }
+    // What comes in above doesn't push it away.
+    putBack()
     position.resized()
+    // Away from the end that keeps the first row in sight, and something below it may have grown.
+    if (before?.element === pressed) putBack()
     seeHeld()
   })
   sizes.observe(content, { box: 'border-box' })

@@ -73,8 +73,10 @@ export class WorkbenchHub extends Store<View> {
           void this.refresh()
         })
       }),
-      // Nobody repeats what was told while the line was down.
-      ctl.onImStatus((status) => void (status === 'online' && this.refresh())),
+      // Nobody repeats what was told while the line was down. A phone that waits for approval is linked, too.
+      ctl.onImStatus((status) => {
+        if (status === 'online' || status === 'pending') void this.refresh()
+      }),
     ]
     return () => {
       for (const stop of stops) stop()

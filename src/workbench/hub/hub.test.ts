@@ -58,18 +58,21 @@ test('groups that can’t be read aren’t taken for none', async () => {
   expect(hub.snapshot()).toMatchObject({ isLoaded: false, error: '不行' })
 })
 
-test('groups that couldn’t be read are read once the relay can be reached again', async () => {
-  const status = new Listeners<[RelayStatus]>()
-  const ctl = { onIm: () => () => {}, onImStatus: status.add }
-  let answer: object = { error: '不行' }
-  const signIn = { me: 'ann', isCurrent: () => true, ask: async () => answer, ctl }
-  const hub = new WorkbenchHub(signIn as never, { clock: new ManualClock(), keyValue: memoryKeyValue() })
-  const stop = hub.subscribe(() => {})
-  await settled()
-  expect(hub.snapshot().error).toBe('不行')
-  answer = { ok: { groups: [{ conv: 'g:1' }] } }
-  status.tell('online')
-  await settled()
-  expect(hub.snapshot()).toMatchObject({ error: '', groups: [{ conv: 'g:1' }] })
-  stop()
-})
+test.each(['online', 'pending'] as const)(
+  'groups that couldn’t be read are read once the relay is back (%s)',
+  async (back) => {
+    const status = new Listeners<[RelayStatus]>()
+    const ctl = { onIm: () => () => {}, onImStatus: status.add }
+    let answer: object = { error: '不行' }
+    const signIn = { me: 'ann', isCurrent: () => true, ask: async () => answer, ctl }
+    const hub = new WorkbenchHub(signIn as never, { clock: new ManualClock(), keyValue: memoryKeyValue() })
+    const stop = hub.subscribe(() => {})
+    await settled()
+    expect(hub.snapshot().error).toBe('不行')
+    answer = { ok: { groups: [{ conv: 'g:1' }] } }
+    status.tell(back)
+    await settled()
+    expect(hub.snapshot()).toMatchObject({ error: '', groups: [{ conv: 'g:1' }] })
+    stop()
+  },
+)

@@ -191,16 +191,16 @@ export class Sender {
     const isPlain = !input.audio && !edit
     const entry: PendingUserMessage = { ...input, id, state: 'unknown', wasTried: true, at: clock.now() }
     let isStored = false
-    const isSafe = () => {
+    const tellStored = () => {
       if (!isStored) stored?.()
       isStored = true
     }
-    if (isPlain && pending.note(entry)) isSafe()
+    if (isPlain && pending.note(entry)) tellStored()
     const beforeSending = async () => {
-      if (await within(pending.keep(entry), storingMs, clock)) isSafe()
+      if (await within(pending.keep(entry), storingMs, clock)) tellStored()
     }
     const taken = () => {
-      isSafe()
+      tellStored()
       pending.retire(id)
     }
     const prepare: TurnOptions['prepare'] = (input, isWanted) => preparation.prepare(id, input, isWanted)

@@ -112,16 +112,18 @@ export class Group extends Store<GroupView> {
 
   /**
    * Its row in the list of chats. There is none for a group that the user isn't in, nor for one
-   * whose chat was deleted from the list: once it is missing, what the relay tells of the group decides.
+   * whose chat was deleted from the list: once it is missing, the relay is asked which it is.
    */
   noteRow(row: Pick<ImConversation, 'title'> | undefined) {
     const listed = this.#listedTitle
     this.#listedTitle = row?.title
     if (row) this.change({ isGone: false })
     if (listed === undefined || listed === row?.title) return
-    if (row) return this.#reloadSoon()
-    this.#turn++
-    this.change({ isGone: true, isLoading: false })
+    if (!row) {
+      this.#turn++
+      this.change({ isGone: true, isLoading: false })
+    }
+    this.#reloadSoon()
   }
 
   /** The group tells in messages of its own who came, went or got another part. */

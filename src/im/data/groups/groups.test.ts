@@ -76,12 +76,11 @@ test('a dissolved group is gone for everybody', async () => {
 })
 
 test('a group whose chat was deleted from the list is still one’s own', async () => {
-  const { chats, groups, openChat, signIn } = await it.start()
+  const { chats, groups, signIn } = await it.start()
   const group = groups.of(it.conv)
   await signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: it.conv } })
   await chats.refreshConversations()
   expect(chats.find(it.conv)).toBeUndefined()
-  openChat.loadOpenedThread(it.conv)
   await vi.waitFor(() => expect(group.snapshot()).toMatchObject({ info: { title: '徒步' }, isGone: false }))
   await chats.refreshConversations()
   expect(group.snapshot().isGone).toBe(false)

@@ -29,7 +29,7 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
         <HitRow key={hit.seq} conv={conv} hit={hit} query={query} />
       ))}
       {isLoading && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
-      {error && (
+      {!isLoading && error && (
         <p className={styles.state}>
           {tr(error)}{' '}
           <Button kind="text" size="small" onClick={found.retry}>

@@ -47,8 +47,8 @@ export class Outcomes extends Store<View> {
   close = () => this.#hush()
 
   #tell(note = '') {
-    this.#hush()
     if (note && !this.#isSeen) return this.sayElsewhere(note)
+    this.#hush()
     this.change({ note })
     this.#hush = this.clock.after(shownFor, () => this.change({ note: '' }))
   }

@@ -81,7 +81,6 @@ test.each([
 test('a tap that starts the app leads to its day once the sign-in is restored', async () => {
   const { ctl, tellStatus } = setUp({ httpAuth: () => null })
   openAttendanceFromPush(route, 'missed', 'u1')
-  await new Promise((resolve) => setTimeout(resolve, 20))
   ctl.httpAuth = () => ({ base: ctl.base, token: 'token' })
   tellStatus('connecting')
   await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual([place]))
