@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, signIn, tapUntil, test } from './fixture.ts'
 
 const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用页面未能加载' })
 const entry = (url: URL) => /\/assets\/index-[^/]+\.js$/.test(url.pathname)
@@ -54,10 +54,9 @@ test('a screen that can not be fetched says so, and the others go on', async ({ 
   await tab('我的').click()
   const retry = app.getByRole('button', { name: '重试' })
   await expect(retry).toBeVisible()
-  // The app asks for its screens by itself, too: this one mustn't come before the tap.
   await app.unroute(screen)
-  await retry.click()
-  await expect(app.getByRole('heading', { name: '我的', exact: true })).toBeVisible()
+  // The app asks for its screens by itself, too, and may be quicker than the tap.
+  await tapUntil(retry, app.getByRole('heading', { name: '我的', exact: true }))
 })
 
 test('a first visit asks for few files', async ({ page, sandbox }) => {

@@ -137,13 +137,12 @@ test('what was typed stays when somebody else answers first, until it is cleared
   const field = page.getByRole('textbox')
   await userEvent.type(field, '城东')
   await change({ pendingAsk: undefined })
+  // It lies where the answer would have been sent: a tap that was meant for that does nothing.
+  container.querySelector('button')!.click()
   await userEvent.keyboard('店{Enter}')
   await expect.element(field).toHaveValue('城东店')
   expect(container.textContent).toContain('已处理')
   expect(Array.from(container.querySelectorAll('button'), ({ ariaLabel }) => ariaLabel)).toEqual(['清除'])
-  // It lies where the answer would have been sent.
-  container.querySelector('button')!.click()
-  await expect.element(field).toHaveValue('城东店')
   await change({ pendingAsk: { ...pendingAsk, questionId: 'q2' } })
   await expect.element(field.last()).toHaveValue('')
   await change({ pendingAsk, status: 'done', me: 'yuan' })
