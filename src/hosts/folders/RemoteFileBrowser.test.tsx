@@ -146,6 +146,19 @@ test('whoever goes on while a folder is being made stays where they are', async 
   await expect.element(path).toHaveValue('/home/site')
 })
 
+test('a folder that is being made has to be there before anything is chosen', async () => {
+  const { answers, onStart } = await open({ pickLabel: '选这里' })
+  let answer = (_: unknown) => {}
+  answers['fs.mkdir'] = () => new Promise((resolve) => (answer = resolve))
+  await button('新建文件夹…').click()
+  await userEvent.keyboard('发票')
+  await button('创建').click()
+  await expect.element(button('选这里')).toBeDisabled()
+  answer({ path: '/home/发票' })
+  await button('选这里').click()
+  await vi.waitFor(() => expect(onStart).toHaveBeenCalledExactlyOnceWith('/home/发票'))
+})
+
 test('Enter twice makes one folder', async () => {
   const { answers } = await open()
   let made = 0

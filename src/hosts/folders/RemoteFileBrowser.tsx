@@ -174,7 +174,8 @@ function FolderPage(props: Props & { host: string }) {
               kind="primary"
               size="tall"
               busy={isStarting}
-              disabled={isNowhere}
+              // The folder that is being made is the next one to be shown.
+              disabled={isNowhere || isMaking}
               onClick={() => void start()}
             >
               {pickLabel ?? tr('在此目录开始对话')}
