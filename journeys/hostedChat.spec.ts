@@ -59,9 +59,8 @@ test('a chat needs no computer: it streams over a cut line, queues, is rewritten
   })
 
   await test.step('a rewritten message takes the place of all that followed it', async () => {
-    const editor = page.getByRole('textbox', { name: '编辑消息' })
     await message(page, '慢慢讲讲湖').getByRole('button', { name: '编辑消息' }).click()
-    await editor.fill('早')
+    await page.getByRole('textbox', { name: '编辑消息' }).fill('早')
     await button(page, '保存并重跑').click()
     await button(page, '继续').click()
     await expect(page.getByText('你说的是「早」')).toBeVisible()

@@ -1,4 +1,5 @@
 import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 
 /** Calls back when the way to the relay may be open again, until the sign-in ends. */
 export function onlineAgain(
@@ -7,7 +8,7 @@ export function onlineAgain(
 ) {
   let wasOnline = true
   const stop = ctl.onImStatus((status) => {
-    const isOnline = status === 'online' || status === 'pending'
+    const isOnline = isLinked(status)
     if (isOnline && !wasOnline) heard()
     wasOnline = isOnline
   })

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import styles from './RelayStatus.module.css'
 
@@ -14,11 +15,7 @@ export function RelayStatus({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const status = useController(ctl, ({ status }) => status)
   return (
-    <span
-      className={styles.status}
-      role="status"
-      data-on={status === 'online' || status === 'pending' || undefined}
-    >
+    <span className={styles.status} role="status" data-on={isLinked(status) || undefined}>
       {tr(texts[status] ?? '未连接')}
     </span>
   )

@@ -3,6 +3,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -66,7 +67,7 @@ export class MyProfile extends Store<View> {
 
   async #load() {
     const { ask, ctl } = this.signIn
-    if (ctl.status !== 'online' && ctl.status !== 'pending') return
+    if (!isLinked(ctl.status)) return
     const changes = this.#changes
     const reply = await ask('GET', '/app/im/me')
     if (reply?.ok && changes === this.#changes) this.#take(readProfile(reply.ok))

@@ -4,6 +4,7 @@ import type { NativePlatform } from '#platform/native.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { AppVersionInfo } from '#relay/http/RelayReads.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -127,7 +128,7 @@ export class AppUpdate extends Store<View> {
 
   get #isOnline() {
     const { status } = this.parts.ctl
-    return status === 'online' || status === 'pending'
+    return isLinked(status)
   }
 
   async #look(isAfterAbsence = false) {

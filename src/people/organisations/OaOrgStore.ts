@@ -5,6 +5,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { OaEvent } from '#relay/socket/frames.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { oaTodoBadge } from '#shared/office/todoBadge.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -61,7 +62,7 @@ type Ctl = Pick<
   'account' | 'httpAuth' | 'onLinkRestored' | 'onOa' | 'onPrimaryChanged' | 'onStatus' | 'status' | 'username'
 >
 
-const isOnline = ({ status }: Ctl) => status === 'online' || status === 'pending'
+const isOnline = ({ status }: Ctl) => isLinked(status)
 
 /** The user's organisations, and the one door through which office screens hear what changes there. */
 export class OaOrgStore extends Store<OaOrgSnapshot> {

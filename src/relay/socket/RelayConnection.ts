@@ -5,6 +5,9 @@ import { frameText, type OutgoingFrame, type RelayFrame, readFrame } from './fra
 /** "pending" means that the relay holds the connection until one of the user's computers approves this phone. */
 export type RelayStatus = 'disconnected' | 'connecting' | 'pending' | 'online' | 'offline' | 'denied'
 
+/** Whether the relay answers, as it does already while it is "pending". */
+export const isLinked = (status: string) => status === 'online' || status === 'pending'
+
 const socketOpenTimeoutMs = 20_000
 const greetTimeoutMs = 25_000
 const pingIntervalMs = 30_000
@@ -177,7 +180,7 @@ export class RelayConnection {
     this.status = status
     this.#stopGreeting()
     // A relay that takes the call and hangs up is called less and less often, like one that doesn't answer.
-    if (status === 'online' || status === 'pending') this.#reconnectAttempts = 0
+    if (isLinked(status)) this.#reconnectAttempts = 0
     if (status === 'connecting') {
       this.#stopGreeting = this.#clock.after(greetTimeoutMs, () => {
         if (this.#socket) this.#giveUp(this.#socket)

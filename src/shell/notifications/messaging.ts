@@ -16,6 +16,7 @@ import {
 } from '#platform/plugins/backgroundService.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { resultNotifications, resultNotificationText } from '#workbench/api/resultNotifications.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
@@ -90,7 +91,7 @@ export function followMessaging(
       if (event.event === 'result-notification') showResults()
     }),
     ctl.onImStatus((status) => {
-      const online = status === 'online' || status === 'pending'
+      const online = isLinked(status)
       if (online && !wasOnline) lookAgain()
       wasOnline = online
     }),

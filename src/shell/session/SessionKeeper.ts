@@ -2,6 +2,7 @@ import { type StoredSession, storedSession } from '#account/storedSession.ts'
 import { tr } from '#i18n/locale.ts'
 import { sleep } from '#platform/clock.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
@@ -82,7 +83,7 @@ export class SessionKeeper {
     const { ctl } = this.services
     if (ctl.authProblem === 'password_changed') return this.#passwordChanged()
     this.#passwordChangeHandled = false
-    if (status === 'online' || status === 'pending') {
+    if (isLinked(status)) {
       this.#signedInAgain = false
       this.#show({ showSignIn: false, notice: undefined })
       await this.#refreshToken()

@@ -3,6 +3,7 @@ import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { credentialStore } from '#platform/credentialStore.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { AddToHomeScreenPrompt } from '../prompts/AddToHomeScreenPrompt.tsx'
@@ -36,7 +37,7 @@ export function SessionShell() {
   useEffect(() => {
     if (facts.status === 'pending') void ctl.fetchHosted()
   }, [ctl, facts.status])
-  const connected = facts.status === 'online' || facts.status === 'pending'
+  const connected = isLinked(facts.status)
   useEffect(() => {
     if (connected) signOutNotes.welcome(accountKeyOf(ctl))
   }, [ctl, connected])

@@ -1,3 +1,4 @@
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 export type SessionStatus = 'disconnected' | 'connecting' | 'pending' | 'online' | 'offline' | 'denied'
 
 export interface SessionFacts {
@@ -30,7 +31,7 @@ export function sessionView(facts: SessionFacts): SessionView {
       ? { kind: 'app', banner: 'connecting' }
       : { kind: 'notice', notice: 'restoring' }
   }
-  if (status === 'online' || status === 'pending') return { kind: 'app' }
+  if (isLinked(status)) return { kind: 'app' }
   if (wasOnline && !outage) return { kind: 'app' }
   if (!wasOnline && !remembered)
     return { kind: 'notice', notice: status === 'connecting' ? 'connecting' : 'lost' }

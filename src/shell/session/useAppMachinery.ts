@@ -8,6 +8,7 @@ import {
   stopBackgroundService,
 } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { installIframeFocusBridge } from '#ui/keyboard/nativeKeyboard.ts'
 import { bindReadAloud } from '#voice/speech/speaker.ts'
@@ -35,7 +36,7 @@ export function useAppMachinery(
     [ctl],
   )
   useEffect(() => network.onChange(() => ctl.reconnect(network.isDown())), [ctl])
-  const connected = status === 'online' || status === 'pending'
+  const connected = isLinked(status)
   const ended = (status === 'disconnected' && !isRenewing) || status === 'denied'
   useEffect(() => {
     if (connected) void startBackgroundService()

@@ -4,13 +4,14 @@ import { clientHintsAccepted, recordClientHintsDecision } from '#relay/http/clie
 import { fetchLoginConfig, type LoginConfigResult } from '#relay/http/loginConfig.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 
 /** Asks the connected relay, and once every other region, what signing in there needs. */
 export function useLoginConfigs(ctl: MultiNodeController, status: string) {
   const [config, setConfig] = useState<LoginConfigResult>()
   const asked = useRef(new Set<string>())
   const askedBase = useRef<string>(undefined)
-  const connected = status === 'online' || status === 'pending'
+  const connected = isLinked(status)
 
   useEffect(() => {
     const base = ctl.httpAuth()?.base

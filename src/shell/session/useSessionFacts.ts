@@ -1,6 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { storedSession } from '#account/storedSession.ts'
 import { isIos } from '#platform/native.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import type { AppSession } from './appSession.ts'
 import type { SessionFacts } from './sessionView.ts'
@@ -16,7 +17,7 @@ export function useSessionFacts({ ctl, keeper }: AppSession): SessionFacts & { n
   // Signing out changes these two even where the status stays as it is.
   const remembered = useController(ctl, () => storedSession.rememberedSignInExists)
   const isSignedIn = useController(ctl, (ctl) => ctl.httpAuth() !== null)
-  const connected = status === 'online' || status === 'pending'
+  const connected = isLinked(status)
   const [wasOnline, setWasOnline] = useState(connected)
   if (connected && !wasOnline) setWasOnline(true)
 

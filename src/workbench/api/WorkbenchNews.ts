@@ -1,6 +1,6 @@
 import type { Surroundings } from '#im/data/surroundings.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
-import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
+import { isLinked, type RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
 
 /** What may have changed in a group's workbench. Who is at work may always have. */
@@ -88,7 +88,7 @@ export class WorkbenchNews {
         if (change) this.tell(change)
       }),
       this.source.onImStatus((status) => {
-        const isOnline = status === 'online' || status === 'pending'
+        const isOnline = isLinked(status)
         if (isOnline && !wasOnline) this.tell()
         wasOnline = isOnline
       }),

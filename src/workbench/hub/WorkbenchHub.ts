@@ -4,6 +4,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { parseJson } from '#shared/json.ts'
 import { finiteNumber, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -75,7 +76,7 @@ export class WorkbenchHub extends Store<View> {
       }),
       // Nobody repeats what was told while the line was down. A phone that waits for approval is linked, too.
       ctl.onImStatus((status) => {
-        if (status === 'online' || status === 'pending') void this.refresh()
+        if (isLinked(status)) void this.refresh()
       }),
     ]
     return () => {

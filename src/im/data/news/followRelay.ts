@@ -1,7 +1,7 @@
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { watchKeyValue } from '#platform/keyValue.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
-import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
+import { isLinked, type RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { listen } from '#shared/events.ts'
 import { isDirectChat, isGroupChat } from '#shared/im/conversationIds.ts'
@@ -96,7 +96,7 @@ export function followRelay(messaging: Messaging) {
 
   let wasOnline = true
   function onImStatusChange(status: RelayStatus) {
-    const isOnline = status === 'online' || status === 'pending'
+    const isOnline = isLinked(status)
     if (isOnline && !wasOnline) linkReturned()
     if (status === 'disconnected') reconnect.giveUp()
     wasOnline = isOnline

@@ -1,4 +1,5 @@
 import { inTime } from '#platform/clock.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import type { MessagingController } from '../../MessagingSignIn.ts'
 import type { Surroundings } from '../../surroundings.ts'
 
@@ -26,7 +27,7 @@ export class RelayLine {
   get #isOpen() {
     const { ctl, surroundings } = this.parts
     // A phone that no computer has approved yet is linked all the same.
-    return ['online', 'pending'].includes(ctl.imStatus) && !surroundings.network.isDown()
+    return isLinked(ctl.imStatus) && !surroundings.network.isDown()
   }
 
   #watch(listener: () => void) {
