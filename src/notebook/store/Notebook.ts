@@ -175,7 +175,7 @@ export class Notebook extends Store<NotebookView> {
   protected override whileHeard() {
     const { onChanged, onSeen = onPageSeen } = this.world
     const sync = () => void this.syncNow()
-    const stops = [onChanged(sync), onSeen(sync), this.#network.onChange(sync)]
+    const stops = [onChanged(sync), onSeen(sync)]
     this.#isHeard = true
     void this.retry()
     return () => {
@@ -202,12 +202,21 @@ export class Notebook extends Store<NotebookView> {
 
   async #syncWhileWanted() {
     this.#cancelNext()
+    // It may change in the middle of a run, too late for what that has asked for.
+    const stopListening = this.#network.onChange(this.#syncAnew)
     while (this.#isWanted) {
       this.#isWanted = false
       await this.#sync()
     }
+    stopListening()
     this.#run = undefined
     this.#syncLater()
+  }
+
+  /** How the network was says nothing about how it is now, nor does a run that began before. */
+  #syncAnew = () => {
+    this.#silentRuns = this.#run ? -1 : 0
+    void this.syncNow()
   }
 
   #syncLater(ms = this.#silentRuns === 1 ? secondTryMs : syncIntervalMs) {
@@ -220,7 +229,7 @@ export class Notebook extends Store<NotebookView> {
       if (globalThis.document?.hidden && !isWaiting) this.#syncLater(syncIntervalMs)
       else void this.syncNow()
     })
-    const stopListening = this.#isHeard ? () => {} : this.#network.onChange(() => void this.syncNow())
+    const stopListening = this.#network.onChange(this.#syncAnew)
     this.#cancelNext = () => {
       stopTimer()
       stopListening()

@@ -12,6 +12,7 @@ import { NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
 
 beforeAll(() => {
   vi.stubGlobal('navigator', { onLine: true })
+  vi.stubGlobal('window', new EventTarget())
   const kept = memoryKeyValue()
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,

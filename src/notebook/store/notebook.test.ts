@@ -437,6 +437,43 @@ test('what waits leaves with the first network, also when nobody looks at the no
   await vi.waitFor(() => expect(atRelay()).toEqual([['Plan', 'one']]))
 })
 
+test('a network that changes in the middle of a run, or needs a moment, leaves nothing waiting', async () => {
+  const clock = new ManualClock()
+  const network = new EventTarget()
+  const asked: ((silence: NotebookFailure) => void)[] = []
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request: () => new Promise((_, fail) => asked.push(fail)),
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+    clock,
+    network: {
+      isDown: () => false,
+      onChange: (listener) => {
+        network.addEventListener('change', listener)
+        return () => network.removeEventListener('change', listener)
+      },
+    },
+  })
+  const failRun = async (run: number) => {
+    // The change, then what others have written.
+    for (const request of [2 * run - 1, 2 * run]) {
+      await vi.waitFor(() => expect(asked).toHaveLength(request))
+      asked.at(-1)!(new NotebookFailure('请求超时'))
+    }
+  }
+  await write(notebook, 'Plan', 'one')
+  await failRun(1)
+  await vi.waitFor(() => expect(clock.pending).toBe(1))
+  await clock.advance(2000)
+  await vi.waitFor(() => expect(asked).toHaveLength(3))
+  network.dispatchEvent(new Event('change'))
+  await failRun(2)
+  await failRun(3)
+  await vi.waitFor(() => expect(clock.pending).toBe(1))
+  await clock.advance(2000)
+  await vi.waitFor(() => expect(asked).toHaveLength(7))
+})
+
 test('what was written while one region led is sent although another one leads at the next start', async () => {
   const account = phone.newAccount()
   vi.stubGlobal('navigator', { onLine: false })
