@@ -1,9 +1,26 @@
+import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { isRecipient } from '#shared/pendingRoutes.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { type LateController, signedInTo } from './SignedIn.ts'
 
-/** Whether a notification was addressed to the account that is signed in; false when that can't be told. */
-export async function isCurrentRecipient(ctl: LateController, recipient: unknown) {
+const againMs = 2000
+const patienceMs = 60_000
+
+/**
+ * Whether a notification was addressed to the account that is signed in. Somebody may tap it before the network is
+ * there, so the relay is asked again for a while; false when that can't be told.
+ */
+export async function isCurrentRecipient(
+  ctl: LateController,
+  recipient: unknown,
+  clock: Clock = systemClock,
+) {
   if (!isRecipient(recipient) || !ctl.httpAuth()?.token) return false
-  const me = await signedInTo(ctl).ask('GET', '/account/me', { as: 'oa' })
-  return me?.ok?.id === recipient
+  const { ask } = signedInTo(ctl)
+  const end = clock.now() + patienceMs
+  for (;;) {
+    const me = await ask('GET', '/account/me', { as: 'oa' })
+    if (!me || me.ok || !isUncertain(me) || clock.now() >= end) return me?.ok?.id === recipient
+    await sleep(againMs, clock)
+  }
 }

@@ -1,0 +1,24 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { testRelay } from '../testRelay.ts'
+import { isCurrentRecipient } from './currentRecipient.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test.each([
+  ['answers after a while', 10_000, true],
+  ['answers no more', 100_000, false],
+])('whom a notification is for is asked again until the relay %s', async (_, awayMs, isMine) => {
+  let now = 0
+  const clock: Clock = {
+    ...systemClock,
+    now: () => now,
+    after(ms, action) {
+      now += ms
+      action()
+      return () => {}
+    },
+  }
+  const { ctl } = testRelay('ann', { 'GET /account/me': () => (now < awayMs ? 503 : { id: 'u1' }) })
+  expect(await isCurrentRecipient(ctl, 'u1', clock)).toBe(isMine)
+})
