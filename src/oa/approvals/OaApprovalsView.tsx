@@ -28,7 +28,7 @@ type Work =
 export function OaApprovalsView({ view, ...props }: Props) {
   const { organisation, onView, say } = props
   const tr = useTr()
-  const { detail, myRole, types } = useStore(organisation)
+  const { detail, myRole, typeList, types } = useStore(organisation)
   const [pages] = useState(() => new OpenPages<Work>(({ kind, type }) => `${kind} ${type?.id ?? ''}`))
   const { open } = useStore(pages)
   useEffect(() => pages.closeAll, [pages, view])
@@ -41,7 +41,8 @@ export function OaApprovalsView({ view, ...props }: Props) {
   const refile = ({ form, typeName }: OaApproval) => {
     const type = types.find(({ name }) => name === typeName)
     if (type) pages.open({ kind: 'filing', type, seed: form })
-    else say(tr('原审批类型已停用，请在发起审批中重新选择。'))
+    else if (typeList.isReady) say(tr('原审批类型已停用，请在发起审批中重新选择。'))
+    else say(typeList.error || tr('加载中…'))
   }
   const filed = () => {
     pages.closeAll()

@@ -83,9 +83,11 @@ export class Joining extends Store<JoiningView> {
 
   /** The organisations of that name. */
   async #named(wanted: string) {
+    const { revision: before } = this.orgs.snapshot()
     await this.orgs.refresh()
-    const { error, orgs } = this.orgs.snapshot()
-    if (error) throw new Error(error)
+    const { error, orgs, revision } = this.orgs.snapshot()
+    // While the app is connecting nothing is loaded, and nothing fails.
+    if (error || revision === before) throw new Error(error)
     return orgs.flatMap(({ id, name }) => (name === wanted ? id : []))
   }
 

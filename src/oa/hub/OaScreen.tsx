@@ -74,8 +74,8 @@ export function OaScreen({ ctl, place, onBack }: Props) {
       return isCovered ? pages.keep((other) => other !== from) : goHome()
     }
     const page = { ...openedAt({ view }), org: orgOf(from) }
-    if (at < 0) pages.open(page)
-    else pages.arrange([...open.slice(0, at), page])
+    // What an approval that is filed late leads to comes below whatever was opened meanwhile.
+    pages.arrange([...open.slice(0, Math.max(0, at)), page, ...open.slice(at + 1)])
   }
   const orgOf = ({ org }: OpenPlace) => (isListed(org) ? org : current)
   const switchTo = (page: OpenPlace, org: string) => {

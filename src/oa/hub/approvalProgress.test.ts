@@ -15,7 +15,12 @@ test.each([
     {
       ...mine,
       status: 'pending',
-      steps: [step(1, 'approved', '林夏'), step(2, 'pending', '周敏'), step(2, 'pending', '陈晨')],
+      steps: [
+        step(1, 'approved', '林夏'),
+        step(2, 'pending', '周敏'),
+        step(2, 'pending', '陈晨'),
+        step(3, 'pending', '高远'),
+      ],
     },
     '你的《报销》BX-1 到第 2 级,等 周敏、陈晨 审批',
   ],

@@ -18,8 +18,10 @@ export function approvalProgress(record: unknown, me: string, tr: Translate): st
     if (status === 'approved') return tr('已通过')
     if (status === 'rejected') return tr('被拒绝了')
     if (!waiting[0]) return tr('有新进展')
-    const names = waiting.map(({ approver }) => oaPersonName(approver)).join('、')
-    return `${tr('到第')} ${waiting[0].stepNo} ${tr('级,等')} ${names} ${tr('审批')}`
+    const { stepNo } = waiting[0]
+    const present = waiting.filter((step) => step.stepNo === stepNo)
+    const names = present.map(({ approver }) => oaPersonName(approver)).join('、')
+    return `${tr('到第')} ${stepNo} ${tr('级,等')} ${names} ${tr('审批')}`
   }
   return `${tr('你的')}${name} ${outcome()}`
 }

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../testOffice.ts'
+import { joiningFor } from './Joining.ts'
 import { OaScreen } from './OaScreen.tsx'
 
 const orgs = [
@@ -208,6 +209,45 @@ test('what was opened while an organisation is being dissolved stays, and only t
   await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
   await button('返回').click()
   await expect.element(page.getByRole('heading', { name: '个人工具' })).toBeVisible()
+})
+
+test('an approval that is filed late takes nobody away from what they have opened meanwhile', async () => {
+  const { give, reply } = heldReply<object>()
+  const fields = [{ key: 'why', label: '用途', kind: 'text' }]
+  const type = { id: 't1', name: '用印', fields, flow: { steps: [{ approvers: [{ username: 'lin' }] }] } }
+  const replies = {
+    'GET /app/oa/orgs/o1/types': { types: [type] },
+    'GET /app/oa/approvals': { approvals: [] },
+    'POST /app/oa/approvals': () => reply,
+  }
+  const { page, button, reopen } = await open({}, testOffice({}, replies))
+  await button('发起审批').click()
+  await button(/用印/).click()
+  await page.getByRole('textbox', { name: '用途' }).fill('合同')
+  await button('提交').click()
+  await reopen({ view: 'ann' })
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  give({})
+  await expect.element(page.getByText('审批已发起')).toBeVisible()
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  await button('返回').click()
+  await expect.element(page.getByRole('heading', { name: '审批中心' })).toBeVisible()
+})
+
+test('an organisation isn’t founded once more before the list of them can be read again', async () => {
+  const list: object[] = []
+  const office = testOffice({}, { 'GET /app/oa/orgs': () => ({ orgs: list }) })
+  const found = vi.fn(() => {
+    list.push({ id: 'o9', name: '云杉' })
+    Object.assign(office.ctl, { status: 'connecting' })
+    return 504
+  })
+  office.replies['POST /app/oa/orgs'] = found
+  const joining = joiningFor(office.ctl)
+  for (const _ of ['at once', 'a little later']) expect(await joining.create('云杉')).toMatch(/结果未确认/)
+  Object.assign(office.ctl, { status: 'online' })
+  expect(await joining.create('云杉')).toBeUndefined()
+  expect(found).toHaveBeenCalledOnce()
 })
 
 test('after an outage an organisation is asked for once', async () => {

@@ -23,7 +23,7 @@ export function MyPayslips({ payroll, wanted }: Props) {
   const [chosen, choose] = useState<string | null>()
   if (!hasLoadedMine) return <p className={styles.waiting}>{tr('加载中…')}</p>
   const trouble = (
-    <OaErrorRetry error={mineError} loading={isLoadingMine} retry={() => void payroll.loadMine()} />
+    <OaErrorRetry error={mineError} loading={isLoadingMine} retry={() => void payroll.reload()} />
   )
   if (mine.length === 0 && !mineError) return <EmptyState scene="profile" text={tr('还没有发给你的工资条')} />
   const first = mine.find(({ id }) => id === wanted) ?? mine[0]

@@ -52,18 +52,20 @@ export class Payroll extends Store<PayrollView> {
   }
 
   protected override whileHeard() {
-    const reload = () => {
-      void this.loadMine()
-      void this.#load()
-    }
-    reload()
+    void this.reload()
     // Who may see the salaries, and whose they are, changes with the people.
-    return onPaper(this.organisation, ['org', 'payslip'], reload)
+    return onPaper(this.organisation, ['org', 'payslip'], () => void this.reload())
   }
 
-  choose = (month: string) => {
+  reload = async () => {
+    const [trouble] = await Promise.all([this.#load(), this.#loadMine()])
+    // What is wrong with the user’s own payslips stands beside them.
+    if (trouble && !this.snapshot().mineError) this.say(trouble)
+  }
+
+  choose = async (month: string) => {
     this.#wanted = month
-    return this.#load()
+    await this.#show()
   }
 
   /** Sends payslips of the batch that the user saw to those whom they are about: one row's, or all that are matched. */
@@ -107,12 +109,12 @@ export class Payroll extends Store<PayrollView> {
     const answer = await this.organisation.ask('POST', path, { body })
     const told = answer && (answer.ok ? outcome?.(answer.ok) : answer.error)
     if (told) this.say(told)
-    if (answer) await this.#load()
+    if (answer) await this.#show()
     this.change({ isBusy: false })
     return answer?.ok !== undefined
   }
 
-  async loadMine() {
+  async #loadMine() {
     const turn = ++this.#mineTurn
     this.change({ isLoadingMine: true })
     const answer = await this.organisation.ask('GET', '/app/oa/payslips/mine')
@@ -125,6 +127,12 @@ export class Payroll extends Store<PayrollView> {
     })
   }
 
+  async #show() {
+    const trouble = await this.#load()
+    if (trouble) this.say(trouble)
+  }
+
+  /** Answers with why the month can’t be shown. */
   async #load() {
     const turn = ++this.#turn
     const asked = this.#wanted
@@ -136,7 +144,7 @@ export class Payroll extends Store<PayrollView> {
       const isStranger = answer.status === 403 || /权限|403/.test(answer.error)
       // What is shown is still the month before.
       if (this.snapshot().isManager) this.#wanted = this.snapshot().month
-      return isStranger ? this.#forget() : this.say(answer.error)
+      return isStranger ? this.#forget() : answer.error
     }
     const { items, months, noRealName } = answer.ok
     const batch = readBatch(answer.ok.batch)

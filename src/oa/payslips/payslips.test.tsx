@@ -113,6 +113,15 @@ test('payslips that can’t be loaded aren’t taken for none, and come with the
   await expect.element(page.getByText('HTTP 502')).not.toBeInTheDocument()
 })
 
+test('an outage is told once, and one tap asks for the salaries of the others again, too', async () => {
+  const { replies, say } = await open({ [managed]: 502, [mine]: 502 })
+  await expect.element(page.getByText('HTTP 502')).toBeVisible()
+  Object.assign(replies, { [managed]: batchOf('2026-05'), [mine]: { payslips: [] } })
+  await button('重试').click()
+  await expect.element(page.getByRole('radio', { name: '发放管理' })).toBeVisible()
+  expect(say).not.toHaveBeenCalled()
+})
+
 test('a payslip holds its figures as text, and nothing that could carry them away', () => {
   const html = payslipPage({
     template: `<b>{{name}}|{{c0}}|{{c9}}|{{other}}</b><img src="https://x.example/?{{c1}}"><a href="//x/{{c1}}">x</a>

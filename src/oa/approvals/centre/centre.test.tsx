@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
+import { OaApprovalsView } from '../OaApprovalsView.tsx'
 import { ApprovalCenter } from './ApprovalCenter.tsx'
 
 const approval = {
@@ -137,6 +138,40 @@ test('a notice opens its approval, also one that no list has; a foreign one says
   await page.unmount()
   const other = await open(none, { approval: 'elsewhere' })
   await expect.element(other.getByRole('alert')).toBeVisible()
+})
+
+test('an approval that somebody came for during an outage opens after it', async () => {
+  const page = await open({ 'GET /app/oa/approvals/a1': 502 }, { approval: 'a1' })
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toBeVisible()
+  page.office.replies['GET /app/oa/approvals/a1'] = approval
+  page.office.restoreLink()
+  await expect
+    .element(page.getByRole('button', { name: /报销.*林夏/ }))
+    .toHaveAttribute('aria-expanded', 'true')
+  await expect.element(alert).not.toBeInTheDocument()
+})
+
+test('no kind of approval is said to be out of use before the kinds are known', async () => {
+  const over = { ...approval, status: 'rejected', canAct: false }
+  const { organisation } = testOffice(
+    {},
+    {
+      'GET /app/oa/approvals': { approvals: [over], more: false },
+      'GET /app/oa/approvals/a1': over,
+      'GET /app/oa/orgs/o1/types': 502,
+    },
+  )
+  const [nothing, say] = [vi.fn(), vi.fn()]
+  const page = await render(
+    <div style={{ display: 'flex', height: 800 }}>
+      <OaApprovalsView view="inbox" organisation={organisation} say={say} onBack={nothing} onView={nothing} />
+    </div>,
+  )
+  await page.getByRole('button', { name: /报销.*林夏/ }).click()
+  await page.getByRole('button', { name: '更多', exact: true }).click()
+  await page.getByRole('button', { name: '再次发起' }).click()
+  await vi.waitFor(() => expect(say.mock.calls).toEqual([['HTTP 502']]))
 })
 
 test('what went on is marked as seen once it is in sight, and again after a failure', async () => {

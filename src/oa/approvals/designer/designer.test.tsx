@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { endGeneration } from '#relay/http/signIn.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { testOffice } from '../../testOffice.ts'
@@ -178,6 +180,18 @@ test('what was designed is there again after a reload', async () => {
   await expect.element(second.getByRole('textbox', { name: '显示名' }).last()).toHaveValue('金额')
   await expect.element(second.getByRole('group', { name: '计算方式' })).toHaveTextContent('金额大写')
   await second.unmount()
+})
+
+test('nothing counts as saved when the sign-in ends meanwhile', async () => {
+  const { give, reply } = heldReply<object>()
+  const page = await edit({ 'PATCH /app/oa/types/t1': () => reply })
+  await page.getByRole('textbox', { name: '类型名' }).fill('付款申请')
+  await page.save.click()
+  await vi.waitFor(() => expect(page.office.count('PATCH /app/oa/types/t1')).toBe(1))
+  endGeneration()
+  give({})
+  await expect.element(page.save).toBeEnabled()
+  expect(page.done).not.toHaveBeenCalled()
 })
 
 test('whoever changes a kind that others change too keeps what they wrote, beside what is new', async () => {

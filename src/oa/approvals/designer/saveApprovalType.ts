@@ -38,7 +38,7 @@ interface Design {
   abilities: Abilities
 }
 
-/** Answers with why it failed, or with nothing once it is saved. */
+/** Answers with why it failed, which is empty once somebody has signed out, or with nothing when it is saved. */
 export async function saveApprovalType(organisation: Organisation, { abilities, draft, initial }: Design) {
   const problem = validateTypeDraft(draft, abilities.formV2)
   if (problem) return problem
@@ -48,7 +48,8 @@ export async function saveApprovalType(organisation: Organisation, { abilities, 
   const answer = initial
     ? await organisation.ask('PATCH', pathOf(initial), { body })
     : await organisation.ask('POST', `${organisation.path}/types`, { body })
-  if (!answer || answer.ok) return
+  if (!answer) return ''
+  if (answer.ok) return
   const isIt = (type: OaApprovalType) =>
     (initial ? type.id === initial.id : !earlier.has(type.id)) &&
     sameJson(toTypeWrite(toTypeDraft(type), abilities), body)
@@ -58,7 +59,8 @@ export async function saveApprovalType(organisation: Organisation, { abilities, 
 /** The same for taking a kind out of use. */
 export async function disableApprovalType(organisation: Organisation, type: OaApprovalType) {
   const answer = await organisation.ask('DELETE', pathOf(type))
-  if (!answer || answer.ok) return
+  if (!answer) return ''
+  if (answer.ok) return
   const isGone = (types: readonly OaApprovalType[]) => types.every(({ id }) => id !== type.id)
   return (await isDone(organisation, answer, isGone)) ? undefined : failure(answer)
 }

@@ -42,9 +42,12 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
   const tr = useTr()
   const clocking = clockingOf(organisation)
   const { error, isLoading, overview } = useStore(clocking)
+  const typeList = useStore(organisation, (view) => view.typeList)
   const types = useStore(organisation, (view) => view.types)
   const makingUp = useOver<string>()
   const type = missedPunchType(types)
+  // Until the kinds of approval are known nobody can say that this one is missing.
+  const unknown = typeList.isReady ? '' : typeList.error || tr('加载中…')
   const [asked, setPlace] = useState(() => placeOf(target, attendanceDayOf(systemClock.now())))
   const mayManage = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
   const isAdmin = overview?.admin ?? mayManage
@@ -130,7 +133,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
           <MissedPunchSheet
             day={day}
             alerts={overview?.alerts ?? []}
-            isPossible={type !== undefined}
+            obstacle={type ? '' : unknown || tr('请管理员先创建补卡审批类型')}
             choose={(side) => {
               close()
               request(day, side)

@@ -10,14 +10,14 @@ import type { AttendanceAlert } from './overview.ts'
 interface Props {
   day: string
   alerts: readonly AttendanceAlert[]
-  /** The organisation has a kind of approval for it. */
-  isPossible: boolean
+  /** Why no approval can be asked for; empty when one can. */
+  obstacle: string
   choose: (side: PunchKind) => void
   close: Close
 }
 
 /** Asks which punch of a day is missing. */
-export function MissedPunchSheet({ day, alerts, isPossible, choose, close }: Props) {
+export function MissedPunchSheet({ day, alerts, obstacle, choose, close }: Props) {
   const tr = useTr()
   const sides = [
     { side: 'in', label: '上班卡' },
@@ -25,7 +25,9 @@ export function MissedPunchSheet({ day, alerts, isPossible, choose, close }: Pro
   ] as const
   return (
     <Sheet title={tr('申请补卡')} subtitle={day} close={close}>
-      {isPossible ? (
+      {obstacle ? (
+        <p className={styles.none}>{obstacle}</p>
+      ) : (
         <div className={styles.sides}>
           {sides.map(({ label, side }) => (
             <Button
@@ -38,8 +40,6 @@ export function MissedPunchSheet({ day, alerts, isPossible, choose, close }: Pro
             </Button>
           ))}
         </div>
-      ) : (
-        <p className={styles.none}>{tr('请管理员先创建补卡审批类型')}</p>
       )}
     </Sheet>
   )
