@@ -125,7 +125,8 @@ export class LocalQueue extends Store<LocalQueueView> {
     // The shown ones still have the images that didn't fit into the storage.
     const whole = stored.map((entry) => shown.get(entry.id) ?? entry)
     const areLeftOut = saveChatQueue(this.storage, this.key, whole)
-    const ids = new Set(areLeftOut ? whole.map(({ id }) => id) : [])
+    // Pictures that weren't read yet are nowhere else.
+    const ids = new Set(whole.flatMap(({ id, leftOut }) => (areLeftOut || leftOut ? [id] : [])))
     for (const id of this.#beside) if (!ids.has(id)) this.#dropPictures(id)
     if (areLeftOut) for (const entry of whole) this.#keepPictures(entry)
   }

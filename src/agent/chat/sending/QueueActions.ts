@@ -61,6 +61,7 @@ export class QueueActions {
     const { history, run, localQueue, hostQueue, notices, isOpen, say, news } = this.parts
     const isWanted = () => isOpen() && !run.running
     const hasLocal = localQueue.snapshot().entries.length > 0
+    const shown = hostQueue.snapshot()
     if (hostQueue.isSupported === false && hasLocal) return this.#drainLocal()
     const listed = await hostQueue.list()
     const items = isRecord(listed) ? listed.items : listed
@@ -77,7 +78,9 @@ export class QueueActions {
     if (!isWanted()) return
     if (status.inProgress) news.historyDue()
     else if (hasLocal) this.#drainLocal()
-    else if (notices.snapshot().run) void say(tr('继续'))
+    // What was to go on has left meanwhile.
+    else if (shown.items.length > 0 || shown.drain?.heldWakes) news.hostQueueChanged()
+    else void say(tr('继续'))
   }
 
   #drainLocal() {

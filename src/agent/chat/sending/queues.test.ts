@@ -161,6 +161,20 @@ test('a stop keeps back what waits, until the user lets it go on', async () => {
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['later'])
 })
 
+test('a held queue of which nothing is left lets the assistant go on, but only when the user saw that', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  let items = [{ id: 'q1', text: 'later' }]
+  computer.answers['queue.list'] = () => ({ items, drainPaused: true, drainVersion: 2, heldByStop: true })
+  const chat = await phone.open()
+  items = []
+  for (const prompts of [[], ['继续']]) {
+    void chat.resumeQueue()
+    await clock.advance(10)
+    expect(computer.runs.map(({ params }) => params.prompt)).toEqual(prompts)
+  }
+})
+
 test('the computer queues a new turn behind one that it runs already', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -142,6 +142,18 @@ test('photos that wait in a long queue come back with it', async () => {
 
 const large = { ...photo, dataBase64: 'A'.repeat(1_200_000) }
 
+test('a photo that waits is still there when another message is cancelled before it was read', async () => {
+  const { phone, clock } = modernPhone()
+  const first = await phone.open()
+  first.localQueue.add('a', { text: 'hello' })
+  first.localQueue.add('b', { text: 'look', images: [large, large] })
+  await clock.advance(100)
+  first.close()
+  phone.create().localQueue.remove('a')
+  const chat = await phone.open()
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ id: 'b', images: [large, large] }])
+})
+
 test('a message whose photo the phone has lost leaves only when the user says so', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
   const first = await phone.open()
