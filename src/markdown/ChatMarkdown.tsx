@@ -19,13 +19,15 @@ interface Props {
   tokens: readonly MentionToken[]
   /** "doc" for a document that is shown on its own. */
   variant?: Variant
+  /** Each line stays one, as in other messages that people type. */
+  keepsLines?: boolean
 }
 
 /** What people write to each other: less may be drawn than in a reply, and names after an "@" stand out. */
-export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
+export function ChatMarkdown({ text, tokens, variant = 'bubble', keepsLines = false }: Props) {
   return (
     <MarkdownBoundary source={text}>
-      <Drawn text={text} tokens={tokens} variant={variant} />
+      <Drawn text={text} tokens={tokens} variant={variant} keepsLines={keepsLines} />
     </MarkdownBoundary>
   )
 }
@@ -33,8 +35,8 @@ export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
 /** Longer messages are drawn block by block, as replies are. */
 const longFrom = 4000
 
-function Drawn({ text, tokens, variant }: Required<Props>) {
-  const elements = chatMarkdownElements(variant, tokens)
+function Drawn({ text, tokens, variant, keepsLines }: Required<Props>) {
+  const elements = { ...chatMarkdownElements(variant, tokens), keepsLines }
   if (text.length > longFrom)
     return <Markdown text={text} flavour={new MarkdownFlavour(parseChat, elements)} />
   const drawn = drawMarkdown(parseChat(text), text, elements)

@@ -9,9 +9,9 @@ interface Props {
   marks?: string
 }
 
-/** The marks go into the last box of the formula, for a line may break behind every box. */
+/** The marks go into the last box of the formula, for a line may break behind every box. A faulty one has none. */
 const withMarks = (html: string, marks: string) =>
-  html.replace(/(?:<\/span>){3}$/, `<span class="${styles.marks}">${marks}</span>$&`)
+  html.replace(/(?:<\/span>){3}$|$/, `<span class="${styles.marks}">${marks}</span>$&`)
 
 /** A formula; its source stands in its place until the typesetter has arrived, or if it could stop the app. */
 export function Formula({ source, isBlock = false, marks = '' }: Props) {

@@ -61,8 +61,10 @@ export function drawMarkdown(
   function draw(node: Nodes, isLink = false): ReactNode {
     switch (node.type) {
       case 'text': {
-        const text = node.value.includes('\n') ? node.value.replace(breakInChinese, '$1') : node.value
-        return elements.text && !isLink ? elements.text(text) : text
+        const words = (text: string) => (elements.text && !isLink ? elements.text(text) : text)
+        if (!node.value.includes('\n')) return words(node.value)
+        if (!elements.keepsLines) return words(node.value.replace(breakInChinese, '$1'))
+        return fragment(node.value.split('\n').flatMap((line, at) => [at > 0 && <br />, words(line)]))
       }
       case 'paragraph':
         return element('p', null, inside(node))

@@ -95,6 +95,12 @@ test('no line begins with the mark behind a formula', async () => {
   }
 })
 
+test('the mark behind a faulty formula stays', async () => {
+  const { container } = await render(<AssistantMarkdown text="设 $x_$，则" />)
+  await vi.waitFor(() => expect(container.querySelector('.katex-error')).not.toBeNull())
+  expect(container).toHaveTextContent('设 x_，则')
+})
+
 test.each([
   ['one that defines', `\\def\\a{${'x'.repeat(500)}}${'\\a'.repeat(140)}`],
   ['a very long one', 'x^2'.repeat(700)],

@@ -9,6 +9,8 @@ export interface MarkdownElements {
   code(code: string, language: string | undefined, isDiagram: boolean): ReactNode
   table(table: ReactNode): ReactNode
   text?(text: string): ReactNode
+  /** A line ends where its writer has ended it. */
+  keepsLines?: boolean
   hasCheckboxes: boolean
   hasRules: boolean
 }

@@ -97,7 +97,7 @@ function Words({ text, folds = false }: { text: string; folds?: boolean }) {
 
 function Written({ text }: { text: string }) {
   const tokens = useMentionTokens()
-  if (hasFormulaOrDiagram(text)) return <ChatMarkdown text={text} tokens={tokens} />
+  if (hasFormulaOrDiagram(text)) return <ChatMarkdown text={text} tokens={tokens} keepsLines />
   return (
     <span className={styles.text}>
       {mentionSegments(text, tokens).map((segment, at) =>
