@@ -92,6 +92,26 @@ test('what was picked comes in its order, and holds its listing until it is let 
   await expect.poll(openSessions).toBe(0)
 })
 
+test('a picture that fails while it is waited for is not left behind without a word', async () => {
+  let lose = () => {}
+  const lost = new Promise<Response>((resolve) => {
+    lose = () => resolve(new Response(null, { status: 404 }))
+  })
+  let reads = 0
+  const fetchImpl = ((url: string) => (reads++ ? lost : deps.fetchImpl(url))) as typeof fetch
+  void openMediaPicker(pickerPreset('ai'), { ...deps, fetchImpl }).then((answer) => results.push(answer))
+  await pick(2)
+  await button(/^完成\(2/).click()
+  await expect.element(button('准备中 1/2')).toBeVisible()
+  lose()
+  await said('有 1 张照片已经不在相册里了')
+  expect(results).toEqual([])
+  await button(/^完成\(1/).click()
+  const { items } = await result()
+  expect(items).toHaveLength(1)
+  items[0]!.release()
+})
+
 test('pictures for an AI are read before the picker closes, and a damaged one is left out', async () => {
   const [damaged] = phone.photos.all('image').filter(phone.photos.isDamaged)
   const place = phone.photos.all('image').indexOf(damaged!)

@@ -90,7 +90,7 @@ export class MediaPicker extends Store<PickerView> {
       deps,
       makeHandle: this.#makeHandle,
       inFront: () => inFront(deps),
-      tell: this.#toast,
+      tell: this.#failed,
     })
     this.cells = new CellStates(this.picked.selection, this.picked.states, this.thumbs)
     this.browser = new LibraryBrowser(deps, options.kinds, {
@@ -244,6 +244,13 @@ export class MediaPicker extends Store<PickerView> {
     this.#shelf.add(session)
     this.change({ preview: followSession(this.snapshot().preview, before, session) })
     this.#closeUnused()
+  }
+
+  /** Whether to go without what has failed is for the user to say. */
+  #failed = (text: string) => {
+    this.#single = undefined
+    this.change({ preparing: false })
+    this.#toast(text)
   }
 
   #removed = (ids: readonly string[]) => {

@@ -132,9 +132,10 @@ export class PickedItems {
   }
 
   #fail(id: string, reason: string, detail?: string) {
+    // First: the picker closes when nothing is left to wait for.
+    this.parts.tell(mediaFailureText(reason, 1, detail) ?? '')
     this.drop([id])
     this.states.set(id, { fail: reason })
-    this.parts.tell(mediaFailureText(reason, 1, detail) ?? '')
   }
 
   #forget(id: string) {
