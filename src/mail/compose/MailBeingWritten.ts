@@ -79,8 +79,9 @@ export class MailBeingWritten extends Store<View> {
         if (isWanted()) this.#mark(false)
         throw error
       })
-      this.#mark(result.outcome !== 'failed')
+      // Meanwhile another mail may be kept in its place.
       if (!isWanted()) return
+      this.#mark(result.outcome !== 'failed')
       hasLeft = result.outcome === 'sent'
       if (result.outcome === 'unknown')
         this.change({ note: tr('发送结果未知，请先核对已发送；这封草稿已禁止重发。') })

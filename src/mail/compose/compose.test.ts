@@ -130,6 +130,23 @@ test('a page that is left while it asks sends nothing; one that sends is given u
   expect(cancel).toHaveBeenCalledTimes(2)
 })
 
+test.each(['unknown', 'failed'] as const)(
+  'a mail that was left while it was sent changes nothing that is kept, though it ends as %s',
+  async (outcome) => {
+    let answer = (_: MailSendResult) => {}
+    const { begin, keep, sent } = post(() => new Promise((resolve) => (answer = resolve)))
+    const { leave, mail } = begin()
+    const sending = mail.send(async () => true)
+    await vi.waitFor(() => expect(sent.length).toBe(1))
+    leave()
+    begin()
+    answer({ outcome })
+    expect(await sending).toBe(false)
+    expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ subject: 'Hello' }))
+    expect(keep).toHaveBeenCalledTimes(3)
+  },
+)
+
 test('drafts and sent mails are read again when something else cuts that short', async () => {
   const stale = new MailDirectError('MAIL_DIRECT_STALE', 'gone on')
   const entry = { id: 'm', subject: 'Hello', state: 'sent', sentCopy: 'pending', detail: 'No room' }

@@ -66,11 +66,12 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
    */
   reload = async () => {
     const number = ++this.#newest
-    const { rows: known } = this.snapshot()
     const { fetch, idOf } = this.#parts
-    const last = known.at(-1)
-    const reachesLast = (rows: readonly Row[]) =>
-      last === undefined || rows.some((row) => idOf(row) === idOf(last))
+    const isShort = (rows: readonly Row[]) => rows.length < this.snapshot().rows.length
+    const lacksLast = (rows: readonly Row[]) => {
+      const last = this.snapshot().rows.at(-1)
+      return last !== undefined && !rows.some((row) => idOf(row) === idOf(last))
+    }
     const read = async () => {
       let page = await fetch()
       const readOn = async () => {
@@ -78,9 +79,10 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
         const more = await fetch(page.next)
         page = more && { ...more, rows: joined(page.rows, more.rows, idOf) }
       }
-      while (page?.next !== undefined && page.rows.length < known.length) await readOn()
+      // A further page may have come meanwhile.
+      while (page?.next !== undefined && isShort(page.rows)) await readOn()
       // New rows have pushed the last one down.
-      if (page && !reachesLast(page.rows)) await readOn()
+      if (page && lacksLast(page.rows)) await readOn()
       return page
     }
     await this.#load(

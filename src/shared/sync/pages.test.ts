@@ -61,6 +61,13 @@ test('a reload still has the last row when new ones have pushed it down', async 
   expect(rows()).toContain(3)
 })
 
+test('a page that comes while all is read again stays', async () => {
+  const { pages, rows } = served(7, 6, 5, 4, 3, 2, 1)
+  await pages.refresh()
+  await Promise.all([pages.loadMore(), pages.reload()])
+  expect(rows()).toEqual([7, 6, 5, 4, 3, 2])
+})
+
 test('an error takes nothing away, and "again" asks for what didn’t come', async () => {
   const { server, pages, rows } = served(5, 4, 3, 2, 1)
   server.trouble = '连不上服务器'

@@ -5,6 +5,7 @@ import { tr } from '#i18n/locale.ts'
 import type { AccountController } from '#relay/http/signIn.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { Over } from '#ui/layers/Over.tsx'
+import { isShareCancelled } from '#ui/texts/share.ts'
 import type { ResultsApi } from '../api/resultsApi.ts'
 import type { CommentFile } from '../records/comment.ts'
 import { fileAttachment, pickAttachments } from './draftAttachment.ts'
@@ -42,6 +43,9 @@ async function saveFile(url: string, name: string) {
       )
     else await sink.write(new Uint8Array(await reply.arrayBuffer()))
     await sink.finish()
+  } catch (error) {
+    // Whoever closes the share sheet doesn't want the file after all.
+    if (!isShareCancelled(error)) throw error
   } finally {
     await sink.discard()
   }
