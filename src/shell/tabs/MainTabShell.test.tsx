@@ -208,6 +208,21 @@ test('Back leads from the list of assistants into the conversation again', async
   expect(dispatchBack()).toBe(false)
 })
 
+test('the usual assistant opens although the region of another computer answers first', async () => {
+  const [mac, pc] = computers
+  localStorage.setItem('tovra.lastTab', 'workspace')
+  localStorage.setItem('tovra.assistantDefault', 'pc')
+  localStorage.setItem('tovra.hosts', JSON.stringify({ user: '', hosts: { intl: [pc] } }))
+  const ctl = signedIn([])
+  for (const region of ctl.regions())
+    Object.assign(region, { conn: { url: 'wss://r', token: 't', deviceId: 'd' }, hostsSeen: false })
+  const screen = await show(ctl)
+  Object.assign(ctl.primary, { hosts: [mac], hostsSeen: true })
+  ctl.primary.changed()
+  await expect.element(screen.getByRole('region', { name: '与办公笔记本对话' })).toBeVisible()
+  expect(localStorage.getItem('tovra.assistantDefault')).toBe('pc')
+})
+
 test('a request that a notification names is not hidden by small apps', async () => {
   const screen = await show()
   openRoom({ room: 'miniapps' })

@@ -70,6 +70,8 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   useOfficeNotices(ctl)
   useSpecialist(ctl, navigator)
   useRoutes(ctl, navigator)
+  // First, so that whoever looks for the usual assistant also sees those of a region that still owes its list.
+  useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => clouds.start(), [clouds])
   useEffect(
     () =>
@@ -88,7 +90,6 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       ),
     [ctl, navigator],
   )
-  useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => startStoreKitListener(ctl), [ctl])
   useEffect(() => registerIosPush(ctl), [ctl])
   useEffect(() => systemClock.after(firstTabFirstMs, () => void prepareScreens()), [])

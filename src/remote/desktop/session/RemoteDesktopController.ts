@@ -41,6 +41,8 @@ export class RemoteDesktopController {
   readonly #closings: SessionClosings
   #attempt: Attempt | undefined
   #reconnections = 0
+  /** The computer could be reached again while the connection was being made anew. */
+  #isBack = false
   #cancelRetry = () => {}
 
   constructor(
@@ -65,8 +67,16 @@ export class RemoteDesktopController {
   connect(displayId?: string): Promise<void> {
     if (this.snapshot.phase === 'error') this.#closings.retry()
     this.#reconnections = 0
+    this.#isBack = false
     this.#viewing.chosen = {}
     return this.#connect(displayId)
+  }
+
+  /** An outage is over. It outlasts all tries to connect anew, or makes them fail with what got lost in it. */
+  computerIsBack = () => {
+    const { phase, displayId } = this.snapshot
+    if (phase === 'error') void this.connect(displayId)
+    else this.#isBack = phase === 'reconnecting'
   }
 
   /** Does one thing on the computer; false when that is not possible now, and then it is never done. */
@@ -138,6 +148,7 @@ export class RemoteDesktopController {
     this.#leave()
     if (!isWorthRetrying || this.#reconnections === mostReconnections) {
       this.#viewing.update({ ...disconnected, phase: 'error', message })
+      if (isWorthRetrying && this.#isBack) this.computerIsBack()
       return
     }
     this.#reconnections++

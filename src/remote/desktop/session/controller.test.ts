@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import type { RemoteInput } from '../protocol/remoteInput.ts'
 import { lookAtDesktop, PlayedStream, silence } from './testDesktop.ts'
 
@@ -218,6 +219,25 @@ describe('a connection that breaks', () => {
     await desktop.connect()
     await clock.advance(5000)
     expect(desktop.peers).toHaveLength(5)
+  })
+
+  test.each([
+    ['while that was tried', 4000],
+    ['when all tries had failed', 6000],
+  ])('stands again by itself after the computer came back %s', async (_, backAfter) => {
+    const desktop = lookAtDesktop()
+    await desktop.connect()
+    desktop.answer('close', async () => {
+      await sleep(2500, desktop.clock)
+      throw new Error('连接已断开')
+    })
+    desktop.peer.become('failed')
+    await desktop.clock.advance(backAfter)
+    desktop.answer('close', () => ({ ok: true }))
+    desktop.controller.computerIsBack()
+    await desktop.clock.advance(1000)
+    await desktop.arrive()
+    expect(stateOf(desktop)).toBe('connected: 已连接')
   })
 
   test.each([

@@ -159,8 +159,7 @@ export class OpenDesktop extends Store<View> {
     window.addEventListener('blur', () => this.#releaseAll(), { signal })
     document.addEventListener('visibilitychange', looked, { signal })
     const stopKeys = this.#keys.listen()
-    // An outage outlasts all tries to connect anew.
-    const stopWaiting = this.onBack(() => this.snapshot().snapshot.phase === 'error' && this.reconnect())
+    const stopWaiting = this.onBack(controller.computerIsBack)
     return () => {
       ended.abort()
       stopKeys()
