@@ -9,6 +9,9 @@ export interface KeyValueStore {
   keys(): string[]
 }
 
+/** So begin the keys of what the relay has as well, and tells again. */
+export const copyPrefix = 'tovra.im.aux.'
+
 function keyValueOver(storage: () => Storage): KeyValueStore {
   const attempt = <T>(action: (storage: Storage) => T, otherwise: T) => {
     try {
@@ -17,15 +20,26 @@ function keyValueOver(storage: () => Storage): KeyValueStore {
       return otherwise
     }
   }
+  const write = (key: string, value: string) =>
+    attempt((store) => {
+      store.setItem(key, value)
+      return true
+    }, false)
+  const remove = (key: string) => attempt((store) => store.removeItem(key), undefined)
+  const keys = () =>
+    attempt((store) => Array.from({ length: store.length }, (_, i) => store.key(i) ?? ''), [])
+  const dropCopies = () => {
+    const copies = keys().filter((key) => key.startsWith(copyPrefix))
+    for (const key of copies) remove(key)
+    return copies.length > 0
+  }
   return {
     get: (key) => attempt((store) => store.getItem(key) ?? undefined, undefined),
+    // In a full store copies give way to what only the phone has.
     set: (key, value) =>
-      attempt((store) => {
-        store.setItem(key, value)
-        return true
-      }, false),
-    remove: (key) => attempt((store) => store.removeItem(key), undefined),
-    keys: () => attempt((store) => Array.from({ length: store.length }, (_, i) => store.key(i) ?? ''), []),
+      write(key, value) || (!key.startsWith(copyPrefix) && dropCopies() && write(key, value)),
+    remove,
+    keys,
   }
 }
 

@@ -7,10 +7,11 @@ test('what was begun and never sent is found again in its folder', () => {
   const storage = memoryKeyValue()
   const open = () => new NewSession('ann', 'mac', storage)
   const id = open().begin('/w/app')
-  const nobody = () => false
-  expect(open().resume('/w/app', nobody)).toBe(id)
-  expect(open().resume('/w/app', (other) => other === id)).not.toBe(id)
-  expect(open().resume('/w/web', nobody)).not.toBe(open().begin('/w/web'))
+  open().forget(['other'])
+  expect(open().resume('/w/app')).toBe(id)
+  open().forget(['other', id])
+  expect(open().resume('/w/app')).not.toBe(id)
+  expect(open().resume('/w/web')).not.toBe(open().begin('/w/web'))
 })
 
 test('a deleted account takes its open groups along, nobody else’s', () => {

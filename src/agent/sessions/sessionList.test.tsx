@@ -89,14 +89,26 @@ test('a new name that is refused once its sheet is closed stands in the next one
   await expect.element(field).toHaveValue('Title a')
 })
 
+function begunIn(book: SessionBook) {
+  const panel = book.begin('/w/app')
+  return panel.kind === 'chat' ? panel.id : ''
+}
+
 test('a conversation that has become an AI colleague’s is no new one in its folder', async () => {
   const book = new SessionBook(testCodeHost({ 'sessions.list': () => [] }).host.ctl, 'mac')
-  const begun = () => {
-    const panel = book.begin('/w/app')
-    return panel.kind === 'chat' ? panel.id : ''
-  }
-  const id = begun()
-  expect(begun()).toBe(id)
+  const id = begunIn(book)
+  expect(begunIn(book)).toBe(id)
   await book.actions.promoted(id)
-  expect(begun()).not.toBe(id)
+  expect(begunIn(book)).not.toBe(id)
+})
+
+test('neither is one that has left the list without the phone', async () => {
+  const rows: object[] = []
+  const book = new SessionBook(testCodeHost({ 'sessions.list': () => rows }).host.ctl, 'mac')
+  const id = begunIn(book)
+  rows.push(row(id))
+  await book.sessions.reload()
+  rows[0] = row(id, 0, { colleagueId: 'c' })
+  await book.sessions.reload()
+  expect(begunIn(book)).not.toBe(id)
 })

@@ -20,6 +20,8 @@ interface Guess {
   turn: string
   text?: string
   expiresAt: number
+  /** What the account wanted then; under another wish it says nothing. */
+  under?: SuggestionPreference
 }
 
 /** What the conversations of an account know, so that a screen that comes back asks nothing twice. */
@@ -39,7 +41,7 @@ export interface AnsweredTurn {
 
 interface NextMessageParts {
   client: Pick<SuggestionClient, 'read' | 'suggest'>
-  setting: Pick<SuggestionSetting, 'read'>
+  setting: Pick<SuggestionSetting, 'read' | 'snapshot'>
   memory: SuggestionMemory
   clock: Clock
   /** What would be helped with now; nothing while nobody wants to be. */
@@ -59,7 +61,7 @@ export class NextMessage extends Store<{ suggestion?: string }> {
 
   /** Something has changed that a suggestion depends on. */
   look = () => {
-    const { current, memory, clock } = this.parts
+    const { current, memory, setting, clock } = this.parts
     const of = current()
     if (of && this.#run && isSame(this.#run.of, of)) return
     this.stop()
@@ -67,7 +69,8 @@ export class NextMessage extends Store<{ suggestion?: string }> {
     const run = { of, ended: new AbortController() }
     this.#run = run
     const known = memory.guesses.get(of.scope)
-    if (known?.turn === of.turn && known.expiresAt > clock.now()) return this.#show(known)
+    const isCurrent = known?.turn === of.turn && known.under === setting.snapshot().preference
+    if (isCurrent && known.expiresAt > clock.now()) return this.#show(known)
     const task = new Task(() => this.#run === run)
     void unlessOutdated(() => this.#ask(of, run.ended.signal, task))
   }
@@ -79,10 +82,8 @@ export class NextMessage extends Store<{ suggestion?: string }> {
     this.change({ suggestion: undefined })
   }
 
-  /** Forgets what is known, for the account has changed its mind. */
+  /** The account has changed its mind. */
   startOver() {
-    const scope = this.#run?.of.scope
-    if (scope) this.parts.memory.guesses.set(scope, { turn: '', expiresAt: 0 })
     this.stop()
     this.look()
   }
@@ -108,7 +109,7 @@ export class NextMessage extends Store<{ suggestion?: string }> {
       const looking = preference && this.#lookOnce(of, preference, signal).catch(() => undefined)
       const guess = await task.wait(Promise.resolve(looking))
       if (guess) {
-        memory.guesses.set(of.scope, guess)
+        memory.guesses.set(of.scope, { ...guess, under: setting.snapshot().preference })
         return this.#show(guess)
       }
       const { everyMs } = pace.find(({ untilMs }) => clock.now() - begun < untilMs)!

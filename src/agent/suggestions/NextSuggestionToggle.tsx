@@ -13,7 +13,11 @@ export function NextSuggestionToggle({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const setting = useController(ctl, suggestionSettingFor)
   const { preference, saving, failed } = useStore(setting)
-  useEffect(() => void setting.read(), [setting])
+  useEffect(() => {
+    const read = () => void setting.read()
+    read()
+    return ctl.onLinkRestored(read)
+  }, [ctl, setting])
   return (
     <>
       <Row

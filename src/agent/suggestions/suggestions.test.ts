@@ -193,7 +193,7 @@ function helper(
 ) {
   const clock = new ManualClock()
   const memory = new SuggestionMemory()
-  const state = { turn: 'r1' as string | undefined }
+  const state = { turn: 'r1' as string | undefined, preference }
   const next = () => {
     const reply = replies.length > 1 ? replies.shift()! : replies[0]!
     return reply instanceof Error ? Promise.reject(reply) : Promise.resolve(reply)
@@ -203,7 +203,10 @@ function helper(
     client,
     memory,
     clock,
-    setting: { read: async () => preference },
+    setting: {
+      read: async () => state.preference,
+      snapshot: () => ({ preference: state.preference, saving: false, failed: false }),
+    },
     current: () => (state.turn ? { scope: 'here', turn: state.turn } : undefined),
     context: async (turnId: string) => ({ turnId, messages: [] }),
   }
@@ -252,6 +255,23 @@ test('nothing is shown of another turn, of another setting, or while nobody look
   await old.clock.advance(5000)
   expect(text(other)).toBeUndefined()
   expect(old.client.read).toHaveBeenCalledOnce()
+})
+
+test('what was known before the account changed its mind is neither shown nor in the way', async () => {
+  const { clock, client, state, open, text } = helper([{ suggestion: '好的', generation: 1 }])
+  const looksAgain = async (enabled: boolean) => {
+    state.preference = { enabled, generation: 1 }
+    const message = open()
+    message.look()
+    await clock.advance(10)
+    const shown = text(message)
+    message.stop()
+    return shown
+  }
+  expect(await looksAgain(true)).toBe('好的')
+  expect(await looksAgain(false)).toBeUndefined()
+  expect(await looksAgain(true)).toBe('好的')
+  expect(client.read).toHaveBeenCalledTimes(2)
 })
 
 test('who looks away before anything was sent is helped right after coming back', async () => {

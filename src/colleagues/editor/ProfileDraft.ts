@@ -119,7 +119,8 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   edit = (changes: Partial<WrittenProfile>) => {
     this.change({ ...changes, error: '' })
     // A folder and knowledge bases say nothing without their computer.
-    const home = this.target.kind === 'create' && { host: this.snapshot().host }
+    const { cwd, host, kbIds } = this.snapshot()
+    const home = this.target.kind === 'create' && (cwd || kbIds.size > 0) && { host }
     this.#written = { ...this.#written, ...home, ...changes }
     this.#keep()
   }

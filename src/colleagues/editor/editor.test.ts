@@ -210,6 +210,12 @@ test('what was written outlives the sheet until it is saved or given up', async 
   expect(open().snapshot().name).toBe('')
 })
 
+test('a draft that says nothing of a computer goes to the one that is there', async () => {
+  setUp({ kind: 'create' }, [], two).draft.edit({ name: 'Mia' })
+  const { draft } = setUp({ kind: 'create' }, [], [{ device: 'b', online: true }])
+  expect(draft.snapshot()).toMatchObject({ name: 'Mia', host: 'b' })
+})
+
 test('a conversation suggests the role, as long as one may be', async () => {
   const target = { kind: 'promote', sessionId: 's1', host: 'a', suggestedTitle: '岗'.repeat(30) } as const
   const { asked, draft } = setUp(target, [{ colleague: { id: 'c1' } }])

@@ -42,7 +42,9 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const { actionError, isBusy, readError, value } = useStore(move)
   const { acting, order, stage, status } = value
   const { cwd, hostId, ready } = useStore(target)
-  const includeWorkspace = useChoice(choices, 'includeWorkspace') === 'yes'
+  const withFiles = useChoice(choices, 'includeWorkspace')
+  // Who has called a move off may want the same one again.
+  const includeWorkspace = withFiles === undefined ? Boolean(order?.includeWorkspace) : withFiles === 'yes'
   const [acknowledgeKbDetach, setAcknowledgeKbDetach] = useState(false)
   const reach = useController(ctl, (ctl) => ctl.reachOf(acting))
   const targetReach = useController(ctl, (ctl) => (hostId ? ctl.reachOf(hostId) : 'no link'))

@@ -27,6 +27,25 @@ test.each([
   await expect.element((await open()).getByRole('checkbox', { name })).not.toBeChecked()
 })
 
+test('a move that was called off can be made again with the same files', async () => {
+  const under = { targetHostId: 'b', cwd: '/new', includeWorkspace: true }
+  let status: object = { pending: true, running: true, ...under }
+  const { ctl } = testComputers(({ action }) => {
+    if (action === 'migration.cancel') status = { pending: false, running: false }
+    return { ok: true, ...status }
+  })
+  const both = { ...testRelay('me', {}).ctl, ...ctl, hosts: [] } as unknown as MultiNodeController
+  const colleague = { id: 'c', name: '小满', hostId: 'a' } as AiColleague
+  await render(
+    <MoveColleagueSheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />,
+  )
+  await page.getByRole('button', { name: '取消迁移并恢复' }).click()
+  const files = page.getByRole('checkbox', { name: '同时迁移工作目录内的文件' })
+  await expect.element(files).toBeChecked()
+  await files.click()
+  await expect.element(files).not.toBeChecked()
+})
+
 test('a colleague is offered to whom was chosen last, with a consent for them alone', async () => {
   const friends = ['lin', 'chen'].map((username) => ({ username, kind: 'person' }))
   const relay = testRelay('me', { 'GET /app/im/friends': { friends } })

@@ -20,19 +20,20 @@ export const trashFileNote = (file: DriveFile, now = Date.now()) =>
 export const trashFolderNote = (folder: DriveFolder, now = Date.now()) =>
   joined([tr('整个文件夹'), daysLeft(folder, now)])
 
-export function fileNote(file: DriveFile, isGroup: boolean) {
+export function fileNote(file: DriveFile, isGroup: boolean, now?: number) {
   const { addedAt, addedBy, origin, size, updatedAt } = file
   return joined([
     isGroup && addedBy && (origin ? sharedBy(addedBy) : addedBy),
-    cloudRelativeTime(isGroup ? addedAt : updatedAt),
+    cloudRelativeTime(isGroup ? addedAt : updatedAt, now),
     formatByteSize(size),
   ])
 }
 
-export function folderNote({ addedBy: name, items, origin, updatedAt }: DriveFolder, isGroup: boolean) {
+export function folderNote(folder: DriveFolder, isGroup: boolean, now?: number) {
+  const { addedBy: name, items, origin, updatedAt } = folder
   if (isGroup && name) return origin ? sharedBy(name) : fillPlaceholders(tr('{name} 创建'), { name })
   return joined([
     items !== undefined && fillPlaceholders(tr('{n} 项'), { n: items }),
-    cloudRelativeTime(updatedAt),
+    cloudRelativeTime(updatedAt, now),
   ])
 }

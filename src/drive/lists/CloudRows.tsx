@@ -10,6 +10,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { CloudLists } from './CloudLists.ts'
 import styles from './CloudRows.module.css'
 import type { CloudList, CloudListItem } from './cloudList.ts'
@@ -99,8 +100,10 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
 
 function Content({ item, kind }: { item: CloudListItem; kind: CloudListKind }) {
   const tr = useTr()
+  const today = useToday()
   const { level, ownerName, rows, title, updatedAt } = item
-  const note = [ownerName, cloudRelativeTime(updatedAt), rows === undefined ? '' : counted(rows, tr('行'))]
+  const changed = cloudRelativeTime(updatedAt, today)
+  const note = [ownerName, changed, rows === undefined ? '' : counted(rows, tr('行'))]
   return (
     <>
       <span className={styles.tile} data-kind={kind.name} aria-hidden="true">

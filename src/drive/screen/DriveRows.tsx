@@ -4,6 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { mayChange } from '../files/driveRights.ts'
 import type { Drive } from '../files/openDrive.ts'
 import type { DriveFile, DriveFolder } from '../files/records.ts'
@@ -23,6 +24,7 @@ interface Rows {
 export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { folder: DriveFolder }) {
   const { actions, conv, desk, listing, selection } = drive
   const tr = useTr()
+  const today = useToday()
   const nameId = useId()
   const manage = useStore(listing, (view) => view.manage)
   const isSelecting = useStore(selection, (view) => view.isSelecting)
@@ -49,7 +51,7 @@ export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { f
         })}
     >
       <DriveFolderTile />
-      <Words id={nameId} name={folder.name} note={folderNote(folder, isGroup)} />
+      <Words id={nameId} name={folder.name} note={folderNote(folder, isGroup, today)} />
       {isGroup && <Icon name="chevronRight" size={16} />}
     </SwipeDeleteRow>
   )
@@ -76,6 +78,7 @@ export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }
 export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file: DriveFile }) {
   const { actions, conv, desk, listing, selection, thumbnails } = drive
   const tr = useTr()
+  const today = useToday()
   const nameId = useId()
   const manage = useStore(listing, (view) => view.manage)
   const isTrash = useStore(listing, ({ tab }) => tab === 'trash')
@@ -90,7 +93,7 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
       <Words
         id={nameId}
         name={file.name}
-        note={isTrash ? trashFileNote(file) : fileNote(file, conv !== undefined)}
+        note={isTrash ? trashFileNote(file) : fileNote(file, conv !== undefined, today)}
       />
     </>
   )

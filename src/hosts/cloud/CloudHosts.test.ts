@@ -114,7 +114,7 @@ test('one that is lost is looked for soon, and less and less often', async () =>
   expect(replies).toHaveLength(3)
 })
 
-test('a renewed sign-in asks at once, keeps the rows meanwhile and takes no older answer', async () => {
+test('a renewed sign-in asks at once, keeps what is known meanwhile and takes no older answer', async () => {
   const { clock, clouds, replies, signIn } = setUp()
   replies[0]!.found(row)
   await clock.advance(30_000)
@@ -122,7 +122,7 @@ test('a renewed sign-in asks at once, keeps the rows meanwhile and takes no olde
   expect(replies).toHaveLength(3)
   replies[1]!.failed('云 Nimbra 账号已变化')
   await clock.advance(0)
-  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: false })
+  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
   replies[2]!.found()
   await clock.advance(0)
   expect(clouds.snapshot()).toEqual({ hosts: [], isKnown: true })

@@ -9,7 +9,7 @@ const lookAgainMs = 1500
 
 export interface CloudHostList {
   hosts: readonly CloudHostRow[]
-  /** They were asked for with the present sign-in; until then those found before it stand. */
+  /** The relay has told, or failed to. */
   isKnown: boolean
   /** Why they couldn't be asked for. */
   error?: string
@@ -91,9 +91,10 @@ export class CloudHosts {
     const owner = this.ctl.cloud.moduleOwnerKey()
     const outcome = this.#outcome?.owner === owner ? this.#outcome : undefined
     if (!outcome) this.load()
+    // What was known before the sign-in was renewed stands until the next answer.
     const list = outcome
       ? { hosts: this.ctl.moduleHosts, isKnown: true, ...(outcome.error && { error: outcome.error }) }
-      : { hosts: this.#list.hosts, isKnown: false }
+      : this.#list
     if (outcome && (outcome.error || list.hosts.some(({ online }) => !online))) this.#lookAgain()
     else this.#stopLooking()
     if (JSON.stringify(list) === JSON.stringify(this.#list)) return

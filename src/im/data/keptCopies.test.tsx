@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
+import { expect, onTestFinished, test } from 'vitest'
+import { copyPrefix, keyValue, memoryKeyValue } from '#platform/keyValue.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { outboxStorage } from '#shared/outboxStorage.ts'
 import { forgetMessaging } from './forgetMessaging.ts'
@@ -40,4 +40,13 @@ test('the end of each conversation is kept for its account, until somebody signs
   expect(await unsent()).toEqual([undefined, []])
   expect(store.keys()).toEqual(['tovra.im.composer.v2.x'])
   expect(await keptThreads.read('ann', 'd:1')).toBeUndefined()
+})
+
+test('in a full store copies give way to what somebody writes', () => {
+  onTestFinished(() => localStorage.clear())
+  let count = 0
+  for (let size = 2 ** 20; size > 1; size /= 2)
+    while (keyValue.set(`${copyPrefix}ann:profile:${count}`, 'x'.repeat(size))) count++
+  expect(keyValue.set('draft', 'typed'.repeat(100))).toBe(true)
+  expect(keyValue.keys()).toEqual(['draft'])
 })

@@ -50,6 +50,13 @@ test('a page that fails ends it: a part would pass for the whole', async () => {
   expect(await readHistory(relay(120, 2), 'g:1')).toEqual({ error: '网络错误' })
 })
 
+test('of a message that was withdrawn only that is written', async () => {
+  const messages = [message(1), message(2), { ...message(3), type: 'revoke', body: '1' }]
+  const found = await readHistory({ ask: async () => ({ ok: { messages } }) }, 'g:1')
+  expect(found).toMatchObject({ messages: [{ seq: 1, type: 'revoked', body: '' }, { seq: 2 }] })
+  expect(found).toHaveProperty('messages.length', 2)
+})
+
 test('the file has a head and a line for each message, and a name that no title can bend', () => {
   const lines = historyText('徒步', [message(1), message(2)], (account) => account).split('\n')
   expect(lines).toHaveLength(5)

@@ -10,6 +10,7 @@ import { messageExportLine } from '#shared/im/previews.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import type { Messaging } from '../data/Messaging.ts'
+import { shownRows } from '../data/threads/stretch.ts'
 import { historyFileName } from './historyFileName.ts'
 
 const pageSize = 50
@@ -61,7 +62,7 @@ export async function readHistory(
     if (sent.length < pageSize || first === undefined || first >= before) break
     before = first
   }
-  return { messages: pages.flat() }
+  return { messages: shownRows(pages.flat()) }
 }
 
 export function historyText(

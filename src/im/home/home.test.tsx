@@ -94,6 +94,20 @@ test('chats with AI colleagues stay in the list when nobody can tell who these a
   await expect.element(page.getByRole('button', { name: /小满/ })).toBeVisible()
 })
 
+test('a time without its date is of today, also in a list that was left open overnight', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime(new Date(2026, 11, 24, 23, 50))
+  const last = { ...chat(1).last, at: Date.now() }
+  const page = await start({ 'GET /app/im/conversations': { conversations: [{ ...chat(1), last }] } })
+  const row = page.getByRole('button', { name: /^群 1 / })
+  await expect.element(row).toHaveTextContent('23:50')
+  expect(row.element().textContent).not.toContain('12/24')
+  vi.setSystemTime(new Date(2026, 11, 25, 8))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(row).toHaveTextContent('12/24 23:50')
+})
+
 test('in two columns a notification opens its chat beside the list', async () => {
   await browser.viewport(1024, 780)
   onTestFinished(() => browser.viewport(390, 844))
@@ -190,6 +204,19 @@ test('a request to somebody stays in sight until it is answered', async () => {
   give({ status: 'pending' })
   await expect.element(page.getByText('申请已发送')).toBeInTheDocument()
   await expect.element(field).not.toBeInTheDocument()
+})
+
+test('whoever was chosen for a new group and is gone since can be left out', async () => {
+  const page = await start({ 'GET /app/colleagues': { colleagues: [] } })
+  const { creation } = page.messaging.groups
+  for (const username of ['lin', 'zoe']) creation.toggleMember(username)
+  creation.toggleAgent('c1')
+  creation.openGroupTypeSheet()
+  creation.next()
+  await expect.element(page.getByRole('button', { name: '创建 (3)' })).toBeVisible()
+  for (const name of ['zoe', 'AI 同事']) await page.getByRole('checkbox', { name, exact: true }).click()
+  await expect.element(page.getByRole('button', { name: '创建 (1)' })).toBeVisible()
+  expect([...creation.snapshot().members]).toEqual(['lin'])
 })
 
 test('what is typed finds people by pinyin, and Back ends the search', async () => {

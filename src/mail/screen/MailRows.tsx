@@ -4,6 +4,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { MailMessageSummary } from '../engine/mailRecords.ts'
 import { formatMailTime, mailSenderName } from '../reader/mailTexts.ts'
 import styles from './MailRows.module.css'
@@ -54,6 +55,7 @@ export function MailRows({ folder, onOpen, onSetServers }: Props) {
 
 function MailRow({ message, onOpen }: { message: MailMessageSummary; onOpen: Props['onOpen'] }) {
   const tr = useTr()
+  const today = useToday()
   const { from, internalDate, sentAt, snippet, subject, unread } = message
   return (
     <button
@@ -65,7 +67,7 @@ function MailRow({ message, onOpen }: { message: MailMessageSummary; onOpen: Pro
       <span className={styles.head}>
         {unread && <i role="img" aria-label={tr('未读')} />}
         <span className={styles.sender}>{mailSenderName(from)}</span>
-        <time className={styles.time}>{formatMailTime(sentAt ?? internalDate)}</time>
+        <time className={styles.time}>{formatMailTime(sentAt ?? internalDate, today)}</time>
       </span>
       <span className={styles.subject}>{subject || tr('(无主题)')}</span>
       {snippet && <span className={styles.snippet}>{snippet}</span>}

@@ -15,6 +15,18 @@ beforeEach(() => {
   setLocale('zh')
 })
 
+test('whether the next message is guessed can be chosen as soon as the relay is back', async () => {
+  const { ctl: signedIn, replies, restoreLink } = testRelay('ye', { [blocks]: { blocks: [] } })
+  const ctl = Object.assign(signedIn, { changes: new Changes() }) as unknown as MultiNodeController
+  await render(<ChatSettingsPage ctl={ctl} onOpen={() => {}} onBack={() => {}} />)
+  const failure = page.getByText('设置未保存或无法读取，请稍后重试')
+  await expect.element(failure).toBeVisible()
+  replies['GET /account/next-message-suggestion'] = { enabled: true }
+  restoreLink()
+  await expect.element(page.getByRole('switch', { name: /^下一句建议/ })).toBeChecked()
+  await expect.element(failure).not.toBeInTheDocument()
+})
+
 test('Enter sends until the user wants lines of it, and people let in again are counted out', async () => {
   const { ctl: signedIn, replies } = testRelay('ye', {
     [blocks]: { blocks: [{ username: 'ming' }, { username: 'zhou' }] },

@@ -8,6 +8,7 @@ import {
   resolvedImageUrl,
 } from '#files/relay/chatMedia.ts'
 import { cachedThumbnail, thumbnailFor } from '#files/relay/thumbnails.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { makeVideoPoster } from '../capture/makeVideoPoster.ts'
 import type { PictureLoader } from './PictureLoader.ts'
 import type { PosterMaker } from './useVideoPoster.ts'
@@ -19,7 +20,7 @@ interface Account extends SignedIn {
 
 function onLine(ctl: Account, retry: () => void) {
   window.addEventListener('online', retry)
-  const stop = ctl.onImStatus?.((status) => status === 'online' && retry())
+  const stop = ctl.onImStatus?.((status) => isLinked(status) && retry())
   return () => {
     window.removeEventListener('online', retry)
     stop?.()

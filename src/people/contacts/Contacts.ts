@@ -2,6 +2,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
@@ -72,7 +73,7 @@ export class Contacts extends Store<ContactsView> {
     const { ctl } = this.signIn
     const stops = [
       ctl.onIm(this.#hear),
-      ctl.onImStatus((status) => void (status === 'online' && this.loadContacts())),
+      ctl.onImStatus((status) => void (isLinked(status) && this.loadContacts())),
     ]
     void this.loadContacts()
     return () => {

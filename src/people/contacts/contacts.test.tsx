@@ -62,6 +62,10 @@ test('what others change shows at once', async () => {
   relay.replies['GET /app/im/friends'] = { friends: [] }
   relay.tellIm({ event: 'friend' })
   await vi.waitFor(() => expect(contacts.snapshot().friends).toEqual([]))
+  // A phone that waits for a computer's approval hears the relay, too.
+  relay.replies['GET /app/im/friends'] = { friends: [{ username: 'yuan' }] }
+  relay.tellStatus('pending')
+  await vi.waitFor(() => expect(contacts.snapshot().friends).toMatchObject([{ username: 'yuan' }]))
   stop()
 })
 

@@ -1,7 +1,5 @@
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { copyPrefix, type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '../json.ts'
-
-const prefix = 'tovra.im.aux.'
 
 /** What the messaging screens show of an account before the relay has answered. */
 export type ImAuxKey =
@@ -26,14 +24,14 @@ export type ImAuxKey =
 
 /** The value as it was stored; its reader says what it is worth. */
 export function readImAux(account: string, key: ImAuxKey, store: KeyValueStore = keyValue): unknown {
-  return account ? parseJson(store.get(`${prefix}${account}:${key}`) ?? '') : undefined
+  return account ? parseJson(store.get(`${copyPrefix}${account}:${key}`) ?? '') : undefined
 }
 
 export function writeImAux(account: string, key: ImAuxKey, value: unknown, store: KeyValueStore = keyValue) {
-  if (account) store.set(`${prefix}${account}:${key}`, JSON.stringify(value))
+  if (account) store.set(`${copyPrefix}${account}:${key}`, JSON.stringify(value))
 }
 
 /** Forgets it for every account. */
 export function clearImAux(store: KeyValueStore = keyValue) {
-  for (const key of store.keys()) if (key.startsWith(prefix)) store.remove(key)
+  for (const key of store.keys()) if (key.startsWith(copyPrefix)) store.remove(key)
 }

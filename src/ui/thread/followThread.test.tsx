@@ -184,3 +184,24 @@ test('whoever writes in the thread keeps the field in place while a reply above 
   await t.grow(600)
   expect(t.toEnd()).toBeLessThan(1)
 })
+
+test('the field stays there also where a row above keeps the reader’s place, until it is out of sight', async () => {
+  const t = await thread()
+  t.stop()
+  const { scroller, composer, position, find } = t
+  const offsetOf = () => find('[data-content]').getBoundingClientRect().top
+  const rows = { offsetOf, firstVisibleSeqAnchor: () => ({ seq: 1, offset: offsetOf() }) }
+  stop = followThread({ scroller, content: find('[data-content]'), composer, rows }, position)
+  const field = document.createElement('textarea')
+  find('[data-words]').after(field)
+  field.focus()
+  await nextFrames()
+  position.captureThreadAnchor()
+  const { top } = field.getBoundingClientRect()
+  await t.grow(300)
+  expect(Math.abs(field.getBoundingClientRect().top - top)).toBeLessThan(1)
+  scroller.scrollTop = 100
+  await nextFrames()
+  await t.grow(600)
+  expect(scroller.scrollTop).toBe(100)
+})

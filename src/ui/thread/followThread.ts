@@ -26,13 +26,18 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   /** What a finger or the mouse presses. */
   let pressed: Element | undefined
   /** That, or else the field that somebody writes in, and where it is. */
-  let held: { element: Element; top: number; scrolled: number } | undefined
+  let held: { element: Element; top: number; scrolled: number; isInSight: boolean } | undefined
   const seeHeld = () => {
     const isShown = pressed && pressed.getClientRects().length > 0
     const element = isShown ? pressed : isWriting() ? document.activeElement : undefined
-    held = element
-      ? { element, top: element.getBoundingClientRect().top, scrolled: scroller.scrollTop }
-      : undefined
+    if (!element) {
+      held = undefined
+      return
+    }
+    const { bottom, top } = element.getBoundingClientRect()
+    const view = scroller.getBoundingClientRect()
+    const isInSight = bottom > view.top && top < view.bottom
+    held = { element, top, scrolled: scroller.scrollTop, isInSight }
   }
   const press = ({ target }: Event) => {
     cancelAnimationFrame(touchEnd)
@@ -99,7 +104,8 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
   )
 
   const sizes = new ResizeObserver(() => {
-    const before = held
+    // Whoever has left a half written field reads something else by now.
+    const before = held?.isInSight ? held : undefined
     const putBack = () => {
       seeHeld()
       if (before && held?.element === before.element) scroller.scrollTop += held.top - before.top
@@ -108,7 +114,7 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     putBack()
     position.resized()
     // Away from the end that keeps the first row in sight, and something below it may have grown.
-    if (before?.element === pressed) putBack()
+    putBack()
     seeHeld()
   })
   sizes.observe(content, { box: 'border-box' })

@@ -40,6 +40,10 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
     const row = rowInBand()
     if (row !== index) onPick(row)
   })
+  /** Whoever goes on to a button while the column still turns means the row that is in the band by then. */
+  const pressed = useEffectEvent(() => {
+    if (glidingTo.current === undefined) rest()
+  })
 
   // A passive effect would still listen for a moment after the column has gone.
   useLayoutEffect(() => {
@@ -50,10 +54,13 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
       clearTimeout(timer)
       timer = setTimeout(() => rest(), restAfter)
     }
+    const hear = () => pressed()
     scroller.addEventListener('scroll', scrolled, { passive: true })
+    document.addEventListener('pointerdown', hear, { capture: true, passive: true })
     return () => {
       clearTimeout(timer)
       scroller.removeEventListener('scroll', scrolled)
+      document.removeEventListener('pointerdown', hear, { capture: true })
     }
   }, [])
 

@@ -40,6 +40,16 @@ test('a column that was flicked picks the nearest row, and the band shows what i
   expect(onChange).toHaveBeenCalledExactlyOnceWith('17:59')
 })
 
+test('what is confirmed while a column still turns is what stood in the band', async () => {
+  const onChange = await openTime('09:30')
+  column('选择小时').element().scrollTop = 17 * 38
+  const button = confirm.element() as HTMLElement
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await Promise.resolve()
+  button.click()
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('17:30')
+})
+
 test('a tapped row and the keys move the column too', async () => {
   const onChange = await openTime('')
   await column('选择小时').getByRole('option', { name: '02' }).click()

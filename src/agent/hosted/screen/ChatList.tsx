@@ -8,6 +8,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { HostedChat } from '../HostedChat.ts'
 import type { TopChatSessionRow } from '../records.ts'
 import styles from './ChatList.module.css'
@@ -22,6 +23,7 @@ interface Props {
 export function ChatList({ chat, onOpen }: Props) {
   const tr = useTr()
   const confirm = useConfirm()
+  const today = useToday()
   const sessions = useStore(chat, ({ sessions }) => sessions)
   const current = useStore(chat, ({ id }) => id)
   const open = (id: string) => {
@@ -50,7 +52,7 @@ export function ChatList({ chat, onOpen }: Props) {
           value={
             <span className={styles.state}>
               {row.running && <LiveDots label={tr('运行中')} />}
-              {sessionTimeLabel(row.updatedAt ?? 0)}
+              {sessionTimeLabel(row.updatedAt ?? 0, today)}
             </span>
           }
           leads="nowhere"

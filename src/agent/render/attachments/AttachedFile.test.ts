@@ -16,6 +16,16 @@ test('a file that the app can show is shown, however often it is tapped', async 
   expect([road.look, road.preview, road.bring].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0])
 })
 
+test('a file that nobody could tell of at first is shown once somebody can', async () => {
+  const { road } = roadTo('a.pdf', { size: 1000 })
+  const file = new AttachedFile()
+  road.look.mockResolvedValueOnce({})
+  await file.look(road)
+  void file.open(road)
+  await settled()
+  expect([road.preview, road.bring].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+})
+
 test('another one is fetched once, and says what went wrong', async () => {
   const { road, arrive } = roadTo('a.zip', { size: 1000 })
   const file = new AttachedFile()

@@ -56,7 +56,9 @@ export class AttachedFile extends Store<AttachedFileView> {
   async open(road: FileRoad) {
     if (this.#transfer || this.#isDeciding) return
     this.#isDeciding = true
-    const { size, gone } = this.snapshot().facts ?? (await this.look(road))
+    const { facts } = this.snapshot()
+    const isKnown = facts?.gone || facts?.size !== undefined
+    const { size, gone } = isKnown ? facts : await this.look(road)
     this.#isDeciding = false
     if (gone) this.change({ note: road.goneText })
     else if (size !== undefined && canPreviewHostFile(road.name, size)) road.preview()

@@ -193,6 +193,7 @@ export class HostSessions extends Store<View> {
 
   #show(rows: Rows, hasMore: boolean) {
     codeSessionListCache.set(this.#cacheKey, { rows, hasMore })
+    this.host.begun.forget(rows.map(({ id }) => id))
     const isSame = rows === this.#rows
     this.#rows = rows
     this.change({ hasMore, ...(!isSame && { rows: rows.flatMap((row) => rowOf(row) ?? []) }) })

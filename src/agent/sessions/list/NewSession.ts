@@ -25,16 +25,16 @@ export class NewSession {
     return id
   }
 
-  /** The same, or that of the one which was begun in this folder and isn't listed yet. */
-  resume(cwd: string, isListed: (id: string) => boolean): string {
+  /** The same, or that of the one which was begun in this folder and hasn't been listed yet. */
+  resume(cwd: string): string {
     const begun = this.#read()
-    const isIt = typeof begun.id === 'string' && begun.cwd === cwd && !isListed(begun.id)
+    const isIt = typeof begun.id === 'string' && begun.cwd === cwd
     return isIt ? String(begun.id) : this.begin(cwd)
   }
 
-  /** No list has it any more, but it isn't new either. */
-  forget(id: string) {
-    if (this.#read().id === id) this.storage.remove(this.#key)
+  /** These aren't new any more, even when no list has them later on. */
+  forget(ids: readonly string[]) {
+    if (ids.includes(String(this.#read().id))) this.storage.remove(this.#key)
   }
 
   #read(): Record<string, unknown> {

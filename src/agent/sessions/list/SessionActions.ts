@@ -45,7 +45,7 @@ export class SessionActions {
 
   #forgetCopies(id: string) {
     const { account, begun, mirror, mirrorScope } = this.host
-    begun.forget(id)
+    begun.forget([id])
     transcriptWindowCache.delete(transcriptCacheKey(account, mirrorScope.host, 'code', id))
     for (const forgotten of [mirror.deleteSession(id), mirror.clearLive(id)]) {
       forgotten.catch((error: unknown) => console.warn('The copy of a session stays on this phone', error))

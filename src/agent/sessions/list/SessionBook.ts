@@ -29,9 +29,8 @@ export class SessionBook {
 
   /** The panel of a conversation that begins in a folder; `another` for whoever just had a new one. */
   begin(cwd: string, { another = false } = {}): SessionPanel {
-    const isListed = (id: string) => this.#rows().some((row) => row.id === id)
     const { begun } = this.host
-    const id = another ? begun.begin(cwd) : begun.resume(cwd, isListed)
+    const id = another ? begun.begin(cwd) : begun.resume(cwd)
     return { kind: 'chat', id, cwd, isNew: true }
   }
 

@@ -1,10 +1,11 @@
 import { useRef, useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { row } from '../testCodeHost.ts'
 import { ProjectGroupList } from './ProjectGroupList.tsx'
 import { groupSessionsByProject } from './projectGroups.ts'
+import { SessionCard } from './SessionCard.tsx'
 import { readSessionRow } from './sessionListRow.ts'
 
 const sessions = Array.from({ length: 2000 }, (_, at) => {
@@ -63,6 +64,20 @@ test('a tap opens a session, and a long press its menu instead', async () => {
   await userEvent.click(session, { delay: 600 })
   await screen.getByRole('menuitem', { name: '改名' }).click()
   expect([onRename.mock.calls, onOpen.mock.calls.length]).toEqual([[['s2']], 1])
+})
+
+test('yesterday’s sessions have their day, also in a list that was left open overnight', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime(new Date(2026, 11, 24, 23, 50))
+  const session = { ...sessions[0]!, updatedAt: Date.now() }
+  const screen = await render(
+    <SessionCard session={session} mark={undefined} isCurrent={false} actions={() => []} onOpen={onOpen} />,
+  )
+  await expect.element(screen.getByText('23:50')).toBeVisible()
+  vi.setSystemTime(new Date(2026, 11, 25, 8))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(screen.getByText('12/24')).toBeVisible()
 })
 
 test('each menu says to which project or session it belongs', async () => {

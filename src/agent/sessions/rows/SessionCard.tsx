@@ -4,6 +4,7 @@ import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
 import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { MenuItem } from '#ui/kit/Menu.tsx'
+import { useToday } from '#ui/useToday.ts'
 import { sessionFolderLabel, sessionTimeLabel } from './labels.ts'
 import styles from './rows.module.css'
 import type { SessionListRow } from './sessionListRow.ts'
@@ -22,6 +23,7 @@ interface Props {
 /** While one scrolls, the rows that stay are left alone. */
 export const SessionCard = memo(({ session, mark, isCurrent, actions, onOpen }: Props) => {
   const tr = useTr()
+  const today = useToday()
   const { folders, messageCount, pinnedAt, title, updatedAt } = session
   const { hold, menu, nameId } = useRowMenu({ label: tr('会话操作'), items: () => actions(session) })
   const folder = folders.length > 1 ? `${tr('项目文件夹')} · ${folders.length}` : sessionFolderLabel(session)
@@ -45,7 +47,7 @@ export const SessionCard = memo(({ session, mark, isCurrent, actions, onOpen }: 
         <span className={styles.second}>
           <span className={styles.folder}>{folder}</span>
           <span className={styles.meta}>{counted(messageCount, tr('条消息'))}</span>
-          <span className={styles.meta}>{sessionTimeLabel(updatedAt)}</span>
+          <span className={styles.meta}>{sessionTimeLabel(updatedAt, today)}</span>
         </span>
       </button>
       {menu}

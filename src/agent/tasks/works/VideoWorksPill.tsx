@@ -33,8 +33,9 @@ export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
   const scan = useEffectEvent(async (isWanted: () => boolean) => {
     const reply = await computerOf(ctl, host)
       .command('artifacts.scan', { baseDir: cwd })
-      .catch(() => [])
-    if (isWanted()) setProjects(readVideoProjects(reply))
+      .catch(() => undefined)
+    // What couldn't be read again stays, for somebody may be watching it.
+    if (reply && isWanted()) setProjects(readVideoProjects(reply))
   })
   useEffect(() => {
     if (!isThere || !cwd || running) return

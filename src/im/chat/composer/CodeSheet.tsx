@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { newChatWith } from '#shared/im/conversationIds.ts'
 import { textOf } from '#shared/records.ts'
 import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -7,7 +8,8 @@ import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useVisit } from '../ChatContext.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { directPeer } from '../chatKind.ts'
 import styles from './CodeSheet.module.css'
 
 const longestCode = 20_000
@@ -26,7 +28,10 @@ export function CodeSheet({ language, onClose }: Props) {
   const tr = useTr()
   const { forms, sending } = useIm().messaging
   const visit = useVisit()
-  const [form] = useState(`${language || 'code'} ${visit.conv}`)
+  const conv = useConv()
+  const peer = useConversation((row) => directPeer(conv, row))
+  /** The first message gives a new chat its id: by the person it is found before and after. */
+  const [form] = useState(`${language || 'code'} ${peer ? newChatWith(peer) : conv}`)
   const kept = useStore(forms, () => forms.get(form))
   const [code, lang] = kept ? [textOf(kept.code), textOf(kept.lang)] : ['', language]
   const [isSending, setIsSending] = useState(false)

@@ -1,9 +1,9 @@
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import type { NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
+import type { GroupTodos, NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
 import type { KeptForms } from '../../data/keptForms.ts'
 
-interface TodoDraftView {
+interface Fields {
   text: string
   /** A local date and time as fields have it, or empty. */
   due: string
@@ -11,23 +11,23 @@ interface TodoDraftView {
   remind: readonly string[]
 }
 
-const empty: TodoDraftView = { text: '', due: '', repeat: '', remind: [] }
+const empty: Fields = { text: '', due: '', repeat: '', remind: [] }
 const repeats: readonly string[] = ['daily', 'weekly', 'monthly']
 
 /** What somebody is adding to a group's to-dos. It outlives the sheet and the page. */
-export class TodoDraft extends Store<TodoDraftView> {
+export class TodoDraft extends Store<Fields & { isAdding: boolean }> {
   constructor(
+    private readonly todos: GroupTodos,
     private readonly forms: KeptForms,
-    /** By which it is kept. */
-    private readonly name: string,
     private readonly me: string,
   ) {
-    const { due, remind, repeat, text } = forms.get(name) ?? {}
+    const { due, remind, repeat, text } = forms.get(formOf(todos)) ?? {}
     super({
       text: filledText(text) ?? '',
       due: filledText(due) ?? '',
       repeat: repeats.includes(String(repeat)) ? (repeat as TodoRepeat) : '',
       remind: readRows(remind, filledText),
+      isAdding: false,
     })
   }
 
@@ -47,13 +47,22 @@ export class TodoDraft extends Store<TodoDraftView> {
     this.#set({ remind: remind.includes(key) ? remind.filter((one) => one !== key) : [...remind, key] })
   }
 
-  /** Starts anew, with what was typed since behind the text of that one. */
-  sent = ({ text: sent }: Pick<NewTodo, 'text'>) => {
+  /** Whether the group has it by now: then this starts anew, with what was typed since behind that text. */
+  add = async (): Promise<boolean> => {
+    const todo = this.#todo()
+    this.change({ isAdding: true })
+    const error = await this.todos.add(todo)
+    this.change({ isAdding: false })
+    if (error !== undefined) return false
     const text = this.snapshot().text.trim()
-    this.#set({ ...empty, text: text.startsWith(sent) ? text.slice(sent.length).trimStart() : text })
+    this.#set({
+      ...empty,
+      text: text.startsWith(todo.text) ? text.slice(todo.text.length).trimStart() : text,
+    })
+    return true
   }
 
-  todo(): NewTodo {
+  #todo(): NewTodo {
     const { due, remind, repeat, text } = this.snapshot()
     const isDue = due !== ''
     return {
@@ -64,8 +73,20 @@ export class TodoDraft extends Store<TodoDraftView> {
     }
   }
 
-  #set(changes: Partial<TodoDraftView>) {
+  #set(changes: Partial<Fields>) {
     this.change(changes)
-    this.forms.keep(this.name, { ...this.snapshot() })
+    const { isAdding: _, ...fields } = this.snapshot()
+    this.forms.keep(formOf(this.todos), fields)
   }
+}
+
+const formOf = ({ conv }: GroupTodos) => `todo ${conv}`
+
+const drafts = new WeakMap<GroupTodos, TodoDraft>()
+
+/** The same one each time, so that a sheet that is opened again knows what is still on its way. */
+export function todoDraftOf(todos: GroupTodos, forms: KeptForms, me: string): TodoDraft {
+  const draft = drafts.get(todos) ?? new TodoDraft(todos, forms, me)
+  drafts.set(todos, draft)
+  return draft
 }

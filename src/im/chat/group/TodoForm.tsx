@@ -20,7 +20,7 @@ import { DueTimeSheet } from '#ui/wheels/DueTimeSheet.tsx'
 import { dueLabel } from '#ui/wheels/dates.ts'
 import type { GroupTodos } from '../../data/groups/GroupTodos.ts'
 import { useIm } from '../../Im.ts'
-import { TodoDraft } from './TodoDraft.ts'
+import { type TodoDraft, todoDraftOf } from './TodoDraft.ts'
 import styles from './TodoSheet.module.css'
 import { useGroup } from './useGroup.ts'
 import { useReminded } from './useReminded.ts'
@@ -32,24 +32,17 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   const tr = useTr()
   const { forms, signIn } = useIm().messaging
   const nameOf = useReminded()
-  const [draft] = useState(() => new TodoDraft(forms, `todo ${todos.conv}`, signIn.me))
-  const { due, remind, repeat, text } = useStore(draft)
+  const draft = todoDraftOf(todos, forms, signIn.me)
+  const { due, isAdding, remind, repeat, text } = useStore(draft)
   const dueTime = useOver()
   const isDueOpen = useStore(dueTime, ({ now }) => now !== undefined)
   const [isReminding, setIsReminding] = useState(false)
-  const [isAdding, setIsAdding] = useState(false)
   useBackHandlerWhen(isDueOpen, () => {
     dueTime.clear()
     return true
   })
   const add = async () => {
-    setIsAdding(true)
-    const todo = draft.todo()
-    const error = await todos.add(todo)
-    setIsAdding(false)
-    if (error !== undefined) return
-    draft.sent(todo)
-    setIsReminding(false)
+    if (await draft.add()) setIsReminding(false)
   }
   return (
     <div className={styles.form}>

@@ -5,6 +5,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
@@ -247,6 +248,26 @@ test('what is typed while a to-do is on its way is the next one', async () => {
   give({ todos: [{ id: 't', text: '订营地', byName: 'demo' }] })
   await expect.element(page.getByText('订营地')).toBeVisible()
   await expect.element(field).toHaveValue('带水')
+})
+
+test('a to-do that is on its way isn’t added again from a sheet that was closed meanwhile', async () => {
+  const { give, reply } = heldReply<object>()
+  const add = vi.fn(() => reply)
+  const { layers, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })
+  const field = page.getByPlaceholder('加一条待办…')
+  layers.show({ kind: 'todos' })
+  await field.fill('订营地')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(add).toHaveBeenCalled())
+  dispatchBack()
+  await expect.element(field).not.toBeInTheDocument()
+  layers.show({ kind: 'todos' })
+  await field.click()
+  await userEvent.keyboard('{Enter}')
+  give({ todos: [{ id: 't', text: '订营地', byName: 'demo' }] })
+  await expect.element(page.getByText('订营地')).toBeVisible()
+  await expect.element(field).toHaveValue('')
+  expect(add).toHaveBeenCalledTimes(1)
 })
 
 test('a second tap never removes whoever moves up', async () => {

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -38,9 +39,9 @@ function PullFailure() {
   const thread = useThread()
   const hasFailed = useStore(thread, (view) => view.hasFailed && !view.isInPast)
   // Without a link the app says so already, and tries again by itself.
-  const isLinked = useController(ctl, ({ imStatus }) => imStatus === 'online')
+  const hasLink = useController(ctl, ({ imStatus }) => isLinked(imStatus))
   const isGone = useIsGone()
-  if (!hasFailed || !isLinked || isGone) return null
+  if (!hasFailed || !hasLink || isGone) return null
   return (
     <button
       ref={ignoreEarlyTaps}

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
@@ -56,7 +56,7 @@ function OpenVisit({ places }: { places: Places }) {
 }
 
 /** The page of a chat as it opens from the list. */
-async function openChat(relay: ReturnType<typeof testRelay>, conv = 'd:demo+ming') {
+async function openChat(relay: ReturnType<typeof testRelay>, conv = 'd:demo+ming', more: object = {}) {
   clearImAux()
   const ctl = Object.assign(relay.ctl, {
     changes: new Changes(),
@@ -64,6 +64,7 @@ async function openChat(relay: ReturnType<typeof testRelay>, conv = 'd:demo+ming
     colleagues: [],
     imStatus: 'online',
     imSend: () => new Promise(() => {}),
+    ...more,
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
   await messaging.chats.refreshConversations()
@@ -186,6 +187,26 @@ test('what others write is drawn down to its end, and at once where somebody is 
   await write(78)
   void visit.jumpToMessage(65)
   await expect.element(page.getByText('第 65 条')).toBeInViewport()
+})
+
+test('in a chat that was left open overnight yesterday’s messages have their date', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime(new Date(2026, 11, 24, 23, 50))
+  const messages = [{ ...message(20), at: Date.now() }]
+  const row = chat({ id: 'd:demo+chen', peer: 'chen' })
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages, latest: 20 } }, row), row.id)
+  await expect.element(page.getByText('23:50', { exact: true })).toBeVisible()
+  vi.setSystemTime(new Date(2026, 11, 25, 8))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(page.getByText('23:50 12/24', { exact: true })).toBeVisible()
+})
+
+test('messages that don’t come can be asked for again, also while a computer has to approve the phone', async () => {
+  const row = chat({ id: 'd:demo+zhou', peer: 'zhou' })
+  const relay = relayWith({ 'GET /app/im/pull': 500 }, row)
+  const { page } = await openChat(relay, row.id, { imStatus: 'pending' })
+  await expect.element(page.getByRole('button', { name: '拉取失败 · 重试' })).toBeVisible()
 })
 
 test('a hit leads to its message, with nothing left over the thread', async () => {
@@ -314,6 +335,14 @@ test('what an AI wrote stands without its notation in the menu', async () => {
   expect(menu.element().textContent).not.toContain('**')
 })
 
+test('a formula leaves the lines of a message as they were typed', async () => {
+  const asked = { ...message(20), body: '今晚的题\n$x^2$\n谁会做' }
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages: [asked], latest: 20 } }))
+  const last = page.getByText(/谁会做$/)
+  await expect.element(last).toBeVisible()
+  expect(last.element().querySelectorAll('br')).toHaveLength(2)
+})
+
 test('after an emoji was picked one types on, and Escape closes the drawer', async () => {
   const { messaging, page } = await openChat(relayWith())
   const field = page.getByRole('textbox')
@@ -352,6 +381,34 @@ test('code that was begun is there again, and is gone once it was sent', async (
   await write()
   await expect.element(code).toHaveValue('')
   await messaging.outbox.queue.remove(sent!.clientId)
+})
+
+test('code for somebody new is still there when the first message has given the chat its id', async () => {
+  const conversations: object[] = []
+  const relay = relayWith({ 'GET /app/im/conversations': () => ({ conversations }) })
+  const { messaging, page } = await openChat(relay, 'new:emma')
+  const write = async () => {
+    await page.getByRole('button', { name: '更多', exact: true }).click()
+    await page.getByRole('menuitem', { name: '代码块' }).click()
+  }
+  const code = page.getByPlaceholder('粘贴或输入代码…')
+  await write()
+  await code.fill('print(1)')
+  dispatchBack()
+  await expect.element(code).not.toBeInTheDocument()
+  conversations.push(chat({ id: 'd:demo+emma', peer: 'emma' }))
+  messaging.rename('new:emma', 'd:demo+emma')
+  await write()
+  await expect.element(code).toHaveValue('print(1)')
+})
+
+test('a recording that the relay keeps no more still tells when it came', async () => {
+  const body = JSON.stringify({ fileId: 'f20', name: '20.webm', size: 1, voice: true, durationMs: 900 })
+  const spoken = { ...message(20), type: 'file', body, mediaExpired: true }
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages: [spoken], latest: 20 } }))
+  const gone = page.getByText('文件已过期')
+  await expect.element(gone).toBeVisible()
+  expect(gone.element().closest('[data-seq]')!.querySelector('time')).not.toBeNull()
 })
 
 test('a file can be dropped anywhere on the chat', async () => {

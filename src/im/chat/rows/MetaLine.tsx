@@ -8,6 +8,7 @@ import { readReceiptCount } from '#shared/im/readReceipts.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { baseIdOf } from '../../data/threads/LocalRows.ts'
 import { useIm } from '../../Im.ts'
 import { useChatKind, useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
@@ -27,6 +28,7 @@ interface Props {
 /** The line under a message: how far it has got, who has read it, and when it came. */
 export function MetaLine({ message, stack = [message], isOwn, isSelecting }: Props) {
   const tr = useTr()
+  const today = useToday()
   const { at, local, seq, type } = message
   const file = type === 'file' && !local ? parseFileBody(message.body, tr) : undefined
   return (
@@ -34,7 +36,7 @@ export function MetaLine({ message, stack = [message], isOwn, isSelecting }: Pro
       {local === 'sending' && tr('发送中…')}
       {local === 'failed' && <Failed message={message} stack={stack} />}
       {!local && isOwn && <Receipt message={message} isSelecting={isSelecting} />}
-      {!local && <time>{formatChatTime(at, !isOwn)}</time>}
+      {!local && <time>{formatChatTime(at, !isOwn, today)}</time>}
       {file &&
         (fileKindOf(file) === 'file' ? <FilePlace message={message} file={file} /> : <Saving file={file} />)}
       {!local && isSelecting && <SelectionRangeMark seq={seq} />}

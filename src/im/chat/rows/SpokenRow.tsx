@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import { readQuote } from '#shared/im/quotes.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -33,7 +34,8 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
   const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq))
   const name = useWriterName(message)
   const quote = readQuote(message.quote)
-  const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
+  const isExpired = useStore(visit.mediaClock, ({ now }) => isMediaExpired(message, now))
+  const hasOwnStamp = message.type === 'file' && !isExpired && message.body.includes('"voice":')
   const meta = <MetaLine message={message} stack={stack} isOwn={isOwn} isSelecting={isChosen !== undefined} />
   return (
     <div

@@ -1,4 +1,5 @@
 import { keyValue } from '#platform/keyValue.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import type { Messaging } from '../../data/Messaging.ts'
 import { Stickers } from './Stickers.ts'
 
@@ -16,7 +17,7 @@ export function stickersFor(messaging: Messaging): Stickers {
       const stopEvents = signIn.ctl.onIm(({ event }) => {
         if (event === 'stickers' || event === 'favs') hear(event)
       })
-      const stopStatus = signIn.ctl.onImStatus((status) => status === 'online' && hear())
+      const stopStatus = signIn.ctl.onImStatus((status) => isLinked(status) && hear())
       return () => {
         stopEvents()
         stopStatus()

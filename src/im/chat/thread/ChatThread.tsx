@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
@@ -49,10 +50,10 @@ function FirstMessages() {
   const thread = useThread()
   const { ctl } = useIm()
   // Without a link they come as soon as there is one.
-  const isLinked = useController(ctl, ({ imStatus }) => imStatus === 'online')
+  const hasLink = useController(ctl, ({ imStatus }) => isLinked(imStatus))
   const isWaiting = useStore(
     thread,
-    ({ hasFailed, isKnown, rows }) => !isKnown && !(hasFailed && isLinked) && !rows.length,
+    ({ hasFailed, isKnown, rows }) => !isKnown && !(hasFailed && hasLink) && !rows.length,
   )
   if (!isWaiting || newChatPeer(thread.conv) !== undefined) return null
   return (

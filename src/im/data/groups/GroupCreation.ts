@@ -30,7 +30,7 @@ export interface GroupForm {
   search: string
 }
 
-interface GroupCreationView extends GroupForm {
+export interface GroupCreationView extends GroupForm {
   /** The accounts of people and the names of bots. */
   members: ReadonlySet<string>
   /** The ids of AI colleagues. */

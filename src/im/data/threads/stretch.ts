@@ -62,10 +62,13 @@ export const isSameStretch = (one: Stretch, other: Stretch) =>
   one.rows.every((row, at) => row === other.rows[at])
 
 /** A stretch by itself, as the relay has sent it. */
-export function shownOf(stretch: Stretch): Stretch {
-  const rows = stretch.rows.filter(isShown)
-  revoke(rows, stretch.rows)
-  return { ...stretch, rows }
+export const shownOf = (stretch: Stretch): Stretch => ({ ...stretch, rows: shownRows(stretch.rows) })
+
+/** Messages of the relay, by their place, as people may see them. */
+export function shownRows(sent: readonly ImMessage[]) {
+  const rows = sent.filter(isShown)
+  revoke(rows, sent)
+  return rows
 }
 
 /** Some messages only say that an earlier one was withdrawn. */

@@ -7,6 +7,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { useToday } from '#ui/useToday.ts'
 import { ChatFace } from '../../ChatFace.tsx'
 import styles from './ChatRow.module.css'
 import type { ChatPreview } from './chatPreview.ts'
@@ -34,6 +35,7 @@ interface Props {
 export function ChatRow(props: Props) {
   const { row, title, tags, preview, hasFailed, height, faceSize, tagsBeside, isOpen, onOpen, onHold } = props
   const tr = useTr()
+  const today = useToday()
   const hold = useLongPress((at) => onHold(row, at))
   const { atMe, last, muted, pinned, unread, unreadMark } = row
   return (
@@ -52,7 +54,7 @@ export function ChatRow(props: Props) {
             {title}
           </bdi>
           {tagsBeside === 'name' && tags}
-          <span className={styles.time}>{last && formatChatTime(last.at)}</span>
+          <span className={styles.time}>{last && formatChatTime(last.at, false, today)}</span>
         </span>
         <span className={styles.line}>
           {tagsBeside === 'preview' && tags}

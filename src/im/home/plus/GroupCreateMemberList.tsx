@@ -30,10 +30,12 @@ export function GroupCreateMemberList() {
     orgs,
     names: useContactNameResolver(ctl),
     colleagues: withoutOaColleagues(rows),
+    chosen: { agents, members },
   })
   const { count, end } = useGrowingCount(search)
   const isEmpty = Object.values(all).every((list) => list.length === 0)
   const sections = [
+    { title: '已选', found: sortByNameMatch(all.gone, search) },
     { title: '好友 / 同企业', found: sortByNameMatch(all.people, search) },
     { title: '电子同事', found: sortByNameMatch(all.agents, search) },
     { title: '机器人', found: sortByNameMatch(all.bots, search) },
@@ -59,13 +61,14 @@ export function GroupCreateMemberList() {
             <section key={title}>
               <ListHead title={tr(title)} />
               {shown.map((candidate) => {
-                const { id, kind, name } = candidate
+                const { id, kind } = candidate
+                const name = candidate.name || tr('AI 同事')
                 const chosen = kind === 'agent' ? agents : members
                 const toggle = kind === 'agent' ? creation.toggleAgent : creation.toggleMember
                 return (
                   <PersonRow
                     key={id}
-                    face={<CandidateFace {...candidate} />}
+                    face={<CandidateFace {...candidate} name={name} />}
                     name={name}
                     note={kind === 'bot' ? tr('机器人') : candidate.note}
                     control={

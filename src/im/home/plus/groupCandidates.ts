@@ -6,6 +6,7 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { memberCandidates } from '#shared/im/contacts.ts'
 import type { NameEntry } from '#shared/names/matchRank.ts'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
+import type { GroupCreationView } from '../../data/groups/GroupCreation.ts'
 
 /** Somebody who can be in a new group. */
 export interface Candidate extends NameEntry {
@@ -24,10 +25,11 @@ interface Sources {
   orgs: readonly OrgEntry[]
   names: PeopleNames
   colleagues: readonly AiColleague[]
+  chosen: Pick<GroupCreationView, 'agents' | 'members'>
 }
 
 /** Everybody who can be chosen, each once. */
-export function groupCandidates({ colleagues, contacts, me, names, orgs }: Sources) {
+export function groupCandidates({ chosen, colleagues, contacts, me, names, orgs }: Sources) {
   const { identities } = directoryIndex(orgs)
   const bots = contacts.bots.map(({ name }) => name)
   const accounts = memberCandidates(
@@ -52,7 +54,16 @@ export function groupCandidates({ colleagues, contacts, me, names, orgs }: Sourc
   const agents = colleagues.map(({ avatar, id, name, title }): Candidate => {
     return { kind: 'agent', id, name, note: title, avatar, names: [name, title] }
   })
+  const offered = new Set([...accounts, ...bots, ...colleagues.map(({ id }) => id)])
+  const gone = (kind: Candidate['kind'], ids: ReadonlySet<string>) =>
+    [...ids].flatMap((id): Candidate[] => {
+      // What an AI colleague was called nobody knows any more.
+      const name = kind === 'agent' ? '' : names.displayNameOf(id)
+      return offered.has(id) ? [] : [{ kind, id, name, names: [name] }]
+    })
   return {
+    /** Chosen earlier, and not to be had since: they can only be left out. */
+    gone: [...gone('person', chosen.members), ...gone('agent', chosen.agents)],
     people,
     agents,
     bots: bots.map((name): Candidate => ({ kind: 'bot', id: name, name, names: [name] })),

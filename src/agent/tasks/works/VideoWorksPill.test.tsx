@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { VideoWorksPill } from './VideoWorksPill.tsx'
+
+test('a video that somebody watches stays when the computer can’t be asked again', async () => {
+  setLocale('zh')
+  const scan = vi.fn(async (): Promise<unknown> => [{ dir: '/film', name: 'Film' }])
+  const command = (method: string) => (method === 'artifacts.scan' ? scan() : new Promise(() => {}))
+  const ctl = { ...testReach().ctl, command } as unknown as MultiNodeController
+  const pill = (running: boolean) => <VideoWorksPill ctl={ctl} host="mac" cwd="/" running={running} />
+  const shown = await render(pill(false))
+  await page.getByRole('button', { name: /^作品/ }).click()
+  await expect.poll(() => scan.mock.calls.length).toBe(2)
+
+  scan.mockRejectedValue(new Error('忙'))
+  await shown.rerender(pill(true))
+  await shown.rerender(pill(false))
+  await expect.poll(() => scan.mock.calls.length).toBe(3)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(page.getByRole('dialog').elements()).toHaveLength(1)
+})
