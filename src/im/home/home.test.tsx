@@ -217,6 +217,8 @@ test('whoever was chosen for a new group and is gone since can be left out', asy
   for (const name of ['zoe', 'AI 同事']) await page.getByRole('checkbox', { name, exact: true }).click()
   await expect.element(page.getByRole('button', { name: '创建 (1)' })).toBeVisible()
   expect([...creation.snapshot().members]).toEqual(['lin'])
+  // Whatever lies below them doesn't move up under a second tap.
+  await expect.element(page.getByRole('checkbox', { name: 'zoe', exact: true })).not.toBeChecked()
 })
 
 test('what is typed finds people by pinyin, and Back ends the search', async () => {

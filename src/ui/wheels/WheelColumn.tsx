@@ -38,7 +38,8 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
   const rest = useEffectEvent(() => {
     glidingTo.current = undefined
     const row = rowInBand()
-    if (row !== index) onPick(row)
+    // Out of sight it may have lost its place.
+    if (row !== index && column.current!.clientHeight > 0) onPick(row)
   })
   /** Whoever goes on to a button while the column still turns means the row that is in the band by then. */
   const pressed = useEffectEvent(() => {

@@ -50,6 +50,14 @@ test('what is confirmed while a column still turns is what stood in the band', a
   expect(onChange).toHaveBeenCalledExactlyOnceWith('17:30')
 })
 
+test('a press elsewhere picks nothing in a column that is out of sight', async () => {
+  const onChange = await openTime('09:30')
+  const hours = column('选择小时').element() as HTMLElement
+  hours.style.display = 'none'
+  await confirm.click()
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('09:30')
+})
+
 test('a tapped row and the keys move the column too', async () => {
   const onChange = await openTime('')
   await column('选择小时').getByRole('option', { name: '02' }).click()

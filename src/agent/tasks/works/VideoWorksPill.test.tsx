@@ -11,7 +11,9 @@ test('a video that somebody watches stays when the computer can’t be asked aga
   const scan = vi.fn(async (): Promise<unknown> => [{ dir: '/film', name: 'Film' }])
   const command = (method: string) => (method === 'artifacts.scan' ? scan() : new Promise(() => {}))
   const ctl = { ...testReach().ctl, command } as unknown as MultiNodeController
-  const pill = (running: boolean) => <VideoWorksPill ctl={ctl} host="mac" cwd="/" running={running} />
+  const pill = (running: boolean, cwd = '/') => (
+    <VideoWorksPill ctl={ctl} host="mac" cwd={cwd} running={running} />
+  )
   const shown = await render(pill(false))
   await page.getByRole('button', { name: /^作品/ }).click()
   await expect.poll(() => scan.mock.calls.length).toBe(2)
@@ -22,4 +24,8 @@ test('a video that somebody watches stays when the computer can’t be asked aga
   await expect.poll(() => scan.mock.calls.length).toBe(3)
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(page.getByRole('dialog').elements()).toHaveLength(1)
+
+  // Those of another folder don't.
+  await shown.rerender(pill(false, '/other'))
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })

@@ -21,10 +21,15 @@ interface Props {
   running: boolean
 }
 
+interface Found {
+  projects: readonly VideoProject[]
+  folder: string
+}
+
 /** The videos that the assistant has made in the working folder. */
 export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
   const tr = useTr()
-  const [projects, setProjects] = useState<readonly VideoProject[]>([])
+  const [{ projects, folder }, setFound] = useState<Found>({ projects: [], folder: cwd })
   const looking = useOver()
   const isOpen = useStore(looking, ({ now }) => now !== undefined)
   const [chosen, setChosen] = useState<string>()
@@ -35,7 +40,7 @@ export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
       .command('artifacts.scan', { baseDir: cwd })
       .catch(() => undefined)
     // What couldn't be read again stays, for somebody may be watching it.
-    if (reply && isWanted()) setProjects(readVideoProjects(reply))
+    if (isWanted() && (reply || folder !== cwd)) setFound({ projects: readVideoProjects(reply), folder: cwd })
   })
   useEffect(() => {
     if (!isThere || !cwd || running) return

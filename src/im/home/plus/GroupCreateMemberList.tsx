@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
@@ -21,6 +22,8 @@ export function GroupCreateMemberList() {
   const { ctl, messaging } = useIm()
   const { creation } = messaging.groups
   const { agents, members, search } = useStore(creation)
+  /** Whoever of them is left out keeps the place: a second tap mustn't meet somebody else. */
+  const [chosenBefore] = useState({ agents, members })
   const contacts = useContacts(ctl)
   const { error, isLoading, orgs } = useOrgDirectory(ctl)
   const { rows } = useColleagues(ctl)
@@ -30,7 +33,7 @@ export function GroupCreateMemberList() {
     orgs,
     names: useContactNameResolver(ctl),
     colleagues: withoutOaColleagues(rows),
-    chosen: { agents, members },
+    chosen: chosenBefore,
   })
   const { count, end } = useGrowingCount(search)
   const isEmpty = Object.values(all).every((list) => list.length === 0)

@@ -62,7 +62,7 @@ export function groupCandidates({ chosen, colleagues, contacts, me, names, orgs 
       return offered.has(id) ? [] : [{ kind, id, name, names: [name] }]
     })
   return {
-    /** Chosen earlier, and not to be had since: they can only be left out. */
+    /** Chosen earlier, and not to be had since: they are there to be left out. */
     gone: [...gone('person', chosen.members), ...gone('agent', chosen.agents)],
     people,
     agents,

@@ -78,8 +78,8 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
     if (target?.approval && isHere) void openById(target.approval)
   })
   useEffect(() => openTarget(), [target])
-  // Whoever came for an approval during an outage gets it as soon as that is over.
-  const openMissing = useEffectEvent(() => missing && void openById(missing.id))
+  // Whoever came for an approval during an outage gets it as soon as that is over, unless another one is open.
+  const openMissing = useEffectEvent(() => missing && !opened && void openById(missing.id))
   useEffect(() => organisation.ctl.onLinkRestored(() => void openMissing()), [organisation])
 
   const fold = () => guard(inbox.fold)

@@ -129,7 +129,7 @@ export class RemoteDesktopController {
       isReconnection,
       ready: this.#closings.done,
       failed: (message, isWorthRetrying) => this.#failed(message, isWorthRetrying),
-      connected: () => this.#restoreChosen(),
+      connected: () => this.#connected(),
       openedTooLate: (sessionId) => this.#openedTooLate(sessionId),
     })
     this.#attempt = attempt
@@ -162,7 +162,8 @@ export class RemoteDesktopController {
     )
   }
 
-  #restoreChosen() {
+  #connected() {
+    this.#isBack = false
     const { quality, frameRate } = this.#viewing.chosen
     const switches = this.#attempt?.switches
     if (quality) switches?.restore('quality', quality)

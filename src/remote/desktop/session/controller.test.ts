@@ -203,6 +203,7 @@ describe('a connection that breaks', () => {
     ] as const) {
       desktop.peer.become('failed')
       expect(stateOf(desktop)).toBe(`reconnecting: 连接中断，正在重连 (${attempt}/2)…`)
+      controller.computerIsBack()
       await clock.advance(delay - 1)
       expect(desktop.peers).toHaveLength(attempt)
       await clock.advance(1)
