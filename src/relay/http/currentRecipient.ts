@@ -4,7 +4,8 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { type LateController, signedInTo } from './SignedIn.ts'
 
 const againMs = 2000
-const patienceMs = 60_000
+/** Later on the place would open over whatever the user does by then. */
+const patienceMs = 15_000
 
 /**
  * Whether a notification was addressed to the account that is signed in. Somebody may tap it before the network is

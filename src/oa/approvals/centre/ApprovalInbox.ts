@@ -103,12 +103,14 @@ export class ApprovalInbox extends Store<InboxView> {
     void this.list.restart()
   }
 
-  open = (approval: OaApproval) =>
+  open = (approval: OaApproval) => {
+    this.#sought++
     this.change({ opened: new OpenApproval(this.organisation, approval.id, approval), missing: undefined })
+  }
 
   fold = () => this.change({ opened: undefined })
 
-  /** Looks for an approval that may be in no list; nothing when it can't be shown, or when another one was asked for. */
+  /** Looks for an approval that may be in no list; nothing when it can't be shown, or once another one is wanted. */
   find = async (id: string) => {
     const turn = ++this.#sought
     const found = await fetchApproval(this.organisation, id, undefined, '审批不存在或无权查看')

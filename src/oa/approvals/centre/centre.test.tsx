@@ -3,8 +3,10 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
+import { readApproval } from '../approval.ts'
 import { OaApprovalsView } from '../OaApprovalsView.tsx'
 import { ApprovalCenter } from './ApprovalCenter.tsx'
+import { ApprovalInbox } from './ApprovalInbox.ts'
 
 const approval = {
   id: 'a1',
@@ -150,6 +152,16 @@ test('an approval that somebody came for during an outage opens after it', async
     .element(page.getByRole('button', { name: /报销.*林夏/ }))
     .toHaveAttribute('aria-expanded', 'true')
   await expect.element(alert).not.toBeInTheDocument()
+})
+
+test('an approval that is found late takes nobody away from one that was opened meanwhile', async () => {
+  const { give, reply } = heldReply<object>()
+  const { organisation } = testOffice({}, { 'GET /app/oa/approvals/a1': () => reply })
+  const inbox = new ApprovalInbox(organisation)
+  const finding = inbox.find('a1')
+  inbox.open(readApproval({ ...approval, id: 'a2' })!)
+  give(approval)
+  expect(await finding).toBeUndefined()
 })
 
 test('no kind of approval is said to be out of use before the kinds are known', async () => {
