@@ -34,7 +34,8 @@ async function record(
   const send = (isKey: boolean, data: string) =>
     frames.push({ isKey, bytes: base64ToBytes(data), at: performance.now() - begun })
   const stop = await start(stream, config, { send, onStop })
-  await vi.waitFor(() => expect(isEnough(frames)).toBe(true))
+  const course = () => `sent so far: ${frames.map(({ isKey }) => (isKey ? 'key' : 'small')).join(' ')}`
+  await vi.waitFor(() => expect(isEnough(frames), course()).toBe(true))
   stop()
   expect(onStop).not.toHaveBeenCalled()
   return frames
