@@ -13,10 +13,9 @@ try {
   const { org } = sandbox.control(order) as { org: string }
   sandbox.control({ action: 'years', org })
   await signIn()
-  await page.evaluate(
-    (target) => dispatchEvent(new CustomEvent('tovra:attendance-open', { detail: target })),
-    { org, day: new Date().toISOString().slice(0, 10) },
-  )
+  sandbox.control({ action: 'attendanceNotice', account, org, kind: 'missed', daysAgo: 1 })
+  await page.getByRole('button', { name: /^有一次打卡缺失/ }).click()
+  await page.getByRole('button', { name: '返回打卡' }).click()
   await tab('团队统计').waitFor()
   // The app still fetches what comes after its start.
   await page.waitForTimeout(4000)
