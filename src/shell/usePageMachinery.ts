@@ -5,6 +5,7 @@ import { watchAppUrlOpen } from '#platform/appLinks.ts'
 import { isIos } from '#platform/native.ts'
 import { installDoubleTapGuard } from '#ui/gestures/doubleTaps.ts'
 import { installIosEdgeGestureBridge } from '#ui/gestures/edgeClaim.ts'
+import { keepTapsWithTheirPress } from '#ui/gestures/movedTaps.ts'
 import { installIosTapRescue } from '#ui/gestures/tapRescue.ts'
 import { useOverlayHaptics } from '#ui/haptics.ts'
 import { keepFocusedFieldVisible } from '#ui/keyboard/focusedField.ts'
@@ -20,6 +21,7 @@ export function usePageMachinery() {
   useOverlayHaptics()
   useEffect(() => onSystemBack(dispatchBack), [])
   useEffect(() => installDoubleTapGuard(), [])
+  useEffect(() => keepTapsWithTheirPress(), [])
   useEffect(() => installIosEdgeGestureBridge(), [])
   useEffect(() => (isIos ? installIosTapRescue(document) : undefined), [])
   useEffect(() => (isIos ? watchAppUrlOpen(deliverMiniappDeepLink) : undefined), [])

@@ -22,13 +22,15 @@ export type Drive = ReturnType<typeof openDrive>
 export function openDrive(ctl: MultiNodeController, conv?: string) {
   const signIn: SignedIn<MultiNodeController> = signedInTo(ctl)
   const uploads = driveUploadsFor(ctl)
+  const desk = new DriveDesk(systemClock, showToast)
   const onUploaded = (listener: () => void) =>
-    uploads.onEnded((place) => {
-      if (place.conv === conv) listener()
+    uploads.onEnded(({ isInstant, place }) => {
+      if (place.conv !== conv) return
+      if (isInstant) desk.say(tr('秒传完成(内容已在云端,零流量)'))
+      listener()
     })
   const listing = new DriveListing(signIn, { conv, onUploaded })
   const selection = new DriveSelection()
-  const desk = new DriveDesk(systemClock, showToast)
   const downloads = driveDownloadsFor(ctl)
   const { chats } = messagingFor(ctl)
   listing.moved.add(selection.clear)

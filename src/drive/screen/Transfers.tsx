@@ -17,7 +17,7 @@ export function Transfers({ drive }: { drive: Drive }) {
   return (
     <>
       {uploads
-        .filter(({ isInstant, phase, place }) => place.conv === drive.conv && (phase !== 'done' || isInstant))
+        .filter(({ place }) => place.conv === drive.conv)
         // The buttons of those that failed stay in their place while others end.
         .sort((one, other) => Number(other.phase === 'failed') - Number(one.phase === 'failed'))
         .map((upload) => (
@@ -36,7 +36,6 @@ function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads:
   const tr = useTr()
   const nameId = useId()
   const { error, frac, key, name, phase } = upload
-  if (phase === 'done') return <TransferCard name={name} note={tr('秒传完成(内容已在云端,零流量)')} />
   if (phase !== 'failed') {
     const isHashing = phase === 'hash'
     const state = isHashing ? tr('校验中') : percent(frac)
@@ -67,12 +66,11 @@ interface Props {
   state?: string
   /** Nothing is sent yet. */
   isQuiet?: boolean
-  note?: string
   trouble?: string | undefined
   children?: ReactNode
 }
 
-function TransferCard({ name, nameId, frac, state, isQuiet, note, trouble, children }: Props) {
+function TransferCard({ name, nameId, frac, state, isQuiet, trouble, children }: Props) {
   return (
     <div className={styles.card} data-quiet={isQuiet || undefined}>
       <DriveFileTile name={name} />
@@ -82,7 +80,6 @@ function TransferCard({ name, nameId, frac, state, isQuiet, note, trouble, child
           {state && <span className={styles.state}>{state}</span>}
         </div>
         {frac !== undefined && <progress className={styles.bar} value={frac} aria-label={name} />}
-        {note && <p className={styles.note}>{note}</p>}
         {trouble && (
           <p className={styles.trouble} role="alert">
             {trouble}

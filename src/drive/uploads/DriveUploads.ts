@@ -18,21 +18,24 @@ import { type DrivePlace, uploadDriveFile } from './uploadDriveFile.ts'
 
 export const mostFilesOfOnePick = 20
 const sendersForAll = 3
-const doneMs = 4000
 
 /** A file on its way to the drive, as its card shows it. */
 export interface DriveUploadProgress {
   readonly key: string
   readonly name: string
   readonly place: DrivePlace
-  /** A file that is stored is told of for a few seconds; one that failed until it is dismissed, or succeeds after all. */
-  readonly phase: 'hash' | 'upload' | 'done' | 'failed'
+  /** One that failed stays until it is dismissed, or succeeds after all. */
+  readonly phase: 'hash' | 'upload' | 'failed'
   /** How far the phase is, from 0 to 1. */
   readonly frac: number
-  /** The relay had the content already. */
-  readonly isInstant?: boolean
   /** Why it failed, for the user. */
   readonly error?: string
+}
+
+interface Ended {
+  place: DrivePlace
+  /** The relay had the content already. */
+  isInstant: boolean
 }
 
 /** What is done for one of them. */
@@ -64,7 +67,7 @@ interface UploadSurroundings {
 
 /** Brings files to the drive and to groups for as long as the sign-in lasts, whatever is on the screen. */
 export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[] }> {
-  readonly #ended = new Listeners<[place: DrivePlace]>()
+  readonly #ended = new Listeners<[Ended]>()
   readonly #senders = new Senders(sendersForAll)
   readonly #jobs = new Map<string, Job>()
   readonly #additions = new Additions()
@@ -136,15 +139,13 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const answer = await this.#store(job).catch(unreadable)
     job.isRunning = false
     if (!answer || !this.#isWanted(key)) return this.#remove(key)
-    if (answer.ok) {
-      this.#show(key, { phase: 'done', frac: 1, isInstant: answer.ok.instant === true, error: undefined })
-      this.#parts.clock.after(doneMs, () => this.#remove(key))
-    } else {
+    if (answer.ok) this.#remove(key)
+    else {
       this.#show(key, { phase: 'failed', error: answer.error })
       if (isPassing(answer)) job.retry.failed()
       else if (!this.#isSeen) this.#parts.sayElsewhere(`${job.file.name}: ${answer.error}`)
     }
-    this.#ended.tell(job.place)
+    this.#ended.tell({ place: job.place, isInstant: answer.ok?.instant === true })
   }
 
   #isWanted = (key: string) => this.#jobs.has(key) && this.#parts.signIn.isCurrent()

@@ -23,6 +23,9 @@ const isInSight = (element: Element) =>
 export const isUsable = (element: Element) =>
   isInSight(element) && !element.matches(':disabled, [aria-disabled=true], [readonly], [aria-readonly=true]')
 
+/** Whether something that shows is still being done. What lies out of sight isn't drawn again until it is shown. */
+export const isBusy = () => [...document.querySelectorAll('[aria-busy=true]')].some(isInSight)
+
 /** What lies on top, such as a sheet, or else the screen. */
 const top = () =>
   [...document.querySelectorAll('[role=dialog], [role=alertdialog]')].findLast(isInSight) ?? document.body

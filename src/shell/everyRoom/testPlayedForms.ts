@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dispatchBack } from '#ui/layers/back.ts'
-import { button, isUsable, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
+import { button, isBusy, isUsable, take, textOf, typeOn, usableFields, usableNames } from './testControls.ts'
 import type { Form } from './testForms.tsx'
 import { said } from './testRooms.tsx'
 import { here, line, show } from './testShow.tsx'
@@ -52,7 +52,7 @@ export function playForms(forms: Record<string, Form>) {
           continue
         }
         await line.rests()
-        await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull()
+        await expect.poll(isBusy).toBe(false)
         const isKept = fields.length === 0 || usableFields().some((field) => textOf(field)?.endsWith(more))
         if (!isKept) wrong.add('typed in vain')
       }

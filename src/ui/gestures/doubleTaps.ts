@@ -1,7 +1,7 @@
 /** The second tap of a double tap follows within this time. */
 const pauseMs = 400
 const reachPx = 24
-const controls =
+export const controls =
   'button, a[href], label, summary, input, textarea, select, [role="button"], [contenteditable]'
 
 interface Tap {

@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { cdp, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { installDoubleTapGuard } from './doubleTaps.ts'
 import { ignoreEarlyTaps } from './earlyTaps.ts'
+import { keepTapsWithTheirPress } from './movedTaps.ts'
 
 let uninstall: () => void
 beforeEach(() => {
@@ -168,3 +169,40 @@ test('a tap on the words beside a box ticks it', async () => {
   tapAt(left + 3, top + 3)
   await expect.element(screen.getByRole('checkbox')).toBeChecked()
 })
+
+test.each(['finger', 'mouse'])(
+  'a list that moves under a %s leaves the tap with what was pressed',
+  async (by) => {
+    const stop = keepTapsWithTheirPress()
+    const tools = cdp() as unknown as { send(method: string, params: object): Promise<void> }
+    const open = vi.fn()
+    const rows = (names: string[]) =>
+      names.map((name) => (
+        <button key={name} type="button" style={{ display: 'block', height: 60 }} onClick={() => open(name)}>
+          {name}
+        </button>
+      ))
+    const screen = await render(rows(['甲', '乙']))
+    const row = screen.getByText('乙').element().getBoundingClientRect()
+    const frame = window.frameElement!.getBoundingClientRect()
+    const scale = frame.width / innerWidth
+    const at = { x: frame.left + (row.left + 9) * scale, y: frame.top + (row.top + 9) * scale }
+    const press = (isDown: boolean) =>
+      by === 'finger'
+        ? tools.send('Input.dispatchTouchEvent', {
+            type: isDown ? 'touchStart' : 'touchEnd',
+            touchPoints: isDown ? [at] : [],
+          })
+        : tools.send('Input.dispatchMouseEvent', {
+            type: isDown ? 'mousePressed' : 'mouseReleased',
+            button: 'left',
+            clickCount: 1,
+            ...at,
+          })
+    await press(true)
+    await screen.rerender(rows(['丙', '甲', '乙']))
+    await press(false)
+    await expect.poll(() => open.mock.calls).toEqual([['乙']])
+    stop()
+  },
+)
