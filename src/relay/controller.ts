@@ -243,6 +243,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.authMethods = undefined
     this.#mailAccess = undefined
     this.#hostEdits.clear()
+    this.parts.choices.clear()
     this.#endedAssistance.clear()
   }
 
@@ -253,11 +254,15 @@ export class Controller extends DelegatingController implements ControllerLink {
     },
     hostsChanged: (hosts) => {
       const others = this.hasSelfIds() ? hosts.filter(({ device }) => !this.isSelfDevice(device)) : hosts
+      const { host } = this
+      const wasThere = this.#isHostThere()
       this.hosts = this.#hostEdits.settle(others)
       this.hostsSeen = true
       this.parts.connection.greeted()
       this.parts.notices.reconcileNoticeSubscriptions()
       this.parts.hosted.scheduleHostedFetch()
+      // Nobody tells what was set on it while it was out of reach.
+      if (host === this.host && !wasThere && this.#isHostThere()) void this.parts.picks.fetchLocalModels()
     },
     modelsChanged: () => void this.parts.hosted.fetchHosted(),
     signInRefused: (passwordChanged) => {
@@ -322,6 +327,9 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.#selectedChatHost = device
     this.parts.picks.hostChanged()
   }
+
+  #isHostThere = () =>
+    this.hostsSeen && this.hosts.some(({ device, online }) => device === this.host && online)
 
   renameHost(device: string, name: string) {
     this.#hostEdits.rename(device, name)

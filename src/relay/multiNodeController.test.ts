@@ -65,6 +65,20 @@ describe('regions', () => {
     void ctl.command('system.info', {}, undefined, 'laptop').catch(() => {})
     await vi.waitFor(() => expect(socketOf(intlUrl).sent.some((frame) => frame.host === 'laptop')).toBe(true))
     await expect(ctl.command('skills.storeCatalog', {}, undefined, 'old')).rejects.toThrow('所选电脑已离线')
+
+    ctl.forgetHost('old')
+    expect(ctl.hosts.map(({ device }) => device)).toEqual(['both', 'laptop'])
+  })
+
+  test('how a computer reads aloud counts, whichever region it is on', async () => {
+    connect()
+    greet(cnUrl)
+    greet(intlUrl, computer('laptop'))
+    ctl.selectHost('laptop')
+    const event = { ttsVoice: 'warm', ttsPlaybackRate: 1.5 }
+    const payload = await relay.seal({ id: '__config__', event })
+    socketOf(intlUrl).deliver({ t: 'from-host', host: 'laptop', payload })
+    await vi.waitFor(() => expect([ctl.ttsVoice, ctl.ttsPlaybackRate]).toEqual(['warm', 1.5]))
   })
 
   test('an order waits until it is known where its computer is, but not for a region that can’t be reached', async () => {

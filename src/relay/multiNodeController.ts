@@ -3,7 +3,7 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
-import type { ControllerAdapters } from './adapters.ts'
+import { type ControllerAdapters, usualReading } from './adapters.ts'
 import { Changes } from './changes.ts'
 import type { CloudRpcTransport } from './cloud/transport.ts'
 import { Controller } from './controller.ts'
@@ -52,6 +52,7 @@ export class MultiNodeController extends ForwardingController {
   readonly listeners = new SharedListeners()
   readonly primaryListeners = new Set<(node: RelayNodeId) => void>()
   readonly assistanceRoutes = new Map<string, Controller>()
+  readonly reading = usualReading()
 
   /** The identity that a scoped view is bound to; none here. */
   readonly boundCloud: CloudIdentity | undefined = undefined
@@ -105,7 +106,7 @@ export class MultiNodeController extends ForwardingController {
 
   /** A new controller that tells its changes here and is heard by everyone who listens to all. */
   spawn(): Controller {
-    const controller = new Controller(this.adapters)
+    const controller = new Controller({ reading: this.reading, ...this.adapters })
     controller.onChange = () => {
       this.state.hostNode = rebuildHostIndex(this.children ?? [])
       this.changed()
@@ -285,6 +286,12 @@ export class MultiNodeController extends ForwardingController {
     const { status, hosts } = this.owner(device)
     if (status !== 'online') return 'no link'
     return hosts.some((row) => row.device === device && !row.online) ? 'away' : 'there'
+  }
+
+  /** Every region that lists the computer is told, or one would go on showing it. */
+  forgetHost(device: string) {
+    for (const region of this.regions())
+      if (region.hosts.some((row) => row.device === device)) region.forgetHost(device)
   }
 
   /** Makes sure that the link to a computer is alive, for it doesn't answer. */

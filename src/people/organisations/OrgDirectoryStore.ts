@@ -6,7 +6,7 @@ import {
   loadOrgDirectory,
   mergeOrgDirectory,
   type OrgEntry,
-  type OrgMember,
+  readOrgMembers,
 } from '#shared/office/orgDirectory.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { refreshScheduler } from '#shared/refreshScheduler.ts'
@@ -55,7 +55,7 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
     if (!isCurrent()) return this.change({ isLoading: false })
     const orgs = mergeOrgDirectory(this.snapshot().orgs, loaded)
     const { error = '' } = loaded
-    if (loaded.organizations) writeImAux(me, 'orgDir', orgs.map(forStorage))
+    if (loaded.organizations) writeImAux(me, 'orgDir', orgs)
     this.takeLoaded({
       orgs,
       ...(!error && { isLoaded: true }),
@@ -81,21 +81,6 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
   }
 }
 
-const forStorage = ({ id, name, members }: OrgEntry): OrgEntry => ({
-  id,
-  name,
-  ...(members && {
-    members: members.map(({ username, realName, nickname, jobTitle, deptName, primaryOrg }) => ({
-      username,
-      realName,
-      nickname,
-      jobTitle,
-      deptName,
-      primaryOrg,
-    })),
-  }),
-})
-
 const readOrgs = (stored: unknown): OrgEntry[] =>
   (Array.isArray(stored) ? stored : []).flatMap((org) => {
     const id = isRecord(org) && filledText(org.id)
@@ -104,11 +89,8 @@ const readOrgs = (stored: unknown): OrgEntry[] =>
     return {
       id,
       name: givenName(org.name) ?? '',
-      ...(Array.isArray(members) && { members: members.filter(isMember) }),
+      ...(Array.isArray(members) && { members: readOrgMembers(members) }),
     }
   })
-
-const isMember = (member: unknown): member is OrgMember =>
-  isRecord(member) && typeof member.username === 'string' && typeof member.realName === 'string'
 
 export const orgDirectoryFor = perSignIn((_: Ctl, _account, signIn) => new OrgDirectoryStore(signIn))

@@ -148,13 +148,33 @@ test('the selected computer tells how it reads aloud', async () => {
   expect([ctl.ttsVoice, ctl.reasoningEffort, ctl.chatModel]).toEqual([undefined, 'fast', 'sol'])
 })
 
-test('an answer that was under way when the user chose a chat model does not undo it', async () => {
+test('an answer that was under way when the user chose something does not undo it', async () => {
   const fetched = ctl.fetchLocalModels()
   const { id } = await relay.command('config.get')
   const saved = ctl.setChatModel('terra')
   await relay.answer('config.setChatModel', 'terra')
   await saved
-  await relay.say('mac', { id, ok: true, result: { chatModel: 'sol' } })
+  ctl.setReasoningEffort('deep')
+  await relay.answer('config.setReasoningEffort', {})
+  ctl.setTts({ ttsVoice: 'warm', ttsPlaybackRate: 1.5 })
+  const before = { chatModel: 'sol', reasoningEffort: 'fast', ttsVoice: 'cold', ttsPlaybackRate: 1 }
+  await relay.say('mac', { id, ok: true, result: before })
   await fetched
-  expect(ctl.chatModel).toBe('terra')
+  const now = [ctl.chatModel, ctl.reasoningEffort, ctl.ttsVoice, ctl.ttsPlaybackRate]
+  expect(now).toEqual(['terra', 'deep', 'warm', 1.5])
+})
+
+test('what was chosen while the computer was away reaches it before it tells its settings', async () => {
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac', { online: false })] })
+  ctl.setReasoningEffort('deep')
+  ctl.setReasoningEffort('ultra')
+  ctl.setTts({ ttsVoice: 'warm' })
+  await relay.clock.advance(0)
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac')] })
+  const { params } = await relay.answer('config.setReasoningEffort', {})
+  const { params: reading } = await relay.answer('config.setTts', {})
+  const told = { ...params, ...reading }
+  expect(told).toEqual({ reasoningEffort: 'ultra', ttsVoice: 'warm', ttsPlaybackRate: 1.15 })
+  await relay.answer('config.get', told)
+  expect([ctl.reasoningEffort, ctl.ttsVoice]).toEqual(['ultra', 'warm'])
 })

@@ -1,6 +1,7 @@
 import type { Speech } from '../http/Speech.ts'
 import type { ControllerLink, HostSettingsPart } from '../link.ts'
 import { ChatModelSetting } from './ChatModelSetting.ts'
+import type { HostChoices } from './HostChoices.ts'
 import { PermissionModes, permissionMode } from './PermissionModes.ts'
 
 export const reasoningEfforts = ['fast', 'standard', 'deep', 'ultra'] as const
@@ -17,12 +18,15 @@ export class HostSettings implements HostSettingsPart {
   readonly permissionMode = permissionMode
   reasoningEffort: ReasoningEffort = 'standard'
   #effortSaves = 0
+  /** Moves with every choice of an effort. */
+  #effortRevision = 0
   readonly #permissions: PermissionModes
   readonly #chatModel: ChatModelSetting
 
   constructor(
     private readonly link: SettingsLink,
-    private readonly speech: Pick<Speech, 'takeRate' | 'takeVoice'>,
+    private readonly speech: Pick<Speech, 'revision' | 'takeRate' | 'takeVoice'>,
+    private readonly choices: Pick<HostChoices, 'tell'>,
   ) {
     this.#permissions = new PermissionModes(link)
     this.#chatModel = new ChatModelSetting(link)
@@ -51,15 +55,14 @@ export class HostSettings implements HostSettingsPart {
   }
 
   /** A failed save keeps showing the new value. */
-  setReasoningEffort(effort: string) {
+  async setReasoningEffort(effort: string) {
     const reasoningEffort = isReasoningEffort(effort) ? effort : 'standard'
     this.reasoningEffort = reasoningEffort
     this.#effortSaves++
+    this.#effortRevision++
     this.link.changed()
-    const settled = () => {
-      this.#effortSaves--
-    }
-    this.link.command('config.setReasoningEffort', { reasoningEffort }).then(settled, settled)
+    await this.choices.tell('config.setReasoningEffort', { reasoningEffort })
+    this.#effortSaves--
   }
 
   /** Takes what the selected host tells of its settings by itself. */
@@ -71,12 +74,18 @@ export class HostSettings implements HostSettingsPart {
     this.link.changed()
   }
 
-  /** To be called before the host is asked for its settings; the answer takes what it replies. */
+  /**
+   * To be called before the host is asked for its settings; the answer takes what it replies, save what the user has
+   * chosen meanwhile.
+   */
   expectConfig() {
     const takeChatModel = this.#chatModel.expectAnswer()
+    const effortRevision = this.#effortRevision
+    const speechRevision = this.speech.revision
     return ({ reasoningEffort, chatModel, ttsVoice, ttsPlaybackRate }: Config) => {
-      this.#observeEffort(reasoningEffort)
+      if (effortRevision === this.#effortRevision) this.#observeEffort(reasoningEffort)
       takeChatModel(chatModel)
+      if (speechRevision !== this.speech.revision) return
       this.speech.takeVoice(ttsVoice)
       this.speech.takeRate(ttsPlaybackRate)
     }

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { usualReading } from '../adapters.ts'
 import { RelayReads } from './RelayReads.ts'
 import { Speech } from './Speech.ts'
 
 let reply: () => Response
 const request = vi.fn(async (_url: string | URL | Request, _options?: RequestInit) => reply())
 const revoked: string[] = []
-const command = vi.fn(async () => undefined)
+const tell = vi.fn(async () => {})
 const setTtsPlaybackRate = vi.fn()
 let auth: { base: string; token: string } | null
 let speech: Speech
@@ -23,8 +24,10 @@ beforeEach(() => {
     create: (bytes: Uint8Array, type: string) => `${type}:${bytes.length}:${++made}`,
     revoke: (url: string) => void revoked.push(url),
   }
-  const link = { httpAuth: () => auth, changed: () => {}, command }
-  speech = new Speech(link, { clock, fetch: request, playableUrl, setTtsPlaybackRate })
+  const link = { httpAuth: () => auth, changed: () => {} }
+  const reading = usualReading()
+  const adapters = { clock, fetch: request, playableUrl, reading, setTtsPlaybackRate }
+  speech = new Speech(link, adapters, { tell })
   reads = new RelayReads(link, { clock, fetch: request })
 })
 
@@ -73,7 +76,7 @@ test.each([
 test('voice and speed are saved on the computer; a speed that is not offered is not taken', () => {
   speech.setTts({ ttsVoice: 'warm', ttsPlaybackRate: 1.3 })
   speech.setTts({ ttsVoice: '', ttsPlaybackRate: 2 })
-  expect(command.mock.calls).toEqual([
+  expect(tell.mock.calls).toEqual([
     ['config.setTts', { ttsVoice: 'warm', ttsPlaybackRate: 1.3 }],
     ['config.setTts', { ttsVoice: null, ttsPlaybackRate: 1.3 }],
   ])

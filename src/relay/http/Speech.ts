@@ -1,9 +1,10 @@
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
-import { defaultTtsPlaybackRate, isTtsPlaybackRate, type TtsPlaybackRate } from '#shared/voice/readAloud.ts'
+import { isTtsPlaybackRate } from '#shared/voice/readAloud.ts'
 import type { ControllerAdapters } from '../adapters.ts'
 import { readErrorShape } from '../errors.ts'
+import type { HostChoices } from '../hosts/HostChoices.ts'
 import type { ControllerLink } from '../link.ts'
 import { requestLanguage } from './requestLanguage.ts'
 import { timedRequest } from './timedRequest.ts'
@@ -14,7 +15,10 @@ export interface SpeechVoice {
   recommended?: boolean
 }
 
-type SpeechAdapters = Pick<ControllerAdapters, 'clock' | 'fetch' | 'playableUrl' | 'setTtsPlaybackRate'>
+type SpeechAdapters = Pick<
+  ControllerAdapters,
+  'clock' | 'fetch' | 'playableUrl' | 'reading' | 'setTtsPlaybackRate'
+>
 
 const voicesTimeoutMs = 15_000
 const synthesisTimeoutMs = 120_000
@@ -25,16 +29,24 @@ const isSpeechVoice = (voice: unknown): voice is SpeechVoice =>
 
 /** Reading aloud: the voices of the relay, their speech, and the voice and speed that the user chose. */
 export class Speech {
-  /** Undefined stands for the relay's default voice. */
-  ttsVoice: string | undefined
-  ttsPlaybackRate: TtsPlaybackRate = defaultTtsPlaybackRate
+  /** Moves with every choice of the user. */
+  revision = 0
   /** Playable addresses, oldest first. */
   readonly #speechCache = new Map<string, string>()
 
   constructor(
-    private readonly link: Pick<ControllerLink, 'changed' | 'command' | 'httpAuth'>,
+    private readonly link: Pick<ControllerLink, 'changed' | 'httpAuth'>,
     private readonly adapters: SpeechAdapters,
+    private readonly choices: Pick<HostChoices, 'tell'>,
   ) {}
+
+  get ttsVoice() {
+    return this.adapters.reading.voice
+  }
+
+  get ttsPlaybackRate() {
+    return this.adapters.reading.rate
+  }
 
   async listSpeechVoices(): Promise<SpeechVoice[]> {
     const auth = this.link.httpAuth()
@@ -85,21 +97,22 @@ export class Speech {
 
   /** Takes the user's choice and lets the selected computer keep it; an empty voice is the default one. */
   setTts(settings: { ttsVoice?: string | undefined; ttsPlaybackRate?: number }) {
+    this.revision++
     if ('ttsVoice' in settings) this.takeVoice(settings.ttsVoice)
     this.takeRate(settings.ttsPlaybackRate)
     this.link.changed()
     const { ttsVoice = null, ttsPlaybackRate } = this
-    this.link.command('config.setTts', { ttsVoice, ttsPlaybackRate }).catch(() => {})
+    void this.choices.tell('config.setTts', { ttsVoice, ttsPlaybackRate })
   }
 
   takeVoice(voice: unknown) {
-    this.ttsVoice = typeof voice === 'string' && voice ? voice : undefined
+    this.adapters.reading.voice = typeof voice === 'string' && voice ? voice : undefined
   }
 
   /** Ignores a speed that isn't offered. */
   takeRate(rate: unknown) {
     if (!isTtsPlaybackRate(rate) || rate === this.ttsPlaybackRate) return
-    this.ttsPlaybackRate = rate
+    this.adapters.reading.rate = rate
     this.adapters.setTtsPlaybackRate(rate)
   }
 }

@@ -28,3 +28,21 @@ test.each([
   expect([ctl.localModels, ctl.pick]).toEqual(before)
   expect(ctl.localModels).toHaveLength(next ? 1 : 0)
 })
+
+test('a selected computer tells its settings each time that it comes into reach', async () => {
+  const relay = await ScriptedRelay.start()
+  const ctl = new Controller(relay.adapters)
+  ctl.connectWithKey('wss://relay.example.org', 'token', 'ann', relay.key, 'phone')
+  relay.greet(computer('mac', { online: false }))
+  ctl.selectHost('mac')
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac')] })
+  await relay.answer('config.get', { ...models('near'), reasoningEffort: 'deep' })
+  expect([ctl.localModels.length, ctl.reasoningEffort]).toEqual([1, 'deep'])
+
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac'), computer('pc')] })
+  relay.socket.cut()
+  await relay.clock.advance(1000)
+  relay.greet(computer('mac'))
+  await relay.answer('config.get', { reasoningEffort: 'fast' })
+  expect(ctl.reasoningEffort).toBe('fast')
+})

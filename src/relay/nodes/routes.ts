@@ -77,7 +77,6 @@ export const routes = {
     'answerClaudePermission',
     'abortClaude',
     'renameHost',
-    'forgetHost',
   ],
   /** The controller that reaches the host of the session given first, else the selected one. */
   scope: [

@@ -143,6 +143,7 @@ test('a computer that slept is subscribed to again as soon as it wakes', async (
 })
 
 test('a computer is subscribed to when it comes online, and again over each new socket', async () => {
+  ctl.host = undefined
   relay.socket.deliver({ t: 'hosts', hosts: [computer('mac', { online: false })] })
   const unwatch = ctl.watchHost('mac', {})
   relay.socket.deliver({ t: 'hosts', hosts: [computer('mac')] })

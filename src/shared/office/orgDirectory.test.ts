@@ -28,7 +28,7 @@ describe('loading', () => {
     ok: { orgs: [{ id: 'o1', name: 'Acme' }, { id: 'o2', name: 'Bolt' }, { id: 3, name: 'x' }, null] },
   }
   const people = [
-    { username: ' Li ', realName: null, avatar: 'a' },
+    { username: ' Li ', realName: null, nickname: 7, jobTitle: 'Ed\u202eitor', deptName: {} },
     { username: 'x', agent: true },
     { username: 'y', kind: 'colleague' },
     { username: 'z', deleted: true },
@@ -45,7 +45,7 @@ describe('loading', () => {
         return { ok: { members: people } }
       },
     )
-    const members = [{ username: 'li', realName: '', avatar: 'a' }]
+    const members = [{ username: 'li', realName: '', jobTitle: 'Editor' }]
     expect(directory).toEqual({
       organizations: [
         { id: 'o1', name: 'Acme' },

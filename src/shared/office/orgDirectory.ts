@@ -1,6 +1,7 @@
 import { normalizeAccount } from '../account/names.ts'
-import { isRecord } from '../records.ts'
-import { withoutDirectionMarks } from '../text/directionMarks.ts'
+import { definedFields } from '../definedFields.ts'
+import { isRecord, readRows } from '../records.ts'
+import { givenName, withoutDirectionMarks } from '../text/directionMarks.ts'
 
 /** Someone in the directory of an organisation; the account id is normalised. */
 export interface OrgMember {
@@ -59,8 +60,7 @@ export async function loadOrgDirectory(
         try {
           const reply = await listMembers(id)
           const members = isRecord(reply.ok) ? reply.ok.members : undefined
-          if (Array.isArray(members))
-            return { id, name, members: members.filter(isRealPersonMember).map(cleanMember) }
+          if (Array.isArray(members)) return { id, name, members: readOrgMembers(members) }
           return `${name}: ${reply.error || 'Members could not be loaded'}`
         } catch (failure) {
           return `${name}: ${textOf(failure)}`
@@ -89,11 +89,19 @@ const isRealPersonMember = (member: unknown): member is Record<string, unknown> 
   member.kind !== 'colleague' &&
   !member.deleted
 
-const cleanMember = (member: Record<string, unknown>): OrgMember => ({
-  ...member,
-  username: normalizeAccount(member.username),
-  realName: withoutDirectionMarks(String(member.realName ?? '')),
-})
+const readOrgMember = (member: unknown): OrgMember | undefined =>
+  isRealPersonMember(member)
+    ? definedFields({
+        username: normalizeAccount(member.username),
+        realName: withoutDirectionMarks(String(member.realName ?? '')),
+        nickname: givenName(member.nickname),
+        jobTitle: givenName(member.jobTitle),
+        deptName: givenName(member.deptName),
+        primaryOrg: member.primaryOrg === true ? true : undefined,
+      })
+    : undefined
+
+export const readOrgMembers = (rows: unknown) => readRows(rows, readOrgMember)
 
 /** My organisations after a load; one whose members failed to load keeps those of before. */
 export function mergeOrgDirectory(
