@@ -26,7 +26,8 @@ export function openDrive(ctl: MultiNodeController, conv?: string) {
   const onUploaded = (listener: () => void) =>
     uploads.onEnded(({ isInstant, place }) => {
       if (place.conv !== conv) return
-      if (isInstant) desk.say(tr('秒传完成(内容已在云端,零流量)'))
+      // What is kept there is still to be read.
+      if (isInstant && !desk.snapshot().isKept) desk.say(tr('秒传完成(内容已在云端,零流量)'))
       listener()
     })
   const listing = new DriveListing(signIn, { conv, onUploaded })

@@ -122,3 +122,26 @@ test('another group has its own files, and none of what was chosen in the first'
   await expect.element(page.getByText('first.md')).not.toBeInTheDocument()
   await expect.element(button('删除')).not.toBeInTheDocument()
 })
+
+test('a file that the drive had already is told of, but not in place of what is still to be read', async () => {
+  const { button, page } = await open({
+    'GET /app/drive': { files: [] },
+    'POST /app/drive/upload/init': { instant: true },
+  })
+  const upload = async (count: number) => {
+    vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+      const chosen = new DataTransfer()
+      for (let at = 0; at < count; at++) chosen.items.add(new File(['words'], `${at}.txt`))
+      this.files = chosen.files
+      this.dispatchEvent(new Event('change'))
+    })
+    await button('上传文件').click()
+  }
+  await upload(1)
+  await expect.element(page.getByText(/^秒传完成/)).toBeVisible()
+  await upload(21)
+  const leftOut = page.getByText('还有 1 个没有上传')
+  await expect.element(leftOut).toBeVisible()
+  await expect.poll(() => page.getByRole('progressbar').elements()).toEqual([])
+  await expect.element(leftOut).toBeVisible()
+})

@@ -15,7 +15,7 @@ interface Press {
  * What is pressed may move away before it is let go, because something above it came or went. The tap is its all the same,
  * and not that of whatever has come to lie there.
  */
-export function keepTapsWithTheirPress(page: Document = document) {
+export function keepTapsWithTheirPress(page: Window = window) {
   const ended = new AbortController()
   const { signal } = ended
   let press: Press | undefined
@@ -31,13 +31,15 @@ export function keepTapsWithTheirPress(page: Document = document) {
     'click',
     (event) => {
       // Keyboards and screen readers count no clicks.
-      if (event.detail === 0 || event.defaultPrevented || !press || !isTap(event, press)) return
+      if (event.detail === 0 || !press || !isTap(event, press)) return
       const { control } = press
+      const isInPlace = liesAt(control, press)
       press = undefined
-      if (pressableAt(event.target) === control || !isDisplayed(control) || liesUnder(control, event)) return
+      if (isInPlace || pressableAt(event.target) === control || !isDisplayed(control)) return
       event.preventDefault()
       event.stopPropagation()
-      control.click()
+      // Unlike `click()` it tells of a finger: to guards against double taps, and to controls that have heard the press.
+      if (!control.matches(':disabled')) control.dispatchEvent(new PointerEvent('click', event))
     },
     { capture: true, signal },
   )
@@ -50,7 +52,7 @@ const pressableAt = (target: EventTarget | null) =>
 const isTap = ({ clientX, clientY, timeStamp }: MouseEvent, { x, y, at }: Press) =>
   timeStamp - at < longestTapMs && Math.hypot(clientX - x, clientY - y) < touchSlop
 
-function liesUnder(element: HTMLElement, { clientX: x, clientY: y }: MouseEvent) {
+function liesAt(element: HTMLElement, { x, y }: Press) {
   const { bottom, left, right, top } = element.getBoundingClientRect()
   return x >= left && x <= right && y >= top && y <= bottom
 }

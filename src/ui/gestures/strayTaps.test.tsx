@@ -170,39 +170,77 @@ test('a tap on the words beside a box ticks it', async () => {
   await expect.element(screen.getByRole('checkbox')).toBeChecked()
 })
 
+const tools = cdp() as unknown as { send(method: string, params: object): Promise<void> }
+
+interface Press {
+  by: string
+  x: number
+  y: number
+  meanwhile?: () => Promise<void>
+  /** How far down it slides before it is let go. */
+  slide?: number
+  clickCount?: number
+}
+
+/** A real press, short for the page however busy the machine is, until its click has come. */
+async function pressReally({ by, x, y, meanwhile, slide = 0, clickCount = 1 }: Press) {
+  const frame = window.frameElement!.getBoundingClientRect()
+  const scale = frame.width / innerWidth
+  const point = (down: number) => ({ x: frame.left + x * scale, y: frame.top + (y + down) * scale })
+  const timestamp = Date.now() / 1000
+  const clicked = new Promise((resolve) => {
+    window.addEventListener('click', () => requestAnimationFrame(resolve), { capture: true, once: true })
+  })
+  if (by === 'finger') {
+    const touch = (type: string, touchPoints: object[]) =>
+      tools.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
+    await touch('touchStart', [point(0)])
+    await meanwhile?.()
+    await touch('touchEnd', [])
+  } else {
+    const mouse = (type: string, down: number) =>
+      tools.send('Input.dispatchMouseEvent', { type, button: 'left', clickCount, timestamp, ...point(down) })
+    await mouse('mousePressed', 0)
+    await meanwhile?.()
+    await mouse('mouseReleased', slide)
+  }
+  await clicked
+}
+
+const rows = (names: string[], open: (name: string) => void) =>
+  names.map((name) => (
+    <button
+      key={name}
+      type="button"
+      style={{ display: 'block', height: 60 }}
+      // Some controls have heard a finger already when it clicks.
+      onClick={({ detail }) => open(detail > 0 ? name : 'by key')}
+    >
+      {name}
+    </button>
+  ))
+
 test.each(['finger', 'mouse'])(
-  'a list that moves under a %s leaves the tap with what was pressed',
+  'a list that moves under a %s leaves the tap with what was pressed, and the second half of a double tap hits nothing',
   async (by) => {
     const stop = keepTapsWithTheirPress()
-    const tools = cdp() as unknown as { send(method: string, params: object): Promise<void> }
     const open = vi.fn()
-    const rows = (names: string[]) =>
-      names.map((name) => (
-        <button key={name} type="button" style={{ display: 'block', height: 60 }} onClick={() => open(name)}>
-          {name}
-        </button>
-      ))
-    const screen = await render(rows(['甲', '乙']))
-    const row = screen.getByText('乙').element().getBoundingClientRect()
-    const frame = window.frameElement!.getBoundingClientRect()
-    const scale = frame.width / innerWidth
-    const at = { x: frame.left + (row.left + 9) * scale, y: frame.top + (row.top + 9) * scale }
-    const press = (isDown: boolean) =>
-      by === 'finger'
-        ? tools.send('Input.dispatchTouchEvent', {
-            type: isDown ? 'touchStart' : 'touchEnd',
-            touchPoints: isDown ? [at] : [],
-          })
-        : tools.send('Input.dispatchMouseEvent', {
-            type: isDown ? 'mousePressed' : 'mouseReleased',
-            button: 'left',
-            clickCount: 1,
-            ...at,
-          })
-    await press(true)
-    await screen.rerender(rows(['丙', '甲', '乙']))
-    await press(false)
-    await expect.poll(() => open.mock.calls).toEqual([['乙']])
+    const screen = await render(rows(['甲', '乙'], open))
+    const { left, top } = screen.getByText('乙').element().getBoundingClientRect()
+    const at = { by, x: left + 9, y: top + 9 }
+    await pressReally({ ...at, meanwhile: () => screen.rerender(rows(['丙', '甲', '乙'], open)) })
+    await pressReally({ ...at, clickCount: 2 })
+    expect(open.mock.calls).toEqual([['乙']])
     stop()
   },
 )
+
+test('a mouse that slides off a button before it is let go doesn’t press it', async () => {
+  const stop = keepTapsWithTheirPress()
+  const open = vi.fn()
+  const screen = await render(rows(['甲', '乙'], open))
+  const { left, bottom } = screen.getByText('甲').element().getBoundingClientRect()
+  await pressReally({ by: 'mouse', x: left + 9, y: bottom - 3, slide: 6 })
+  expect(open).not.toHaveBeenCalled()
+  stop()
+})
