@@ -10,6 +10,9 @@ runner.onmessage = ({ data }) => {
   if (isOver) window.frameElement?.remove()
 }
 
+// In a line of text it leaves room below for a few pixels, by which the page around it could be scrolled.
+if (window.frameElement) (window.frameElement as HTMLElement).style.display = 'block'
+
 // The page may have played other files, which leave drafts and choices behind.
 localStorage.clear()
 sessionStorage.clear()

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { accountWrites } from './testAccountWrites.ts'
 import { assistantSights } from './testAssistantWrites.ts'
@@ -52,8 +52,8 @@ test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...off
       const held = line.hold({ writesOnly })
       const { length: before } = line.asked
       const writing = write('11').catch(() => false)
+      await vi.waitFor(() => expect(line.asked.length).toBeGreaterThan(before))
       await line.calm()
-      expect(line.asked.length).toBeGreaterThan(before)
       held.end()
       await line.signInAnother(who.ctl)
       await line.calm()

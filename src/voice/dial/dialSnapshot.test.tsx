@@ -11,7 +11,12 @@ const clock = new ManualClock()
 function Card({ id = 'd', wanted = true }) {
   const card = useRef<HTMLParagraphElement>(null)
   const { dial, issue, final } = useDialSnapshot(id, wanted, card)
-  return <p ref={card}>{[dial?.status, issue, final && 'final'].filter(Boolean).join(' ')}</p>
+  return (
+    // Nothing that is empty is surely in sight.
+    <p ref={card} style={{ minHeight: 24 }}>
+      {[dial?.status, issue, final && 'final'].filter(Boolean).join(' ')}
+    </p>
+  )
 }
 
 const text = page.getByRole('paragraph')

@@ -48,7 +48,8 @@ export function hiddenVideo(stream: MediaStream) {
   const video = document.createElement('video')
   Object.assign(video, { muted: true, playsInline: true, srcObject: stream })
   video.setAttribute('aria-hidden', 'true')
-  video.style.cssText = 'position:fixed;width:1px;height:1px;opacity:0;pointer-events:none'
+  // Beyond the edge of the screen browsers hardly play it.
+  video.style.cssText = 'position:fixed;top:0;left:0;width:1px;height:1px;opacity:0;pointer-events:none'
   document.body.append(video)
   const remove = () => {
     video.pause()
