@@ -182,7 +182,7 @@ export class Assistant {
     const turn = new Turn(this, session, run, isChinese(text))
     try {
       await turn.wait(readingMs)
-      turn.emit({ type: 'delivery-consumed', message: { id: prompt.id } })
+      turn.emit({ type: 'delivery-consumed', id: prompt.id, message: { id: prompt.id } })
       turn.unanswered.push(text)
       while (turn.unanswered.length > 0) {
         await this.answer(turn, turn.unanswered.shift()!)

@@ -23,7 +23,8 @@ export type RunEvent =
   | { type: 'tool-output'; toolUseId: string; chunk: string }
   | { type: 'tool-result'; result: ToolResult }
   | { type: 'message-stop' | 'user-inserted'; message: SessionMessage }
-  | { type: 'delivery-consumed'; message: { id: string } }
+  /** Calls go by the id beside the message. */
+  | { type: 'delivery-consumed'; id: string; message: { id: string } }
   | { type: 'turn-retry'; kind?: string; attempt?: number; discardedMessageId?: string; reason?: string }
   /** For whoever follows the turn without answering, such as a voice call. */
   | { type: 'permission-asked' | 'permission-resolved' }

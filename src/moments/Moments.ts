@@ -50,7 +50,10 @@ export class Moments {
     const unanswered = unansweredComments(keyValue, signIn.me)
     this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show, unanswered })
     this.composing = new Composing({ forms, queue, makePoster: makeVideoPoster, say })
-    this.news.momentRemovalListeners.add((id) => this.edit(id, () => undefined))
+    // A post that stands alone asks by itself whether it may still be seen.
+    this.news.momentRemovalListeners.add((id) => {
+      for (const list of this.#lists.values()) if (list instanceof Feed) list.edit(id, () => undefined)
+    })
     queue.serve(signIn, this.#show)
     onlineAgain(signIn, queue.retry)
     const stop = onSeen(() => (signIn.isCurrent() ? queue.retry() : stop()))

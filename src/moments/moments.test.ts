@@ -78,6 +78,21 @@ test('what others do shows by itself, and posts that are gone go', async () => {
   lin.end()
 })
 
+test('a post that stands alone stays while it is asked whether it may still be seen', async () => {
+  const one = page.moments.postOf(id)
+  const counts: number[] = []
+  const stop = one.subscribe(() => counts.push(one.snapshot().posts.length))
+  await vi.waitFor(() => expect(one.snapshot().posts).toHaveLength(1))
+  counts.length = 0
+  const lin = await open('lin')
+  const audience = { users: ['demo'], groups: [], orgs: [] }
+  await lin.moments.acts.setVisibility(lin.find(id)!, 'include', audience)
+  await vi.waitFor(() => expect(counts).toContain(1))
+  expect(counts).not.toContain(0)
+  stop()
+  lin.end()
+})
+
 test('a like and a comment show at once, and are undone when the relay refuses them', async () => {
   const { acts } = page.moments
   refused = '/like'

@@ -1,8 +1,13 @@
+import { isNumberBetween } from './records.ts'
+
 /** Calls and office work are told in China's time, whatever the phone's. */
 export const beijingOffsetMs = 8 * 3_600_000
 
 /** No calendar goes further. */
 export const latestTime = 8.64e15 - beijingOffsetMs
+
+/** A time that a calendar has: writing any other one throws. */
+export const calendarTime = (value: unknown) => (isNumberBetween(value, 0, latestTime) ? value : undefined)
 
 /** "2026-03-05 09:07" */
 export const formatBeijingMinute = (time: number) =>

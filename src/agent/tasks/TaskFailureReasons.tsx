@@ -27,7 +27,7 @@ export function TaskFailureReasons({ work, task }: { work: AssistantWork; task: 
     setError('')
     try {
       const page = await work.readError(task.id, next)
-      setText((before) => appendTaskErrorPage(before, task, page))
+      setText((before) => appendTaskErrorPage(before, task, page, tr))
       setNext(page.nextOffset ?? null)
     } catch (failure) {
       const { message } = taskErrorMessage({ error: failure instanceof Error ? failure.message : failure })

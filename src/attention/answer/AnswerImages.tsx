@@ -6,6 +6,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { encodeImage } from '#media/capture/encodeImage.ts'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
+import type { HttpAuth } from '#relay/link.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
@@ -15,13 +16,15 @@ const mostAnswerImages = 2
 
 interface Props {
   images: readonly ImagePart[]
+  /** Lets the relay convert what this phone can't read. */
+  auth: () => HttpAuth | null
   onChange: (change: (images: readonly ImagePart[]) => readonly ImagePart[]) => void
   /** Told of pictures that are being made ready, and whether they all come. */
   onExpect: (arrival: Promise<boolean>) => void
 }
 
 /** Pictures that go along with an answer. */
-export function AnswerImages({ images, onChange, onExpect }: Props) {
+export function AnswerImages({ images, auth, onChange, onExpect }: Props) {
   const tr = useTr()
   const choosing = useOver()
   const [note, setNote] = useState<string>()
@@ -34,12 +37,12 @@ export function AnswerImages({ images, onChange, onExpect }: Props) {
   const tell = (n: number) => setNote(fillPlaceholders(tr('正在处理 {n} 张图片…'), { n }))
   const read = async (photo: File) => {
     tell(1)
-    const image = await encodeImage(photo)
+    const image = await encodeImage(photo, { auth: auth() })
     add(image ? [image] : [], image ? undefined : tr('图片无法解码或压缩到 2MiB，请换一张图片'))
     return image !== undefined
   }
   const pick = async (onPicked: (count: number) => void) => {
-    const batch = await pickImagesForAi({ entry: 'ask', staged: images.length, onPicked })
+    const batch = await pickImagesForAi({ entry: 'ask', staged: images.length, auth: auth(), onPicked })
     const problem = preparedImagesError(batch)
     if (!batch.cancelled) add(batch.images, problem)
     return !problem

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
+import type { HttpAuth } from '#relay/link.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
@@ -22,6 +23,8 @@ interface Props {
   request: QuestionRequest
   /** Why the last answer didn't arrive. */
   error?: string
+  /** Lets the relay convert pictures that this phone can't read. */
+  auth: () => HttpAuth | null
   /** True once the answer has arrived: until then it is kept. */
   onAnswer: (answer: QuestionAnswer) => Promise<boolean>
   onFold: () => void
@@ -37,7 +40,7 @@ function writtenAnswer(draft: AnswerDraft): QuestionAnswer {
 }
 
 /** The assistant asks the user something. */
-export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: Props) {
+export function QuestionSheet({ questionId, request, error, auth, onAnswer, onFold }: Props) {
   const tr = useTr()
   const id = useId()
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)) ?? blank
@@ -104,6 +107,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
         )}
         <AnswerImages
           images={images}
+          auth={auth}
           onChange={(change) => {
             // The user may have gone on writing while a picture was read.
             const now = answerDrafts.get(questionId) ?? blank

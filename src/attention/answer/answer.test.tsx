@@ -9,13 +9,16 @@ import { PermissionSheet } from './PermissionSheet.tsx'
 import { QuestionSheet } from './QuestionSheet.tsx'
 
 const photo = { dataBase64: 'AA==', mediaType: 'image/jpeg' }
-const reading = vi.hoisted(() => ({ isDone: (_photo?: object) => {} }))
+const reading = vi.hoisted(() => ({ isDone: (_photo?: object) => {}, auth: undefined as unknown }))
 
 vi.mock('#composer/attachments/takeFiles.ts', () => ({
   takePhotoFile: async () => [new File([''], 'a.jpg')],
 }))
 vi.mock('#media/capture/encodeImage.ts', () => ({
-  encodeImage: () => new Promise((resolve) => (reading.isDone = resolve)),
+  encodeImage: (_: Blob, { auth }: { auth?: unknown } = {}) => {
+    reading.auth = auth
+    return new Promise((resolve) => (reading.isDone = resolve))
+  },
 }))
 
 setLocale('zh')
@@ -88,12 +91,22 @@ const options = [
   { value: '2', label: '乙' },
 ]
 
+const auth = { base: 'https://relay.example.org', token: 't' }
+
 let questions = 0
 const questionForm = (
   asked: Partial<QuestionRequest>,
   answer = vi.fn(async () => true),
   id = `q${++questions}`,
-) => <QuestionSheet questionId={id} request={{ options, ...asked }} onAnswer={answer} onFold={() => {}} />
+) => (
+  <QuestionSheet
+    questionId={id}
+    request={{ options, ...asked }}
+    auth={() => auth}
+    onAnswer={answer}
+    onFold={() => {}}
+  />
+)
 
 test('a single choice answers at the first tap', async () => {
   const answer = vi.fn(async () => true)
@@ -166,6 +179,13 @@ test('an answer stays on the phone until its computer has heard it', async () =>
   await expect.poll(kept).toBeNull()
 })
 
+test('the relay may convert a photo that this phone can’t read', async () => {
+  await render(questionForm({}))
+  await button('添加图片').click()
+  await button('拍照').click()
+  await expect.poll(() => reading.auth).toBe(auth)
+})
+
 test('an answer waits for the photo just taken', async () => {
   const answer = vi.fn(async () => true)
   await render(questionForm({ allowFreeText: true }, answer))
@@ -181,5 +201,5 @@ test('an answer waits for the photo just taken', async () => {
   }
   const images = [{ type: 'image', ...photo }]
   await expect.poll(() => answer.mock.calls).toEqual([[{ selected: [], freeText: '看图', images }]])
-  expect(answerDrafts.snapshot().drafts.size).toBe(0)
+  await expect.poll(() => answerDrafts.snapshot().drafts.size).toBe(0)
 })

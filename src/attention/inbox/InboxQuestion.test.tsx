@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { answerDrafts } from '../answer/answerDrafts.ts'
 import { InboxQuestion } from './InboxQuestion.tsx'
 
 setLocale('zh')
@@ -21,4 +22,17 @@ test('an answer that isn’t accepted stays in its field', async () => {
   await send.click()
   await expect.element(field).toHaveValue('')
   expect(onAnswer).toHaveBeenCalledTimes(2)
+})
+
+test('words of one’s own take the place of a choice that never arrived', async () => {
+  const onAnswer = vi.fn(async () => true)
+  const options = [{ value: 'train', label: '坐火车' }]
+  answerDrafts.keep('q2', { selected: ['train'], typed: '' })
+  const request = { question: '怎么去？', options, allowFreeText: true }
+  await render(<InboxQuestion id="q2" revision={1} request={request} onAnswer={onAnswer} />)
+  await page.getByRole('textbox', { name: '补充回答' }).fill('开车')
+  await vi.waitFor(async () => {
+    await page.getByRole('button', { name: '提交回答' }).click()
+    expect(onAnswer).toHaveBeenCalledExactlyOnceWith({ selected: [], freeText: '开车' })
+  })
 })

@@ -91,7 +91,8 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
             label={tr('补充回答')}
             value={typed}
             readOnly={busy}
-            onChange={(typed) => keep({ typed })}
+            // Words of one's own stand in place of a single choice.
+            onChange={(typed) => keep(multiSelect ? { typed } : { typed, selected: [] })}
           />
         </div>
       )}

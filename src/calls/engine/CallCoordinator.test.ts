@@ -291,7 +291,7 @@ const scripts: Script[] = [
     ],
     steps: [
       [
-        tells(1, { type: 'delivery-consumed', message: { id: id('d') } }),
+        tells(1, { type: 'delivery-consumed', id: id('d') }),
         'ledger: running started, running folded, running folded, running read',
       ],
       [tells(1, answers('晴天'))],

@@ -71,10 +71,10 @@ export class TaskRun {
     const { desk, entry } = this
     this.#readDelivery(event)
     if (isRunActivity(event)) this.#begin()
-    const messageId = isRecord(event.message) ? event.message.id : undefined
-    if (isCallDeliveryId(messageId)) {
-      if (event.type === 'user-inserted') this.#reads.seen.add(messageId)
-      if (event.type === 'delivery-consumed' && messageId !== entry.deliveryId) this.#markRead([messageId])
+    const { id } = event.type === 'user-inserted' && isRecord(event.message) ? event.message : event
+    if (isCallDeliveryId(id)) {
+      if (event.type === 'user-inserted') this.#reads.seen.add(id)
+      if (event.type === 'delivery-consumed' && id !== entry.deliveryId) this.#markRead([id])
     }
     this.#hasOutput ||= isModelOutput(event)
     this.#wasAborted ||= event.type === 'aborted'

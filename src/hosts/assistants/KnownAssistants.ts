@@ -3,22 +3,34 @@ import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
-import { type AssistantProfile, parseAssistantProfiles } from './assistantProfiles.ts'
+import { Reload } from '#shared/sync/Reload.ts'
+import {
+  type AssistantProfile,
+  isAssistantProfileEvent,
+  parseAssistantProfiles,
+} from './assistantProfiles.ts'
 
-type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onLinkRestored' | 'username'>
+type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onLinkRestored' | 'username'>
 
 const byHost = (profiles: readonly AssistantProfile[]) =>
   new Map(profiles.map((profile) => [profile.hostId, profile]))
 
 /** How the assistants of the user's computers are called and look, by computer. */
 class KnownAssistants extends Store<{ byHost: ReadonlyMap<string, AssistantProfile> }> {
+  readonly #reload = new Reload(() => this.#load())
+
   constructor(private readonly signIn: SignedIn<Ctl>) {
     super({ byHost: byHost(parseAssistantProfiles(readImAux(signIn.me, 'assistantProfiles')) ?? []) })
   }
 
   protected override whileHeard() {
-    void this.#load()
-    return this.signIn.ctl.onLinkRestored(() => void this.#load())
+    const { ctl } = this.signIn
+    const again = () => void this.#reload.refresh()
+    const stops = [ctl.onIm((event) => isAssistantProfileEvent(event) && again()), ctl.onLinkRestored(again)]
+    again()
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   async #load() {

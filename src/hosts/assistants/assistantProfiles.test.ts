@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { testRelay } from '#relay/testRelay.ts'
 import { isAssistantProfileEvent, parseAssistantProfiles } from './assistantProfiles.ts'
+import { assistantProfilesFor } from './KnownAssistants.ts'
 
 test('the last profile of a computer counts, with what can be shown of it', () => {
   const avatar = 'data:image/PNG;base64,AA'
@@ -27,3 +29,16 @@ test.each([
   [{ event: 'avatar', username: 'lin' }, false],
   [{ event: 'nickname', hostId: 'pc', assistant: true }, false],
 ])('%j is about an assistant: %s', (event, isAbout) => expect(isAssistantProfileEvent(event)).toBe(isAbout))
+
+test('an assistant that gets another name on its computer has it here at once', async () => {
+  const list = 'GET /app/im/assistant-private/profiles'
+  const relay = testRelay('demo', { [list]: { profiles: [{ hostId: 'pc', name: '小满' }] } })
+  const assistants = assistantProfilesFor(relay.ctl)
+  const name = () => assistants.snapshot().byHost.get('pc')?.name
+  const stop = assistants.subscribe(() => {})
+  await vi.waitFor(() => expect(name()).toBe('小满'))
+  relay.replies[list] = { profiles: [{ hostId: 'pc', name: '立夏' }] }
+  relay.tellIm({ event: 'assistant-profile' })
+  await vi.waitFor(() => expect(name()).toBe('立夏'))
+  stop()
+})

@@ -72,8 +72,10 @@ export function modelGroupLabel(
   tr: Translate,
 ) {
   if (!group) return tr('其他')
-  const translations = families.find(({ card }) => card.offering?.groupTranslations)?.card.offering
-  return modelTierLabel(group, locale, translations?.groupTranslations)
+  const offerings = families.flatMap(({ card }) => card.offering ?? [])
+  // A model may stand here that the relay files, and names, elsewhere.
+  const own = offerings.find((one) => one.groupTranslations && modelTierOf(one.modelGroup) === group)
+  return modelTierLabel(group, locale, own?.groupTranslations)
 }
 
 /** The same in few letters, for a chip. */

@@ -3,7 +3,13 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
 import type { ModelOffering } from '#shared/models/offerings.ts'
-import { matchesModelQuery, modelFamilies, modelSections, needsProviderChoice } from './families.ts'
+import {
+  matchesModelQuery,
+  modelFamilies,
+  modelGroupLabel,
+  modelSections,
+  needsProviderChoice,
+} from './families.ts'
 import { scrollTopFor } from './list/modelListScroll.ts'
 import { type ModelCard, toModelCard } from './modelCards.ts'
 import { formatContextWindow, formatCreditPrice, groupPriceRange, priceLabel } from './prices.ts'
@@ -26,6 +32,21 @@ const route = (key: string, creditsPerToken?: number, more: Partial<ModelCard> =
   offering: offering('jade', `host-${key}`),
   ...(creditsPerToken !== undefined && { creditsPerToken }),
   ...more,
+})
+
+test('a group keeps its name when models stand in it that the relay files elsewhere', () => {
+  const filed = (modelKey: string, modelGroup: string, en: string) =>
+    route(modelKey, 1, { offering: { ...offering(modelKey, 'p', modelGroup), groupTranslations: { en } } })
+  const flagship = filed('claude-haiku-5.5', '美国旗舰-US ultimate', 'Best of the US')
+  const labels = (cards: ModelCard[]) =>
+    modelSections(modelFamilies(cards, undefined)).map(({ group, families }) =>
+      modelGroupLabel(group, 'en', families, tr),
+    )
+  expect(labels([flagship, filed('other', '美国旗舰-US ultimate', 'Best of the US')])).toEqual([
+    'US Value',
+    'Best of the US',
+  ])
+  expect(labels([flagship, filed('small', '美国超高性价比模型', 'Thrifty')])).toEqual(['Thrifty'])
 })
 
 test.each([

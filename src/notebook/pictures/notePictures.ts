@@ -2,6 +2,7 @@ import { encodeImage } from '#media/capture/encodeImage.ts'
 import { pictureTypeOf } from '#media/capture/imagePayload.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
+import type { HttpAuth } from '#relay/link.ts'
 import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
 import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
 import { showToast } from '#ui/layers/toast.ts'
@@ -45,9 +46,9 @@ export async function pickNoteImage(): Promise<File | undefined> {
   }
 }
 
-/** Keeps a picture at the relay, made small enough to get there in time. */
-export async function uploadNoteImage(request: NotebookRequest, file: File) {
-  const picture = await encodeImage(file)
+/** Keeps a picture at the relay, made small enough to get there in time; `auth` lets it convert what this phone can't read. */
+export async function uploadNoteImage(request: NotebookRequest, file: File, auth?: HttpAuth | null) {
+  const picture = await encodeImage(file, { auth })
   if (!picture) throw new Error(mediaFailureText('decode_failed'))
   const { mediaType: type, dataBase64: data } = picture
   const name = file.name.replace(/\s+/g, ' ').trim() || notebookTr('图片')

@@ -14,7 +14,8 @@ export const addPicture = (
 ) =>
   note.whileAddingPicture(async () => {
     try {
-      const picture = await uploadNoteImage(note.notebook.request, file)
+      const { request, auth } = note.notebook
+      const picture = await uploadNoteImage(request, file, auth())
       showToast(notebookTr(insert(picture) ? '图片已插入' : '图片没有插入，请重新选择'))
     } catch (error) {
       if (desk.pages.snapshot().open.includes(note)) note.fail(error)

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { type Locator, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { randomId } from '#platform/randomId.ts'
@@ -24,6 +24,7 @@ async function openNotebook(...titles: string[]) {
       if (!path.endsWith('/attachments')) throw new Error('offline')
       return picture.reply
     },
+    auth: () => ({ base: 'https://relay.example.org', token: 't' }),
     onChanged: () => () => {},
     isSignedIn: () => true,
   })
@@ -66,13 +67,28 @@ test('what is undone in one note never comes from another', async () => {
   expect([stored('First'), stored('Second')]).toEqual(['First more', 'Second'])
 })
 
+function paste(text: Locator, picture: File) {
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(picture)
+  text.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+}
+
+test('a photo that this phone can’t read comes into a note all the same', async () => {
+  const relay = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({ dataBase64: pixel }))
+  onTestFinished(() => relay.mockRestore())
+  const { open, text, storePicture } = await openNotebook('First')
+  await open('First')
+  await text.click()
+  paste(text, new File(['\0\0\0\x18ftypheic'], 'a.heic', { type: 'image/heic' }))
+  storePicture()
+  await expect.element(page.getByText('图片已插入')).toBeVisible()
+})
+
 test('a picture that arrives when its note was left stands nowhere, and that is told', async () => {
   const { open, back, text, stored, storePicture } = await openNotebook('First', 'Second')
   await open('First')
   const bytes = Uint8Array.from(atob(pixel), (letter) => letter.charCodeAt(0))
-  const clipboardData = new DataTransfer()
-  clipboardData.items.add(new File([bytes], 'a.png', { type: 'image/png' }))
-  text.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  paste(text, new File([bytes], 'a.png', { type: 'image/png' }))
   await expect.element(page.getByText('上传图片中…')).toBeVisible()
   await back()
   await open('Second')

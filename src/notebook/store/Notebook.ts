@@ -2,6 +2,7 @@ import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { network as phoneNetwork } from '#platform/network.ts'
 import { randomId } from '#platform/randomId.ts'
+import type { HttpAuth } from '#relay/link.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
@@ -42,6 +43,8 @@ interface NotebookView {
 
 interface NotebookWorld {
   request: NotebookRequest
+  /** Lets the relay convert pictures that this phone can't read. */
+  auth?(): HttpAuth | null
   /** Calls back when the relay tells of changes. */
   onChanged(listener: () => void): () => void
   isSignedIn(): boolean
@@ -65,6 +68,7 @@ const secondTryMs = 2000
  */
 export class Notebook extends Store<NotebookView> {
   readonly request: NotebookRequest
+  readonly auth: () => HttpAuth | null
   readonly #copy: NotebookCopy
   readonly #drafts: KeptDrafts
   readonly #clock: Clock
@@ -88,8 +92,15 @@ export class Notebook extends Store<NotebookView> {
     private readonly world: NotebookWorld,
   ) {
     super({ loaded: false, notes: [], folders: [], sync: { status: 'idle' } })
-    const { clock = systemClock, network = phoneNetwork, newId = randomId, request } = world
+    const {
+      auth = () => null,
+      clock = systemClock,
+      network = phoneNetwork,
+      newId = randomId,
+      request,
+    } = world
     this.request = request
+    this.auth = auth
     this.#clock = clock
     this.#network = network
     const table = new NotebookTable(scope, { now: clock.now, newId })

@@ -485,6 +485,7 @@ test('what was written while one region led is sent although another one leads a
   await resumeNotes(ctl)
   const notebook = notebookOf(ctl)!
   expect(notebook.scope).not.toBe(left.scope)
+  expect(notebook.auth()).toEqual(ctl.httpAuth())
   open.push(notebook.subscribe(() => {}))
   await vi.waitFor(() => expect(shown(notebook)).toEqual([['Plan', 'one']]))
   await vi.waitFor(() => expect(localStorage.getItem(unsentNotebooksKey(account.username!))).toBeNull())

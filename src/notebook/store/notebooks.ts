@@ -38,10 +38,12 @@ class Notebooks {
       const { ctl, isCurrent } = this.signIn
       const [, relay] = JSON.parse(scope) as [string, string]
       const base = relayHttpBase(relay)
-      const auth = () => ctl.attentionSources().find((source) => source.base === base) ?? null
+      const auth = () =>
+        (isCurrent() && ctl.attentionSources().find((source) => source.base === base)) || null
       notebook = new Notebook(scope, {
+        auth,
         request: async (...question) => {
-          const reply = await notebookRequest(isCurrent() ? auth() : null, ...question)
+          const reply = await notebookRequest(auth(), ...question)
           if (!isCurrent()) throw new NotebookFailure('请先登录')
           return reply
         },

@@ -1,4 +1,5 @@
 import type { Locale } from '#i18n/locale.ts'
+import { calendarTime } from '#shared/beijingTime.ts'
 import { type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -25,7 +26,7 @@ export function readAnnouncement(value: unknown): OaAnnouncement | undefined {
   if (!isRecord(value)) return
   const { author, body, canManage, id, readByMe, readCount, title, total, unread, unreadTotal } = value
   const known = typeof id === 'number' ? String(id) : filledText(id)
-  const createdAt = finiteNumber(value.createdAt)
+  const createdAt = calendarTime(value.createdAt)
   if (!known || createdAt === undefined) return
   return {
     id: known,
@@ -33,7 +34,7 @@ export function readAnnouncement(value: unknown): OaAnnouncement | undefined {
     body: filledText(body) ?? '',
     author: readOaPerson(author) ?? { username: '' },
     createdAt,
-    updatedAt: finiteNumber(value.updatedAt) ?? createdAt,
+    updatedAt: calendarTime(value.updatedAt) ?? createdAt,
     isUnread: readByMe === false,
     readCount: finiteNumber(readCount),
     total: finiteNumber(total),

@@ -54,6 +54,12 @@ test('an announcement counts as read when its text was on screen, and a refusal 
   expect(count(read)).toBe(1)
 })
 
+test('a time that no calendar has costs only its own row', async () => {
+  await open([announcement('1', { createdAt: 1e18 }), announcement('2', { updatedAt: 1e18 })])
+  await expect.element(button(/第 2 条/)).toBeVisible()
+  await expect.element(button(/第 1 条/)).not.toBeInTheDocument()
+})
+
 test('a text that is out of sight or covered isn’t read until somebody can see it', async () => {
   const read = 'POST /app/oa/announcements/9/read'
   const rows = Array.from({ length: 10 }, (_, at) => announcement(`${at}`))

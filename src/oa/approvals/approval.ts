@@ -1,14 +1,7 @@
+import { calendarTime } from '#shared/beijingTime.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
-import {
-  filledText,
-  finiteNumber,
-  idOf,
-  isNumberBetween,
-  isRecord,
-  readRows,
-  textOf,
-} from '#shared/records.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { type OaFormEntry, readFormView } from './form/formDisplay.ts'
 
@@ -82,8 +75,7 @@ export interface OaApproval {
   links: readonly LinkedApproval[]
 }
 
-/** A moment that a calendar has. */
-const timeOf = (value: unknown) => (isNumberBetween(value, 0, 8.64e15) ? value : 0)
+const timeOf = (value: unknown) => calendarTime(value) ?? 0
 const nobody: OaPerson = { username: '' }
 
 function readStep(value: unknown): ApprovalStepEntry | undefined {

@@ -1,5 +1,6 @@
 import type { Locale } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { calendarTime } from '#shared/beijingTime.ts'
 import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -49,7 +50,7 @@ export function readReportComment(value: unknown): OaReportComment | undefined {
     id,
     body: filledText(value.body) ?? '',
     author: readOaPerson(value.author) ?? { username: '' },
-    createdAt: finiteNumber(value.createdAt) ?? 0,
+    createdAt: calendarTime(value.createdAt) ?? 0,
     canDelete: value.canDelete === true,
   }
 }
@@ -57,7 +58,7 @@ export function readReportComment(value: unknown): OaReportComment | undefined {
 export function readReport(value: unknown): OaReport | undefined {
   if (!isRecord(value)) return
   const id = idOf(value.id)
-  const createdAt = finiteNumber(value.createdAt)
+  const createdAt = calendarTime(value.createdAt)
   if (!id || createdAt === undefined) return
   return {
     id,
@@ -66,7 +67,7 @@ export function readReport(value: unknown): OaReport | undefined {
     body: filledText(value.body) ?? '',
     author: readOaPerson(value.author) ?? { username: '' },
     createdAt,
-    updatedAt: finiteNumber(value.updatedAt) ?? createdAt,
+    updatedAt: calendarTime(value.updatedAt) ?? createdAt,
     to: readRows(value.to, filledText),
     toMe: value.toMe === true,
     comments: readRows(value.comments, readReportComment),

@@ -100,6 +100,12 @@ test('of several choices made during a save the newest is saved last', async () 
   await expect.poll(() => recipients.snapshot().isSaving).toBe(false)
 })
 
+test('a time that no calendar has costs only its own row', () => {
+  expect(readReport(row(1e18))).toBeUndefined()
+  const report = readReport(row(1, { updatedAt: 1e18, comments: [row(1e18)] }))
+  expect(report).toMatchObject({ updatedAt: 1, comments: [{ createdAt: 0 }] })
+})
+
 test('a report goes to people other than oneself', () => {
   const member = {
     realName: '',

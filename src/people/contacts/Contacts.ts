@@ -5,6 +5,7 @@ import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -54,6 +55,8 @@ function keptContacts(account: string): ContactsView {
 
 /** Whom the signed-in user knows, and by which names. */
 export class Contacts extends Store<ContactsView> {
+  /** Hears who wants to become a friend each time the relay has told, also when that is nothing new. */
+  readonly fetched = new Listeners<[incoming: FriendLists['incoming']]>()
   readonly #reload = new Reload((turn) => this.#load(turn))
   /** The last load couldn't have all parts. */
   #isPartial = false
@@ -99,6 +102,7 @@ export class Contacts extends Store<ContactsView> {
     if (friends) {
       this.takeLoaded({ ...friends, areFriendsKnown: true })
       writeImAux(me, 'friends', friends)
+      this.fetched.tell(friends.incoming)
     }
     this.#takeNames('remarks', readNames((await ask('/app/im/remarks'))?.remarks, 'remark'))
     this.#takeNames('nicknames', readNames((await ask('/app/im/nicknames'))?.nicknames, 'nickname'))

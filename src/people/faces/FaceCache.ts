@@ -109,12 +109,12 @@ export class FaceCache {
   }
 
   /** Somebody has another picture. The old one is drawn until that is there. */
-  outdate(name: string) {
+  outdate(source: FaceSource, name: string) {
     const key = normalizeAccount(name)
     const entry = this.#avatarCache.get(key)
     if (entry) entry.askedAt = Number.NEGATIVE_INFINITY
-    const source = [...(this.#viewers.get(key) ?? [])].find((viewer) => viewer.source)?.source
-    if (source) void this.load(source, key)
+    // A group may show it, though nobody draws it by itself.
+    if (entry || this.#viewers.has(key) || this.#readEtags()[key]) void this.load(source, key)
   }
 
   etagsOf = (names: readonly string[]) => {
@@ -231,7 +231,9 @@ export class FaceCache {
     if (this.#followed.has(source)) return
     this.#followed.add(source)
     this.parts.onHidden(() => this.trim(mostWhileHidden))
-    source.onIm(({ event, username }) => void (event === 'avatar' && username && this.outdate(username)))
+    source.onIm(
+      ({ event, username }) => void (event === 'avatar' && username && this.outdate(source, username)),
+    )
     source.onLinkRestored(() => {
       for (const [key, viewers] of this.#viewers)
         if (!this.#avatarCache.has(key) && [...viewers].some((viewer) => viewer.source))

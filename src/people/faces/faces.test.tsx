@@ -80,6 +80,17 @@ test('the same picture under another mark redraws nothing; one that is gone disa
   expect(stored.size).toBe(0)
 })
 
+test('another picture of somebody who is only in the faces of groups is told to these', async () => {
+  const { ask, changed, source, start } = phone()
+  ask.mockResolvedValueOnce(fresh(red, 'r1'))
+  const cache = start()
+  await cache.load(source, 'lin')
+  ask.mockResolvedValueOnce(fresh(blue, 'b1'))
+  source.tell({ event: 'avatar', username: 'Lin' })
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledWith('lin', expect.anything()))
+  expect(cache.etagsOf(['lin'])).toEqual(['b1'])
+})
+
 test('a face that could not be asked for comes by itself once the link is back', async () => {
   const { ask, source, start } = phone()
   ask.mockResolvedValueOnce({ state: 'unreachable' })

@@ -62,9 +62,10 @@ export class Roster extends Store<RosterView> {
 
   protected override whileHeard() {
     const { refreshColleagueList: refresh } = this
-    const { ctl } = this.signIn
+    const { ctl, onRelayKnown } = this.signIn
     const again = () => void refresh()
     const stops = [
+      onRelayKnown(again),
       ctl.onColleagues(again),
       ctl.onIm(({ event, username }) => {
         const id = event === 'avatar' && /^agent:(?!assistant:)(.+)/.exec(username ?? '')?.[1]
@@ -85,7 +86,11 @@ export class Roster extends Store<RosterView> {
   async #load(turn: LoadTurn) {
     const { kept } = this
     const { ask, ctl, isCurrent, me } = this.signIn
-    if (!ctl.httpAuth()) return this.change({ loading: false, errored: false, signedOut: true })
+    if (!ctl.httpAuth()) {
+      // An iPhone shows the app before a relay is found: whoever has a name is signed in all the same.
+      if (!me) this.change({ loading: false, errored: false, signedOut: true })
+      return
+    }
     const question = { as: 'account', timeoutMs: colleagueRequestTimeoutMs } as const
     const reply = await ask('GET', '/app/colleagues', question)
     if (turn.isOutdated() || !reply) return

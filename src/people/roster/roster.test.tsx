@@ -125,6 +125,19 @@ test('nobody sees the colleagues of who was signed in before', async () => {
   expect(rosterFor(relay.ctl)).not.toBe(after)
 })
 
+test('nobody is told to sign in while a relay is being found', async () => {
+  const { ctl, tellStatus } = testRelay('demo', { [list]: { colleagues: [mia] } })
+  const { httpAuth } = ctl
+  ctl.httpAuth = () => null
+  const roster = rosterFor(ctl)
+  const stop = roster.subscribe(() => {})
+  expect(roster.snapshot()).toMatchObject({ loading: true, signedOut: false })
+  ctl.httpAuth = httpAuth
+  tellStatus('connecting')
+  await vi.waitFor(() => expect(namesIn(roster.snapshot())).toEqual(['mia']))
+  stop()
+})
+
 test('the office assistant is for those who have an office', async () => {
   const colleagues = [mia, { ...mia, id: 'oa', kind: 'oa' }]
   const relay = testRelay('demo', { [list]: { colleagues }, 'GET /app/oa/orgs': 500 })

@@ -256,6 +256,17 @@ test('a computer that is back is asked again, also for a hand-back', async () =>
   expect(sent('complete')[1]).toEqual(sent('complete')[0])
 })
 
+test('what got lost while the computer was away is asked for again after its return', async () => {
+  const { viewer, next, now } = look()
+  let lose = (_: Error) => {}
+  next.open = [new Promise((_, reject) => (lose = reject))]
+  const opening = viewer.open()
+  viewer.computerIsBack()
+  lose(cut)
+  await opening
+  await vi.waitFor(() => expect(now()).toMatchObject({ error: undefined, state: { phase: 'ai' } }))
+})
+
 test('a hand-back whose answer was lost is asked for again by itself, and ends the visit', async () => {
   const { viewer, clock, next, sent, now } = look({ phase: 'human' })
   await viewer.open()

@@ -201,14 +201,15 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     await this.open()
   }
 
-  /** The computer was away and is there again. */
-  computerIsBack = () => {
-    const { error, uncertain, suspended, completing } = this.snapshot()
-    if (error !== 'connection' || uncertain || suspended) return
-    // It knows the name of a hand-back that it has carried out already.
-    if (completing) void this.handBack()
-    else void this.reconnect()
-  }
+  /** The computer was away and is there again. What it is being asked may have got lost in between. */
+  computerIsBack = () =>
+    void this.#free().then(() => {
+      const { error, uncertain, suspended, completing } = this.snapshot()
+      if (error !== 'connection' || uncertain || suspended) return
+      // It knows the name of a hand-back that it has carried out already.
+      if (completing) void this.handBack()
+      else void this.reconnect()
+    })
 
   /** Something may still be held down in the page: a new lease lets go of it. */
   reanchor = async () => {

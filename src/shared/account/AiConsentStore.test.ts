@@ -86,6 +86,20 @@ describe('the first use of AI', () => {
     expect([isAgreed, stored().version]).toEqual([true, aiConsentVersion])
   })
 
+  test('doesn’t ask whoever agreed to newer words, however slow the relay is to say so', async () => {
+    keepLocal({ version: 'ai-2', synced: true })
+    let answerRead = (_: AiConsentResult) => {}
+    answers.get = new Promise((resolve) => {
+      answerRead = resolve
+    })
+    const use = store.ensure()
+    await clock.advance(10_000)
+    expect(cards).toHaveLength(0)
+    answerRead(state({ accepted: true, version: 'ai-2' }))
+    await use
+    expect(cards).toHaveLength(0)
+  })
+
   test('asks once for a burst of uses and tells the relay', async () => {
     const uses = [store.ensure(), store.ensure()]
     await clock.advance(0)
@@ -196,6 +210,16 @@ describe('an agreement', () => {
     expect(await store.withdraw()).toEqual({ ok: true })
     expect(store.snapshot().accepted).toBe(false)
   })
+})
+
+test('what the relay said counts until it has answered on the next connection', async () => {
+  const providers = [{ name: 'Lumen Lab', models: [] }]
+  answers.get = state({ accepted: true, version: 'ai-2', providers })
+  await store.refresh()
+  answers.get = new Promise(() => {})
+  store.reset()
+  void store.refresh()
+  expect(store.snapshot()).toMatchObject({ accepted: true, server: { providers } })
 })
 
 test('an answer from before a withdrawal changes nothing', async () => {

@@ -162,7 +162,9 @@ export class AiConsentStore {
       return
     }
     if (!fetched) {
-      await this.#patiently(this.refresh())
+      const reading = this.refresh()
+      // Whoever agreed to newer words than this app's only has to wait for the relay to say so.
+      await (this.snapshot().local?.synced ? reading : this.#patiently(reading))
       if (account !== this.#accountKey()) throw this.#declined()
       if (this.snapshot().accepted) return
     }
@@ -241,10 +243,9 @@ export class AiConsentStore {
     return { ok: true }
   }
 
-  /** Forgets what the relay said; what was agreed on this phone stays. */
+  /** The relay has to be asked again. What it said counts until it has answered. */
   reset() {
     for (const consent of this.#accounts.values()) {
-      consent.server = undefined
       consent.issue = undefined
       consent.fetched = false
     }
@@ -261,7 +262,10 @@ export class AiConsentStore {
       consent.fetched = true
       await this.#reconcile(account, consent, result.state, isCurrent)
     } else {
-      if (result.kind === 'unsupported') consent.fetched = true
+      if (result.kind === 'unsupported') {
+        consent.fetched = true
+        consent.server = undefined
+      }
       const isWaiting = this.#readLocal(account)?.synced === false
       this.#noteIssue(consent, 'read', result)
       if (!isWaiting) consent.issue = undefined

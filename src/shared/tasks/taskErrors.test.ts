@@ -107,6 +107,7 @@ test.each([
 const english: Record<string, string> = {
   '…(已截断,共 {count} 字)': '…(cut, {count} characters)',
   完整记录未保存: 'No full record',
+  '团队脚本有 {count} 个成员失败。': '{count} failed',
   '补丁接收失败：': 'No patch: ',
   '完整补丁：': 'Patch: ',
   '未生成完整补丁；恢复目录：': 'Folder: ',
@@ -169,3 +170,12 @@ test.each([
 ])('after %j comes the page %j', (previous, page, merged) =>
   expect(appendTaskErrorPage(previous, task({ error: 'raw' }), page)).toBe(merged),
 )
+
+test.each([
+  [{}, '2 failed\n完整记录未保存'],
+  [{ errorFullUnavailable: true }, '2 failed\nNo full record'],
+])('what the phone says itself stays translated when there is no page: %j', (fields, text) => {
+  const page = { text: '完整记录未保存', availability: 'not_saved' }
+  const failed = task({ error: 'raw', scriptFailedCount: 2, ...fields })
+  expect(appendTaskErrorPage(undefined, failed, page, translate)).toBe(text)
+})

@@ -64,15 +64,19 @@ export interface TaskErrorPage {
   availability: string
 }
 
-/** Adds a page to what was read before; the result is still to be translated. */
+/** Adds a page to what was read before; the lines of the computer are still to be translated. */
 export function appendTaskErrorPage(
   previous: string | undefined,
   task: BackgroundTask,
   page: Pick<TaskErrorPage, 'text' | 'availability'>,
+  translate = untranslated,
 ): string {
   if (page.availability === 'available') return (previous ?? '') + page.text
   if (page.text.startsWith(taskErrorMessage(task).message)) return page.text
-  const base = previous ?? taskErrorText(task)
-  const isKnown = (page.text === notSaved || page.text === gone) && base.split('\n').includes(page.text)
+  const base = previous ?? taskErrorText(task, translate)
+  const lines = base.split('\n')
+  const isKnown =
+    (page.text === notSaved || page.text === gone) &&
+    (lines.includes(page.text) || lines.includes(translate(page.text)))
   return isKnown ? base : `${base}\n${page.text}`
 }

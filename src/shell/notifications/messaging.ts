@@ -85,6 +85,10 @@ export function followMessaging(
     chats.subscribe(showChats),
     chats.fetched.add(counts.announceChats),
     contacts.subscribe(showContacts),
+    // An iPhone shows requests that this app has never seen, and that may have been answered elsewhere.
+    contacts.fetched.add((incoming) => {
+      if (!incoming.length) void clearFriendRequestNotifications()
+    }),
     moments.subscribe(showMoments),
     ctl.onIm((event) => {
       counts.handle(event)

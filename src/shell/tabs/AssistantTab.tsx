@@ -15,6 +15,7 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { useStore } from '#ui/useStore.ts'
 import { CloudAway } from './CloudAway.tsx'
 import type { Navigation } from './navigation.ts'
 import { assistantMainChat } from './screens.ts'
@@ -40,6 +41,7 @@ export function AssistantTab(props: Props) {
   const device = assistant?.device
   const scope = useHostScope(ctl, device, 'workspace')
   const hosts = useHosts(ctl)
+  const inCloud = useStore(clouds, (list) => list.hosts)
   const hostsState = useHostsState(ctl)
   const shown = useContext(PaneActiveContext)
   const leaving = useLeavingPlace(navigator.questions.assistant)
@@ -88,7 +90,7 @@ export function AssistantTab(props: Props) {
                 ctl={scope.ctl}
                 host={hosts.find((host) => host.device === device) ?? assistant}
                 sessionId={session}
-                assistantHosts={hosts}
+                assistantHosts={[...inCloud, ...hosts]}
                 paused={!shown}
                 bottom={bottom}
                 onBack={() => navigator.goBack()}

@@ -64,6 +64,15 @@ test('a paid order is announced once, and a tap while it is found pays no second
   expect(grants).toMatchObject([{ id: 'wechat:o1', credits: 50, scope }])
 })
 
+test('a tap that waits while its order is found to be paid makes no other one', async () => {
+  const { orders, paid } = begin({ [`GET ${ordersPath}/o1`]: order('paid') })
+  const page = orders()
+  await page.pay('small')
+  const notes = await Promise.all([page.recover(), page.pay('small')])
+  expect(notes).toEqual([{ text: '充值成功,余额已更新', ok: true }, undefined])
+  expect(paid).toEqual(['o1'])
+})
+
 test.each([
   ['closed', '订单已关闭'],
   ['refunded', '订单已退款'],

@@ -82,9 +82,14 @@ export function createWechatAppOrders(
     }
   }
 
-  async function pay(tierId: string, isWanted: () => boolean): Promise<PayNote | undefined> {
-    const known = records.all().find((order) => order.tierId === tierId)
-    const order = known ?? { tierId, requestId: newId() }
+  const openOrder = (tierId: string) => records.all().find((order) => order.tierId === tierId)
+
+  async function pay(
+    tierId: string,
+    tapped: WechatAppOrder | undefined,
+    isWanted: () => boolean,
+  ): Promise<PayNote | undefined> {
+    const order = openOrder(tierId) ?? tapped ?? { tierId, requestId: newId() }
     if (order.orderId) {
       const settled = await check(order)
       if (settled || !records.has(order)) return settled
@@ -126,7 +131,11 @@ export function createWechatAppOrders(
   }
 
   return {
-    pay: (tierId: string, isWanted = () => true) => inTurn(() => pay(tierId, isWanted)),
+    pay(tierId: string, isWanted = () => true) {
+      // Whoever taps means this one, even if it is settled before their turn comes.
+      const tapped = openOrder(tierId)
+      return inTurn(() => pay(tierId, tapped, isWanted))
+    },
     recover: () => inTurn(recover),
   }
 }

@@ -93,6 +93,7 @@ export function AssistantRequest({ chat, field }: Props) {
       questionId={questionId}
       request={request}
       error={error}
+      auth={() => chat.binding.ctl.httpAuth()}
       onAnswer={(written) => answer(questionId, written)}
       onFold={() => fold(true)}
     />

@@ -40,7 +40,12 @@ export function ConversationMoreMenu({
 }: Props) {
   const tr = useTr()
   const { id, host, isCloudHost, isNew, isPhone, world } = chat.binding
-  const isThere = useController(ctl, () => chat.binding.reach === 'there')
+  const canBrowse = useController(ctl, ({ moduleHosts }) => {
+    if (chat.binding.reach !== 'there') return false
+    // An older assistant in the cloud can't show the browser of a session with code.
+    const hasBrowser = moduleHosts.some((row) => row.device === host && row.cloudCodeBrowser === 1)
+    return !isCloudHost || world === 'workspace' || hasBrowser
+  })
   const computer = useController(ctl, ({ hosts }) => hosts.find(({ device }) => device === host))
   const colleague = useStore(chat.colleague)
   const { record, messages } = useStore(chat.transcript)
@@ -63,9 +68,9 @@ export function ConversationMoreMenu({
     })
   if (host && !isPhone && !colleague.moved && (!isNew || messages.length > 0))
     items.push({
-      label: tr(isCloudHost && !isThere ? '浏览器（请连接或升级云 Nimbra）' : '浏览器'),
+      label: tr(isCloudHost && !canBrowse ? '浏览器（请连接或升级云 Nimbra）' : '浏览器'),
       icon: 'globe',
-      disabled: !isThere,
+      disabled: !canBrowse,
       onSelect: onBrowser,
     })
   if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })

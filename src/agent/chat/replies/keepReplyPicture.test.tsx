@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { type Answer, QaCard } from '#agent/render/picture/QaCard.tsx'
+import { photoSaveError } from '#files/phone/photoSaveError.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
 import { ConversationNotices } from '../ConversationNotices.ts'
@@ -18,4 +19,16 @@ test('the picture of an answer names its model as people know it', async () => {
   await keepReplyPicture(chat, models, { ...reply, model: 'sol' }, undefined)
   await render(<QaCard {...keepAnswer.mock.lastCall![0]} time="2026-06-08 14:06" logo="data:," />)
   await expect.element(page.getByText('Sol 5 · 2026-06-08 14:06')).toBeVisible()
+})
+
+test('a picture that the phone may not keep among its photos is told of once', async () => {
+  const chat = { notices: new ConversationNotices(systemClock), transcript: new TranscriptStore('s1') }
+  const reply = { id: 'a1', role: 'assistant' as const, content: [{ type: 'text' as const, text: '好' }] }
+  const keep = async (error: Error) => {
+    keepAnswer.mockRejectedValueOnce(error)
+    await keepReplyPicture(chat, [], reply, undefined)
+    return chat.notices.snapshot().screen
+  }
+  expect(await keep(photoSaveError({ code: 'PHOTOS_DENIED' }, 'a.png', true))).toBeUndefined()
+  expect(await keep(new Error('full'))).toBe('存图失败,请稍后再试')
 })

@@ -2,6 +2,7 @@ import type { HostMediaReader } from '#agent/render/contexts.ts'
 import { hostPathOf, type MessagePicture } from '#agent/render/media/pictures.ts'
 import { replyImages, replyText } from '#agent/render/message/replyContent.ts'
 import { keepAnswer } from '#agent/render/picture/keepAnswer.ts'
+import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { tr } from '#i18n/locale.ts'
 import { type HostedModel, modelLabel } from '#shared/models/hostedModels.ts'
 import { attachmentKindLabel, type KindLabel } from '#shared/transcript/attachments/chatFile.ts'
@@ -39,7 +40,7 @@ export async function keepReplyPicture(
       model: modelLabel(models, reply.model) ?? reply.model,
       at: reply.createdAt,
     })
-  } catch {
-    notices.screen(tr('存图失败,请稍后再试'))
+  } catch (error) {
+    if (!isToastedSaveError(error)) notices.screen(tr('存图失败,请稍后再试'))
   }
 }

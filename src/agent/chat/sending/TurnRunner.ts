@@ -350,7 +350,8 @@ export class TurnRunner {
 
   #lacksCredits() {
     const { ctl, model } = this.parts.binding
-    const isAccountKnown = ctl.hostedModels.length > 0
+    // The relay tells the balance and the prices apart, and one of them may fail.
+    const isAccountKnown = ctl.isBalanceKnown && ctl.hostedModels.length > 0
     if (!model?.official || !isAccountKnown || ctl.balance > 0) return false
     return findModel(ctl.hostedModels, model.model)?.creditsPerToken !== 0
   }

@@ -38,6 +38,10 @@ test.each<[string, (ctl: Ctl, phone: TestPhone) => unknown, { run?: string; warn
 test.each([
   ['costs nothing', { balance: 0, hostedModels: [{ ...priced, creditsPerToken: 0 }] }],
   ['is not known yet, nor is the account', { balance: 0, hostedModels: [] }],
+  [
+    'has a price, when only the balance is unknown',
+    { balance: 0, isBalanceKnown: false, hostedModels: [priced] },
+  ],
 ])('without credits a turn runs with a model that %s', async (_, account) => {
   const phone = new TestPhone()
   Object.assign(phone.computer.ctl, account, { getSessionModel: () => official })

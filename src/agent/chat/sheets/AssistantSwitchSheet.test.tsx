@@ -27,3 +27,21 @@ test('the assistant of a computer that is off can be read too', async () => {
   await page.getByRole('button', { name: /办公/ }).click()
   expect(onSwitch).toHaveBeenCalledExactlyOnceWith(hosts[1])
 })
+
+test('the assistant in the cloud stands among the others', async () => {
+  const onSwitch = vi.fn()
+  const cloud = { device: 'cloud-1', name: '云 Nimbra', online: true }
+  const nothing = () => {}
+  await render(
+    <AssistantSwitchSheet
+      hosts={[cloud, { device: 'mac', name: '书房', online: true }]}
+      current="mac"
+      isCloud={false}
+      onSwitch={onSwitch}
+      onAll={nothing}
+      close={closeWith(nothing)}
+    />,
+  )
+  await page.getByRole('button', { name: /我的云 Nimbra/ }).click()
+  expect(onSwitch).toHaveBeenCalledExactlyOnceWith(cloud)
+})

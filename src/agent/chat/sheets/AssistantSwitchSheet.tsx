@@ -1,6 +1,7 @@
-import { platformLabel } from '#hosts/manage/computers.ts'
+import { hostName, platformLabel } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { counted } from '#shared/text/translate.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -13,7 +14,7 @@ interface Props {
   hosts: readonly HostRow[]
   /** The computer of this conversation. */
   current?: string
-  /** It is the assistant in the cloud, which the computers don't list. */
+  /** It is the assistant in the cloud, which may be missing among them. */
   isCloud: boolean
   onSwitch: (host: HostRow) => void
   /** To the list of all assistants and computers. */
@@ -24,8 +25,12 @@ interface Props {
 export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll, close }: Props) {
   const tr = useTr()
   const others = isCloud ? hosts.filter(({ device }) => device !== current) : hosts
-  const online = hosts.filter((host) => host.online).length
-  const count = hosts.length + (isCloud ? 1 : 0)
+  const online = others.filter(({ device, online }) => online && !isCloudHostId(device)).length
+  const count = others.length + (isCloud ? 1 : 0)
+  const noteOf = ({ device, platform, online }: HostRow) =>
+    isCloudHostId(device)
+      ? tr('随时继续你的任务')
+      : `${tr(platformLabel(platform))} · ${online ? tr('在线') : tr('离线')}`
   const choose = (host: HostRow) => {
     close()
     if (host.device !== current) onSwitch(host)
@@ -62,9 +67,15 @@ export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll,
         {others.map((host) => (
           <Row
             key={host.device}
-            leading={<IconFace icon="laptop" size={40} online={host.online} />}
-            title={host.name || tr('未命名电脑')}
-            note={`${tr(platformLabel(host.platform))} · ${host.online ? tr('在线') : tr('离线')}`}
+            leading={
+              <IconFace
+                icon={isCloudHostId(host.device) ? 'globe' : 'laptop'}
+                size={40}
+                online={host.online}
+              />
+            }
+            title={hostName(host, tr)}
+            note={noteOf(host)}
             selected={host.device === current}
             onClick={() => choose(host)}
           />

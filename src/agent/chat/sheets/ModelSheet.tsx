@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { useBalance } from '#account/credits/useBalance.ts'
 import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
 import { noReasoningEffort } from '#hosts/models/modelCards.ts'
 import { recentModelsKey } from '#hosts/models/recentModels.ts'
@@ -29,7 +30,8 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
     chat.models.describe(hostName),
   )
   const recentScope = useController(ctl, () => recentModelsKey(ctl, host, world))
-  const { balance, hostedModels, reasoningEffort } = useController(ctl, settingsOf)
+  const balance = useBalance(ctl)
+  const { hostedModels, reasoningEffort } = useController(ctl, settingsOf)
   const current = findModel(hostedModels, currentKey)
   const isAdaptive = current?.thinkingMode === 'adaptive'
   const adaptiveNote = tr(
@@ -71,8 +73,7 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
   )
 }
 
-const settingsOf = ({ balance, hostedModels, reasoningEffort }: MultiNodeController) => ({
-  balance,
+const settingsOf = ({ hostedModels, reasoningEffort }: MultiNodeController) => ({
   hostedModels,
   reasoningEffort,
 })

@@ -42,6 +42,10 @@ test('a session of today shows its time, another one its day', () => {
   expect(times.map((time) => sessionTimeLabel(time.getTime(), now))).toEqual(['09:05', '12/19'])
 })
 
+test('a session that was pinned at no time is not pinned', () => {
+  expect(readSessionRow(row('a', 0, { pinnedAt: 0 }))?.pinnedAt).toBeUndefined()
+})
+
 const folders = (...paths: string[]) => ({ projectWorkspace: { folders: paths.map((path) => ({ path })) } })
 const rows = [
   row('both', 0, folders('/w/api', '/w/web', '/w/API/')),

@@ -43,7 +43,7 @@ export function readSessionRow(value: unknown): SessionListRow | undefined {
     folders,
     messageCount: numberOf(messageCount) ?? 0,
     updatedAt: numberOf(updatedAt) ?? 0,
-    pinnedAt: numberOf(pinnedAt),
+    pinnedAt: numberOf(pinnedAt) || undefined,
     revision: numberOf(revision),
   }
 }

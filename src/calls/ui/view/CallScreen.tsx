@@ -1,5 +1,6 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import styles from './CallScreen.module.css'
 import { isCallOver, type VoiceCallViewProps } from './callView.ts'
@@ -13,6 +14,9 @@ export function CallScreen(props: VoiceCallViewProps) {
   const screen = useRef<HTMLDivElement>(null)
   const primary = useRef<HTMLButtonElement>(null)
   const isOver = isCallOver(props)
+  // A minimised call that fails is in full over whatever somebody is tapping.
+  const [isUnasked] = useState(isOver)
+  useLayoutEffect(() => (isUnasked ? ignoreEarlyTaps(screen.current) : undefined), [isUnasked])
   useDialog(screen, isOver ? onHangUp : onMinimize, { first: primary })
   const isVideo = camera !== undefined
   // The button that had the keyboard may have gone with the form that it belonged to.

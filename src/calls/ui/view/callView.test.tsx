@@ -50,6 +50,9 @@ test('a minimised call that fails is shown in full, and Back closes it', async (
 
   await screen.rerender(page({ minimized: true, state: 'ended', error: '麦克风已中断' }))
   const dialog = screen.getByRole('dialog', { name: '语音通话 · 小满' })
+  // Meant for what lay there a moment before.
+  ;(dialog.getByRole('button', { name: '关闭' }).element() as HTMLElement).click()
+  expect(told.onHangUp).not.toHaveBeenCalled()
   await expect.element(dialog.getByRole('status').first()).toHaveTextContent('麦克风已中断')
   await expect.element(dialog.getByRole('button', { name: '关闭' })).toHaveFocus()
   await expect.element(dialog.getByRole('button', { name: '最小化' })).not.toBeInTheDocument()

@@ -1,3 +1,4 @@
+import { useBalance } from '#account/credits/useBalance.ts'
 import { ModelBadges } from '#hosts/models/ModelBadges.tsx'
 import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
 import { recentModelsKey } from '#hosts/models/recentModels.ts'
@@ -24,8 +25,7 @@ interface Props {
   conv: string
 }
 
-const modelsOf = ({ balance, hostedModels, hostedWithheld }: MultiNodeController) => ({
-  balance,
+const modelsOf = ({ hostedModels, hostedWithheld }: MultiNodeController) => ({
   hostedModels,
   hostedWithheld,
 })
@@ -51,7 +51,8 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   const picking = useOver()
   const models = useController(ctl, colleagueModelsFor)(host, sessionId)
   const { error, globalModel, isLoaded, localModels } = useStore(models)
-  const { balance, hostedModels, hostedWithheld } = useController(ctl, modelsOf)
+  const balance = useBalance(ctl)
+  const { hostedModels, hostedWithheld } = useController(ctl, modelsOf)
   const scope = { host, sessionId }
   const sessionModel = useController(ctl, (ctl) => sessionModelOf(ctl, scope))
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, host, 'code'))

@@ -13,7 +13,7 @@ import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { Im } from '../../Im.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { addResult } from './addResult.ts'
-import { quoteOfMessage, wordsOf } from './messageWords.ts'
+import { copiedWords, quoteOfMessage, wordsOf } from './messageWords.ts'
 
 const driveCopyMs = 15 * 60_000
 
@@ -46,7 +46,7 @@ export class MessageActs {
 
   forwardToAi = () => this.visit.layers.show({ kind: 'forwardToAi', message: this.message })
 
-  copy = () => void copyToClipboard(parseFileBody(this.message.body, tr)?.name ?? wordsOf(this.message))
+  copy = () => void copyToClipboard(copiedWords(this.message))
 
   /** Goes on from the word that the finger held. */
   pickWords = () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { actionsFor, revokeWindowMs } from './messageActions.ts'
-import { quoteAsSaid, quoteOfMessage, wordsOf } from './messageWords.ts'
+import { copiedWords, quoteAsSaid, quoteOfMessage, wordsOf } from './messageWords.ts'
 
 const now = 1_000_000_000
 const text: ImMessage = { seq: 7, id: 'a', sender: 'lin', type: 'text', body: '山顶见', at: now - 1000 }
@@ -44,6 +44,17 @@ test.each<[string, Partial<ImMessage>, string[], string[]]>([
   expect(labels).toEqual(expect.arrayContaining(offered))
   expect(labels.filter((label) => missing.includes(label))).toEqual([])
 })
+
+test.each<[string, Partial<ImMessage>, string]>([
+  ['a file', file({ name: '周报.md' }), '周报.md'],
+  [
+    'a text that only looks like one',
+    { ...file({ name: '周报.md' }), type: 'text' },
+    file({ name: '周报.md' }).body!,
+  ],
+])('%s is copied as it reads', (_, message, copied) =>
+  expect(copiedWords({ ...text, ...message })).toBe(copied),
+)
 
 test('a word under the finger can be picked', () => expect(labelsOf({}, true)).toContain('划词引用'))
 

@@ -23,6 +23,10 @@ export function wordsOf(message: ImMessage): string {
   return body
 }
 
+/** The same for the clipboard, where a file is called by its name alone. */
+export const copiedWords = (message: ImMessage): string =>
+  (message.type === 'file' && parseFileBody(message.body, tr)?.name) || wordsOf(message)
+
 /** The quote with which the next message answers this one. */
 export function quoteOfMessage(message: ImMessage): ImQuote {
   const { body, mediaExpired, mediaExpiresAt, sender, seq, type } = message

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
+import { rememberImageUrl } from '#files/relay/chatMedia.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
@@ -525,4 +526,54 @@ test('whoever couldn’t be added to a group is told of in whichever chat is ope
   const { messaging, page } = await openChat(relayWith({ 'POST /app/im/groups/g%3A1/invite': 403 }))
   messaging.groups.additions.startMemberAdd('g:1', [{ key: 'h:yuan', name: '阿元' }])
   await expect.element(page.getByText(/1 人失败: 阿元/)).toBeVisible()
+})
+
+test('in a forwarded record AIs have names too', async () => {
+  const items = [{ sender: 'agent:mia', agent: true, agentId: 'mia', type: 'text', body: '三点可以' }]
+  const record = {
+    ...message(20),
+    type: 'record',
+    body: JSON.stringify({ record: { title: '周会', items } }),
+  }
+  const relay = relayWith({ 'GET /app/im/pull': { messages: [record], latest: 20 } })
+  const { page } = await openChat(relay)
+  await expect.element(page.getByRole('button', { name: /周会/ })).toHaveTextContent('AI同事：三点可以')
+})
+
+test('a picture can be looked at while it is being sent', async () => {
+  const { page, places } = await openChat(
+    relayWith({ 'GET /app/im/pull': { messages: [message(20)], latest: 20 } }),
+  )
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  const url = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  rememberImageUrl('local:p', Promise.resolve(url))
+  const image = { width: 120, height: 90 }
+  const body = JSON.stringify({ fileId: 'local:p', name: '山顶.png', size: 1, image })
+  const { local } = places.visit!.thread
+  local.add({ id: 'p', sender: 'demo', type: 'file', body, at: Date.now(), local: 'sending' })
+  await page.getByRole('button', { name: '山顶.png' }).click()
+  await expect.element(page.getByRole('dialog', { name: '预览' })).toBeVisible()
+})
+
+test('a sticker pack is fetched although the catalogue changes meanwhile', async () => {
+  const catalogue = (version: number) => ({
+    version,
+    packs: [{ id: 'p', name: '团子', count: 1, cover: '' }],
+  })
+  const late = heldReply<object>()
+  const stickers = vi
+    .fn()
+    .mockReturnValueOnce(catalogue(1))
+    .mockReturnValueOnce(late.reply)
+    .mockReturnValueOnce(catalogue(2))
+    .mockReturnValue({ stickers: [{ id: 'a', file: 'f' }] })
+  const relay = relayWith({ 'GET /app/im/stickers': stickers })
+  const { page } = await openChat(relay)
+  await page.getByRole('button', { name: '表情', exact: true }).click()
+  await page.getByRole('button', { name: '团子' }).click()
+  await vi.waitFor(() => expect(stickers).toHaveBeenCalledTimes(2))
+  relay.tellIm({ event: 'stickers' })
+  await vi.waitFor(() => expect(stickers).toHaveBeenCalledTimes(4))
+  late.give({ stickers: [] })
+  await expect.element(page.getByRole('button', { name: '表情 1' })).toBeVisible()
 })

@@ -87,7 +87,7 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
           {...grid}
           items={held.items}
           hasFailed={held.hasFailed}
-          onMore={held.isWhole ? undefined : () => void stickers.loadMore(pack.id)}
+          onMore={held.isWhole || held.isLoading ? undefined : () => void stickers.loadMore(pack.id)}
         />
       )}
       {!pack && !isFavourites && tab !== stickerEmojiTab && <div className={styles.scroller} />}

@@ -18,8 +18,6 @@ export type NewsTopic =
   | 'systemCards'
   /** What the user's bots are doing. */
   | 'bots'
-  /** Names and faces of the assistants. */
-  | 'assistants'
 
 type Hear = (conv: string | undefined) => void
 

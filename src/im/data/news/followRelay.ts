@@ -79,16 +79,10 @@ export function followRelay(messaging: Messaging) {
     lookAtOpen()
   }
 
-  function userReturned() {
-    news.tell('assistants')
-    look()
-  }
-
   function linkReturned() {
     threads.doubt()
     outbox.queue.flush({ wsRecovered: true })
     for (const topic of ['group', 'cards', 'reactions', 'reads', 'todos'] as const) news.tellOpen(topic)
-    news.tell('assistants')
     tellRelay()
     lookAtOpen()
     void reconnect.run()
@@ -112,8 +106,8 @@ export function followRelay(messaging: Messaging) {
       if (conv && 'approval' in event) void systemCards.refresh(conv, event)
     }),
     watchKeyValue(messaging.sending.composers.follow),
-    listen('tovra:im-shown', userReturned),
-    surroundings.onSeen(userReturned),
+    listen('tovra:im-shown', look),
+    surroundings.onSeen(look),
     surroundings.clock.every(roundMs, round),
   ]
   return () => {

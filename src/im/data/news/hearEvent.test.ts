@@ -7,17 +7,7 @@ import { testSurroundings } from '../testSurroundings.ts'
 import { hearEvent } from './hearEvent.ts'
 import { News, type NewsTopic } from './News.ts'
 
-const topics: NewsTopic[] = [
-  'group',
-  'cards',
-  'tasks',
-  'reactions',
-  'reads',
-  'todos',
-  'systemCards',
-  'bots',
-  'assistants',
-]
+const topics: NewsTopic[] = ['group', 'cards', 'tasks', 'reactions', 'reads', 'todos', 'systemCards', 'bots']
 
 /** What is asked for again after an event, while the group "g:1" is open. */
 async function outcome(event: ImEvent) {
@@ -55,11 +45,7 @@ test.each<[string, ImEvent, string]>([
   ['a reaction', { event: 'react', conv: 'g:1' }, 'reactions'],
   ['a reaction elsewhere', { event: 'react', conv: 'g:2' }, ''],
   ['a to-do', { event: 'todo', conv: 'g:1' }, 'todos'],
-  [
-    'an assistant with a new face',
-    { event: 'avatar', username: 'agent:assistant:pc' },
-    'assistants conversations',
-  ],
+  ['an assistant with a new face', { event: 'avatar', username: 'agent:assistant:pc' }, 'conversations'],
   ['a colleague with a new face', { event: 'avatar', username: 'agent:mia' }, 'conversations group'],
   ['a friend with a new face', { event: 'avatar', username: 'lin' }, 'conversations'],
   ['a bot at work', { event: 'bot-runtime' }, 'bots'],

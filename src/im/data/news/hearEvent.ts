@@ -27,7 +27,6 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
   const isModelOnly = op === 'model'
   if (aboutOthers.includes(name)) return
   if (isAssistantProfileEvent(event)) {
-    news.tell('assistants')
     if (!isModelOnly) chats.refreshSoon()
     return
   }

@@ -26,13 +26,14 @@ interface ChatGalleryView {
 
 /** A picture that can be looked at; nothing for any other message. */
 function readImage(message: ImMessage, now: number): ChatImage | undefined {
-  const file = message.type === 'file' && !message.local ? parseFileBody(message.body) : undefined
+  const file = message.type === 'file' ? parseFileBody(message.body) : undefined
   if (!file || fileKindOf(file) !== 'image' || hasExpiredMedia(message, now)) return undefined
   return { message, file }
 }
 
+/** What is still on its way has no place among the others. */
 const readImages = (rows: readonly ImMessage[], now: number) =>
-  rows.map((row) => readImage(row, now)).filter((image) => image !== undefined)
+  rows.flatMap((row) => (row.local ? [] : (readImage(row, now) ?? [])))
 
 const isSame = (one: ChatImage, other: ChatImage) =>
   one.message.seq === other.message.seq && one.file.fileId === other.file.fileId
@@ -69,7 +70,7 @@ export class ChatGallery extends Store<ChatGalleryView> {
     loaded: readonly ChatImage[],
   ) {
     const index = loaded.findIndex((image) => isSame(image, tapped))
-    // A picture in a forwarded record or a quote stands alone.
+    // A picture in a forwarded record stands alone, and so does one that is being sent.
     const images = index < 0 ? [tapped] : loaded
     super({ images, index: Math.max(0, index), hasOlder: index >= 0, isLoadingOlder: false, error: '' })
     this.#before = images[0]!.message.seq

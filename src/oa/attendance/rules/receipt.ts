@@ -1,3 +1,4 @@
+import { calendarTime } from '#shared/beijingTime.ts'
 import { formatQuantity } from '#shared/office/quantities.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
@@ -27,7 +28,7 @@ export function readPunchReceipt(value: unknown): OaPunchReceipt | undefined {
   return {
     kind: value.kind,
     mappedFrom: isKind(value.mappedFrom) ? value.mappedFrom : undefined,
-    at: finiteNumber(value.at),
+    at: calendarTime(value.at),
     status: typeof value.status === 'string' ? value.status : undefined,
     day: filledText(value.day),
     lateMinutes: finiteNumber(value.lateMinutes),

@@ -101,6 +101,14 @@ test('a receipt tells what was recorded', () => {
   expect(readPunchReceipt({ kind: 'other' })).toBeUndefined()
 })
 
+test('a time that no calendar has is none', () => {
+  const at = 1e18
+  expect(punchReceiptText(readPunchReceipt({ kind: 'in', at })!, same)).toBe('上班打卡成功')
+  expect(readPunch({ at })).toBeUndefined()
+  const nextDayGraceApplied = { checkoutAt: '23:00', latestArrival: '10:00', previousOutAt: at }
+  expect(readSchedule({ ...office, nextDayGraceApplied })?.nextDayGraceApplied).toBeUndefined()
+})
+
 const scheduled = (more: object) => readSchedule({ ...office, groupName: '默认', ...more })!
 
 test.each([

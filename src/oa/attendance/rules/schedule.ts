@@ -1,3 +1,4 @@
+import { calendarTime } from '#shared/beijingTime.ts'
 import type { MinuteInterval } from '#shared/office/attendanceDay.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 
@@ -74,7 +75,7 @@ const readInterval = (value: unknown): MinuteInterval | undefined => {
 function readApplied(value: unknown): NextDayGraceApplied | undefined {
   if (!isRecord(value)) return undefined
   const { checkoutAt, latestArrival, previousDay } = value
-  const previousOutAt = finiteNumber(value.previousOutAt)
+  const previousOutAt = calendarTime(value.previousOutAt)
   if (typeof checkoutAt !== 'string' || typeof latestArrival !== 'string' || previousOutAt === undefined)
     return undefined
   return { checkoutAt, latestArrival, previousDay: textOf(previousDay), previousOutAt }
@@ -132,7 +133,7 @@ function readField(value: unknown): FieldPunchDetails | undefined {
 }
 
 export function readPunch(value: unknown): AttendancePunch | undefined {
-  const at = isRecord(value) ? finiteNumber(value.at) : undefined
+  const at = isRecord(value) ? calendarTime(value.at) : undefined
   if (!isRecord(value) || at === undefined) return undefined
   return { at, status: textOf(value.status), method: textOf(value.method), field: readField(value.field) }
 }

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { LocationBubble } from '#media/cards/LocationBubble.tsx'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { recordItemPreview } from '#shared/im/previews.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
@@ -12,6 +13,7 @@ import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
 import { RecordContext } from '../RecordContext.ts'
 import { recordItems } from '../recordItems.ts'
+import { useWriterName } from '../useWriterName.ts'
 import styles from './bodies.module.css'
 import type { BodyProps } from './MessageBody.tsx'
 
@@ -20,10 +22,8 @@ const longestLine = 80
 /** Messages that were forwarded as one: its first three lines. */
 export function RecordCard({ content: { record }, message }: BodyProps<'record'>) {
   const tr = useTr()
-  const { ctl } = useIm()
   const { pages } = useVisit()
   const openInner = useContext(RecordContext)
-  const { displayNameOf } = useContactNameResolver(ctl)
   const items = recordItems(record, message)
   const open = () => {
     if (openInner) openInner({ message, record })
@@ -34,16 +34,22 @@ export function RecordCard({ content: { record }, message }: BodyProps<'record'>
       <b>{firstCodePoints(record.title, longestLine)}</b>
       <span className={styles.lines}>
         {items.slice(0, 3).map((item) => (
-          <span key={item.id}>
-            <bdi>{displayNameOf(item.sender)}</bdi>：
-            {firstCodePoints(recordItemPreview(item, tr), longestLine)}
-          </span>
+          <RecordLine key={item.id} item={item} />
         ))}
       </span>
       <span className={styles.foot}>
         {tr('聊天记录')} · {counted(items.length, tr('条'))}
       </span>
     </button>
+  )
+}
+
+function RecordLine({ item }: { item: ImMessage }) {
+  const tr = useTr()
+  return (
+    <span>
+      <bdi>{useWriterName(item)}</bdi>：{firstCodePoints(recordItemPreview(item, tr), longestLine)}
+    </span>
   )
 }
 

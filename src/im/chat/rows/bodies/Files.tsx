@@ -68,7 +68,7 @@ export function PictureMessage(props: BodyProps<'image'>) {
           picture={chatPicture(ctl, file.fileId, file.name)}
           name={file.name}
           dims={file.image && { width: file.image.width, height: file.image.height }}
-          onOpen={message.local ? undefined : () => visit.openImageViewer(message, isInChat)}
+          onOpen={message.local === 'failed' ? undefined : () => visit.openImageViewer(message, isInChat)}
           file={<FileMessage {...props} content={{ ...content, kind: 'file' }} />}
         />
         <Upload message={message} file={file} />
