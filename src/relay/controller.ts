@@ -243,7 +243,6 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.authMethods = undefined
     this.#mailAccess = undefined
     this.#hostEdits.clear()
-    this.parts.choices.clear()
     this.#endedAssistance.clear()
   }
 

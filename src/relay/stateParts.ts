@@ -1,5 +1,4 @@
 import type { ControllerAdapters } from './adapters.ts'
-import { HostChoices } from './hosts/HostChoices.ts'
 import { HostSettings } from './hosts/HostSettings.ts'
 import { ProjectWorkspaceStore } from './hosts/ProjectWorkspaceStore.ts'
 import { RelayReads } from './http/RelayReads.ts'
@@ -13,9 +12,8 @@ export type StateParts = ReturnType<typeof createStateParts>
 
 /** The parts of a controller that keep what the account has and how its hosts are set. */
 export function createStateParts(link: ControllerLink, adapters: ControllerAdapters) {
-  const choices = new HostChoices(link)
-  const speech = new Speech(link, adapters, choices)
-  const settings = new HostSettings(link, speech, choices)
+  const speech = new Speech(link, adapters)
+  const settings = new HostSettings(link, speech)
   const hosted = new HostedCatalogue(link, adapters, {
     cleared: () => settings.forgetChatModels(),
     renewed: () => picks.ensurePick(),
@@ -24,8 +22,8 @@ export function createStateParts(link: ControllerLink, adapters: ControllerAdapt
     hosted: () => hosted.hostedModels,
     local: () => picks.localModels,
   })
-  const picks: ModelPicks = new ModelPicks(link, { choices, hosted, sessionModels, settings })
+  const picks: ModelPicks = new ModelPicks(link, { hosted, sessionModels, settings })
   const projects = new ProjectWorkspaceStore(link)
   const reads = new RelayReads(link, adapters)
-  return { choices, hosted, picks, projects, reads, sessionModels, settings, speech }
+  return { hosted, picks, projects, reads, sessionModels, settings, speech }
 }

@@ -163,18 +163,3 @@ test('an answer that was under way when the user chose something does not undo i
   const now = [ctl.chatModel, ctl.reasoningEffort, ctl.ttsVoice, ctl.ttsPlaybackRate]
   expect(now).toEqual(['terra', 'deep', 'warm', 1.5])
 })
-
-test('what was chosen while the computer was away reaches it before it tells its settings', async () => {
-  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac', { online: false })] })
-  ctl.setReasoningEffort('deep')
-  ctl.setReasoningEffort('ultra')
-  ctl.setTts({ ttsVoice: 'warm' })
-  await relay.clock.advance(0)
-  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac')] })
-  const { params } = await relay.answer('config.setReasoningEffort', {})
-  const { params: reading } = await relay.answer('config.setTts', {})
-  const told = { ...params, ...reading }
-  expect(told).toEqual({ reasoningEffort: 'ultra', ttsVoice: 'warm', ttsPlaybackRate: 1.15 })
-  await relay.answer('config.get', told)
-  expect([ctl.reasoningEffort, ctl.ttsVoice]).toEqual(['ultra', 'warm'])
-})

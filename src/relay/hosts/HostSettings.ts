@@ -1,7 +1,6 @@
 import type { Speech } from '../http/Speech.ts'
 import type { ControllerLink, HostSettingsPart } from '../link.ts'
 import { ChatModelSetting } from './ChatModelSetting.ts'
-import type { HostChoices } from './HostChoices.ts'
 import { PermissionModes, permissionMode } from './PermissionModes.ts'
 
 export const reasoningEfforts = ['fast', 'standard', 'deep', 'ultra'] as const
@@ -26,7 +25,6 @@ export class HostSettings implements HostSettingsPart {
   constructor(
     private readonly link: SettingsLink,
     private readonly speech: Pick<Speech, 'revision' | 'takeRate' | 'takeVoice'>,
-    private readonly choices: Pick<HostChoices, 'tell'>,
   ) {
     this.#permissions = new PermissionModes(link)
     this.#chatModel = new ChatModelSetting(link)
@@ -55,14 +53,16 @@ export class HostSettings implements HostSettingsPart {
   }
 
   /** A failed save keeps showing the new value. */
-  async setReasoningEffort(effort: string) {
+  setReasoningEffort(effort: string) {
     const reasoningEffort = isReasoningEffort(effort) ? effort : 'standard'
     this.reasoningEffort = reasoningEffort
     this.#effortSaves++
     this.#effortRevision++
     this.link.changed()
-    await this.choices.tell('config.setReasoningEffort', { reasoningEffort })
-    this.#effortSaves--
+    const settled = () => {
+      this.#effortSaves--
+    }
+    this.link.command('config.setReasoningEffort', { reasoningEffort }).then(settled, settled)
   }
 
   /** Takes what the selected host tells of its settings by itself. */

@@ -7,7 +7,7 @@ import { Speech } from './Speech.ts'
 let reply: () => Response
 const request = vi.fn(async (_url: string | URL | Request, _options?: RequestInit) => reply())
 const revoked: string[] = []
-const tell = vi.fn(async () => {})
+const command = vi.fn(async () => undefined)
 const setTtsPlaybackRate = vi.fn()
 let auth: { base: string; token: string } | null
 let speech: Speech
@@ -24,10 +24,10 @@ beforeEach(() => {
     create: (bytes: Uint8Array, type: string) => `${type}:${bytes.length}:${++made}`,
     revoke: (url: string) => void revoked.push(url),
   }
-  const link = { httpAuth: () => auth, changed: () => {} }
+  const link = { httpAuth: () => auth, changed: () => {}, command }
   const reading = usualReading()
   const adapters = { clock, fetch: request, playableUrl, reading, setTtsPlaybackRate }
-  speech = new Speech(link, adapters, { tell })
+  speech = new Speech(link, adapters)
   reads = new RelayReads(link, { clock, fetch: request })
 })
 
@@ -76,7 +76,7 @@ test.each([
 test('voice and speed are saved on the computer; a speed that is not offered is not taken', () => {
   speech.setTts({ ttsVoice: 'warm', ttsPlaybackRate: 1.3 })
   speech.setTts({ ttsVoice: '', ttsPlaybackRate: 2 })
-  expect(tell.mock.calls).toEqual([
+  expect(command.mock.calls).toEqual([
     ['config.setTts', { ttsVoice: 'warm', ttsPlaybackRate: 1.3 }],
     ['config.setTts', { ttsVoice: null, ttsPlaybackRate: 1.3 }],
   ])

@@ -4,7 +4,6 @@ import { fillPlaceholders } from '#shared/text/translate.ts'
 import { isTtsPlaybackRate } from '#shared/voice/readAloud.ts'
 import type { ControllerAdapters } from '../adapters.ts'
 import { readErrorShape } from '../errors.ts'
-import type { HostChoices } from '../hosts/HostChoices.ts'
 import type { ControllerLink } from '../link.ts'
 import { requestLanguage } from './requestLanguage.ts'
 import { timedRequest } from './timedRequest.ts'
@@ -35,9 +34,8 @@ export class Speech {
   readonly #speechCache = new Map<string, string>()
 
   constructor(
-    private readonly link: Pick<ControllerLink, 'changed' | 'httpAuth'>,
+    private readonly link: Pick<ControllerLink, 'changed' | 'command' | 'httpAuth'>,
     private readonly adapters: SpeechAdapters,
-    private readonly choices: Pick<HostChoices, 'tell'>,
   ) {}
 
   get ttsVoice() {
@@ -102,7 +100,7 @@ export class Speech {
     this.takeRate(settings.ttsPlaybackRate)
     this.link.changed()
     const { ttsVoice = null, ttsPlaybackRate } = this
-    void this.choices.tell('config.setTts', { ttsVoice, ttsPlaybackRate })
+    this.link.command('config.setTts', { ttsVoice, ttsPlaybackRate }).catch(() => {})
   }
 
   takeVoice(voice: unknown) {

@@ -8,7 +8,6 @@ import {
 import { type LocalModel, readLocalModels } from '#shared/models/localModels.ts'
 import { findProviderModel, type ProviderModel } from '#shared/models/withheldModels.ts'
 import { filledText, isRecord } from '#shared/records.ts'
-import type { HostChoices } from '../hosts/HostChoices.ts'
 import type { HostSettings } from '../hosts/HostSettings.ts'
 import type { ControllerLink } from '../link.ts'
 import type { HostedCatalogue } from './HostedCatalogue.ts'
@@ -21,7 +20,6 @@ type PickLink = Pick<
 >
 
 interface PickParts {
-  choices: Pick<HostChoices, 'catchUp'>
   hosted: Pick<
     HostedCatalogue,
     'applyHostView' | 'hostedModels' | 'hostedServerDefault' | 'hostedWithheld' | 'showAccountCatalogue'
@@ -90,16 +88,14 @@ export class ModelPicks {
     const { defaults } = parts.sessionModels
     const defaultKey = defaults.keyOf(host)
     const defaultGeneration = defaults.generation(defaultKey)
-    const isWanted = () =>
+    const takeSettings = parts.settings.expectConfig()
+    const config = await link.command('config.get', {}, undefined, host).catch(() => undefined)
+    const isWanted =
       hostedEpoch === link.hostedEpoch &&
       host === link.host &&
       fetch === this.#modelFetchGeneration &&
       account === link.accountName()
-    await parts.choices.catchUp(host)
-    if (!isWanted()) return
-    const takeSettings = parts.settings.expectConfig()
-    const config = await link.command('config.get', {}, undefined, host).catch(() => undefined)
-    if (!isWanted() || !isRecord(config)) return
+    if (!isWanted || !isRecord(config)) return
 
     takeSettings(config)
     parts.hosted.applyHostView(config._hosted)

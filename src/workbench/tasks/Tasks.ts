@@ -169,9 +169,10 @@ export class Tasks extends Store<View> {
     }
   }
 
-  /** An order whose answer was lost has turned up as done. The same once more would be another wish. */
+  /** An order whose answer was lost has turned up as done. The same once more is another wish, which waits for that. */
   settle = (order: TaskOrder) => {
-    void this.keys.forget(this.#whatIs(order))
+    const forgotten = this.keys.forget(this.#whatIs(order))
+    this.#last = this.#last.then(() => forgotten)
     this.#noteChange(order)
     this.change({ error: '' })
   }
