@@ -118,6 +118,15 @@ test('a full picture serves as a preview, also after a restart; a changing file 
   expect(read).toHaveBeenCalledTimes(4)
 })
 
+test('a file that was written anew under its old name is asked for again', async () => {
+  const { cache, request, read } = computer()
+  const load = (path: string, edition: string) => cache.load({ ...request, path, edition, variant: 'full' })
+  for (const edition of ['m1', 'm1', 'm2']) await load('/tmp/chart.png', edition)
+  expect(read).toHaveBeenCalledTimes(2)
+  for (const edition of ['m1', 'm2']) await load(lasting, edition)
+  expect(read).toHaveBeenCalledTimes(3)
+})
+
 test('after a clearing nothing is left, not even what was on its way', async () => {
   const { cache, request, store } = computer()
   const load = cache.load({ ...request, variant: 'full' })

@@ -131,6 +131,25 @@ describe('regions', () => {
     expect(ctl.reachOf('laptop')).toBe('no link')
   })
 
+  test('a computer that left a region which can’t be reached is asked over its new one', () => {
+    connect()
+    greet(cnUrl, computer('laptop'))
+    greet(intlUrl)
+    socketOf(cnUrl).cut()
+    socketOf(intlUrl).deliver({ t: 'hosts', hosts: [computer('laptop')] })
+    expect([ctl.nodeOf('laptop'), ctl.reachOf('laptop')]).toEqual(['intl', 'there'])
+  })
+
+  test('a new name stays when a computer that has moved to the other region is off', () => {
+    connect()
+    const laptop = computer('laptop')
+    greet(cnUrl, { ...laptop, online: false })
+    greet(intlUrl, laptop)
+    ctl.renameHost('laptop', 'Studio')
+    socketOf(intlUrl).deliver({ t: 'hosts', hosts: [{ ...laptop, name: 'Studio', online: false }] })
+    expect(ctl.hosts.map(({ name }) => name)).toEqual(['Studio'])
+  })
+
   test('one status for all, told when it changes', () => {
     connect()
     const told: string[] = []

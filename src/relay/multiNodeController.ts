@@ -290,8 +290,12 @@ export class MultiNodeController extends ForwardingController {
 
   /** Every region that lists the computer is told, or one would go on showing it. */
   forgetHost(device: string) {
-    for (const region of this.regions())
-      if (region.hosts.some((row) => row.device === device)) region.forgetHost(device)
+    for (const region of regionsListing(this, device)) region.forgetHost(device)
+  }
+
+  /** The same, or the old name would be back as soon as the computer is off. */
+  renameHost(device: string, name: string) {
+    for (const region of regionsListing(this, device)) region.renameHost(device, name)
   }
 
   /** Makes sure that the link to a computer is alive, for it doesn't answer. */
@@ -473,6 +477,9 @@ export class MultiNodeController extends ForwardingController {
 /** The primary region's value, else that of the first region that has one. */
 const firstOf = <Name extends 'account' | 'identity' | 'authMethods'>(ctl: MultiNodeController, name: Name) =>
   ctl.primary[name] || ctl.regions().find((controller) => controller[name])?.[name]
+
+const regionsListing = (ctl: MultiNodeController, device: string) =>
+  ctl.regions().filter(({ hosts }) => hosts.some((row) => row.device === device))
 
 /** Help for a friend stays with the region that it began on. */
 function assistanceRoute({ assistanceRoutes, primary }: MultiNodeController, sessionId: string) {

@@ -192,7 +192,14 @@ export class ConversationCoordinator {
       },
     })
     this.actions = actions
-    this.#flow = new ConversationFlow({ ...stores, turns, sender, courier, actions })
+    this.#flow = new ConversationFlow({
+      ...stores,
+      history: history.onComputer,
+      turns,
+      sender,
+      courier,
+      actions,
+    })
     this.#watch = new ConversationWatch({
       ...this.#around,
       ...stores,

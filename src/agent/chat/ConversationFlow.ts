@@ -11,7 +11,7 @@ import type { TurnRunner } from './sending/TurnRunner.ts'
 import type { ConversationActions } from './session/ConversationActions.ts'
 import type { HistoryPager } from './sync/HistoryPager.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
-import type { HostRun } from './sync/HostHistory.ts'
+import type { HostHistory, HostRun } from './sync/HostHistory.ts'
 
 interface FlowParts {
   binding: ConversationBinding
@@ -21,7 +21,8 @@ interface FlowParts {
   sender: Pick<Sender, 'drainLocalQueue'>
   courier: Pick<TurnCourier, 'redeliverPending'>
   turns: Pick<TurnRunner, 'isBeginning'>
-  actions: Pick<ConversationActions, 'stopAgain'>
+  actions: Pick<ConversationActions, 'owesStop' | 'stopAgain'>
+  history: Pick<HostHistory, 'readStatus'>
   localQueue: LocalQueue
   /** Messages that are being rewritten: they wait until that is done. */
   edits: MessageEdits
@@ -122,10 +123,11 @@ export class ConversationFlow {
   }
 
   async #deliver() {
-    const { courier, clock } = this.parts
+    const { actions, courier, clock } = this.parts
     const asksAgain = this.#areDeliveriesDue
     this.#areDeliveriesDue = false
     this.#isDelivering = true
+    if (actions.owesStop) await this.#stopFirst()
     const isDone = await courier.redeliverPending({ asksAgain })
     this.#isDelivering = false
     this.#areDeliveriesResting = !isDone
@@ -138,6 +140,13 @@ export class ConversationFlow {
     this.due({})
   }
 
+  /** What the user wrote after a stop mustn't join the very run that the computer doesn't know to be stopped. */
+  async #stopFirst() {
+    const { actions, history } = this.parts
+    const status = await history.readStatus()
+    if (status?.inProgress) await actions.stopAgain(status.runId)
+  }
+
   async #catchUpWithHost() {
     const { run, sync, pager, pending, actions } = this.parts
     const number = Symbol('catch-up')
@@ -148,7 +157,7 @@ export class ConversationFlow {
     const status = await sync.syncConversation()
     if (this.#catchUp !== number) return
     this.#catchUp = undefined
-    if (status?.inProgress && run.stoppedRunIds.has(status.runId)) actions.stopAgain(status.runId)
+    if (status?.inProgress && run.stoppedRunIds.has(status.runId)) void actions.stopAgain(status.runId)
     else if (status?.inProgress) this.#runToFollow = status
     const answersAgain = hadFailed && !sync.snapshot().failed
     this.due({

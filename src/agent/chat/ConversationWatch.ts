@@ -131,7 +131,7 @@ export class ConversationWatch {
     if (run.phase === 'followed') return this.#askAfterRun()
     const isUnsure = sync.snapshot().failed || run.phase === 'lost'
     const status = isUnsure ? undefined : await history.readStatus()
-    if (status?.inProgress && run.stoppedRunIds.has(status.runId)) actions.stopAgain(status.runId)
+    if (status?.inProgress && run.stoppedRunIds.has(status.runId)) void actions.stopAgain(status.runId)
     else if (!status || status.inProgress) await flow.readHistory()
   }
 

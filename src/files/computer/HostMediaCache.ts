@@ -19,6 +19,8 @@ interface HostImageRequest {
   account?: string
   host: string
   path: string
+  /** Differs once the file may have been written anew. A name that never changes its content needs none. */
+  edition?: string | undefined
   variant: Variant
   /** Asks the computer: `media.read` with these parameters. */
   read: (params: { path: string; preview?: 1 }) => Promise<unknown>
@@ -156,5 +158,7 @@ export class HostMediaCache {
   }
 }
 
-const keyOf = ({ account = '', host, path }: HostImageRequest, variant: Variant) =>
-  `/host/${[account, host, variant, path].map(encodeURIComponent).join('/')}`
+function keyOf({ account = '', host, path, edition }: HostImageRequest, variant: Variant) {
+  const isAnew = edition !== undefined && !isPreviewFileName(path)
+  return `/host/${[account, host, variant, path, ...(isAnew ? [edition] : [])].map(encodeURIComponent).join('/')}`
+}

@@ -66,9 +66,10 @@ export class ContentFiles {
     if (!source) return {}
     const { ctl, host } = this
     const path = resolveHostPath(source, this.payload.folder)
+    const edition = this.payload.editionOf?.(source)
     const read = (params: object) => computerOf(ctl, host ?? '').command('media.read', params, readMs)
     const reply = host
-      ? loadHostImage({ account: ctl.account, host, path, variant: 'full', read })
+      ? loadHostImage({ account: ctl.account, host, path, edition, variant: 'full', read })
       : read({ path })
     const image = await reply.catch(() => undefined)
     return isRecord(image)

@@ -11,4 +11,6 @@ export interface ForwardPayload {
   video?: { path: string; name: string }
   /** Where paths of the text begin that don't name their folder. */
   folder?: string
+  /** Tells a picture on the computer from the one that had its name before. */
+  editionOf?: (path: string) => string | undefined
 }

@@ -3,14 +3,22 @@ import type { RelayNodeId } from '../http/relayNodes.ts'
 import type { HostRow } from '../socket/frames.ts'
 import type { RelayStatus } from '../socket/RelayConnection.ts'
 
-/** Which region sees each computer: the first that lists it, unless only a later one has it online. */
-export function rebuildHostIndex(regions: Iterable<[RelayNodeId, Pick<Controller, 'hosts'>]>) {
+type Region = Pick<Controller, 'hosts' | 'hostsSeen' | 'status'>
+
+/**
+ * Which region reaches each computer: the first that has it online, else the first that lists it. What a region said
+ * before its link went away gives way to what another says now.
+ */
+export function rebuildHostIndex(regions: Iterable<[RelayNodeId, Region]>) {
   const index = new Map<string, RelayNodeId>()
-  const online = new Set<string>()
-  for (const [node, controller] of regions) {
-    for (const row of controller.hosts) {
-      if (!index.has(row.device) || (row.online && !online.has(row.device))) index.set(row.device, node)
-      if (row.online) online.add(row.device)
+  const certainties = new Map<string, number>()
+  for (const [node, { hosts, hostsSeen, status }] of regions) {
+    const whenOnline = hostsSeen && status === 'online' ? 2 : 1
+    for (const { device, online } of hosts) {
+      const certainty = online ? whenOnline : 0
+      if (certainty <= (certainties.get(device) ?? -1)) continue
+      index.set(device, node)
+      certainties.set(device, certainty)
     }
   }
   return index

@@ -76,7 +76,6 @@ export const routes = {
     'runClaude',
     'answerClaudePermission',
     'abortClaude',
-    'renameHost',
   ],
   /** The controller that reaches the host of the session given first, else the selected one. */
   scope: [

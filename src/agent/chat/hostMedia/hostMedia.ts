@@ -11,6 +11,7 @@ import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { editionOf } from './editionOf.ts'
 
 const readMs = 20_000
 const zipMs = 120_000
@@ -27,6 +28,7 @@ export function hostMedia(ctl: MultiNodeController, chat: ConversationCoordinato
       account,
       host,
       path: resolved(path),
+      edition: editionOf(chat, path),
       variant: preview ? 'preview' : 'full',
       read: (params) => binding.hostCommand('media.read', params, readMs),
       previewSupported: () => previewGate(ctl, host),

@@ -6,6 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { editionOf } from '../hostMedia/editionOf.ts'
 
 const ForwardSheet = onDemand(async () => (await import('#forward/content/ForwardSheet.tsx')).ForwardSheet)
 
@@ -27,7 +28,14 @@ export function ForwardProvider({ ctl, chat, hostName, children }: Props) {
   }
   return (
     <ForwardContext
-      value={(content) => forwarding.open({ ...content, origin: originOf(), folder: chat.cwd })}
+      value={(content) =>
+        forwarding.open({
+          ...content,
+          origin: originOf(),
+          folder: chat.cwd,
+          editionOf: (path) => editionOf(chat, path),
+        })
+      }
     >
       {children}
       <Opened over={forwarding}>

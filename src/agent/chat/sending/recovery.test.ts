@@ -170,6 +170,28 @@ test('an order to stop that is given without a link is carried out once there is
   expect([chat.run.running, computer.runId]).toEqual([false, undefined])
 })
 
+test('what is written after a stop without a link doesn’t join the stopped run', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.cutLink()
+  void chat.stop()
+  await clock.advance(1000)
+  say(chat, 'rather this')
+  await clock.advance(1000)
+  computer.delayMs = 100
+  computer.calls.length = 0
+  computer.restoreLink()
+  await clock.advance(2000)
+  const orders = computer.calls
+    .map(({ method }) => method)
+    .filter((method) => /abort|deliverUser/.test(method))
+  expect(orders).toEqual(['agent.abort', 'agent.deliverUserMessage'])
+  // Nor does it wait behind a queue that the stop would hold.
+  expect(computer.asked('agent.abort')).toMatchObject([{ runId: 'r1', holdQueue: false }])
+})
+
 test('a computer that goes on all the same is told to stop once more, not at every look', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

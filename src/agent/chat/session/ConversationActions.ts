@@ -38,8 +38,8 @@ export interface ActionParts {
 
 /** What the user can do with the conversation beside writing. */
 export class ConversationActions {
-  /** Orders to stop that never reached the computer, with what was to become of the queue. */
-  readonly #unheardStops = new Map<string, boolean>()
+  /** Runs whose computer never heard the order to stop. */
+  readonly #unheardStops = new Set<string>()
 
   constructor(private readonly parts: ActionParts) {}
 
@@ -73,7 +73,7 @@ export class ConversationActions {
       }
     } catch (error) {
       const isUnheard = isLinkDownError(error) || binding.reach !== 'there'
-      if (runId && isUnheard) this.#unheardStops.set(runId, holdQueue)
+      if (runId && isUnheard) this.#unheardStops.add(runId)
       else {
         run.stoppedRunIds.delete(runId)
         if (isOpen()) notices.screen(tr(errorMessage(error)))
@@ -82,12 +82,13 @@ export class ConversationActions {
     news.historyDue()
   }
 
+  get owesStop() {
+    return this.#unheardStops.size > 0
+  }
+
   /** The computer goes on with a run that the user stopped: tells it, if it hasn't heard of that. */
-  stopAgain(runId: string) {
-    const holdQueue = this.#unheardStops.get(runId)
-    if (holdQueue === undefined) return
-    this.#unheardStops.delete(runId)
-    void this.abort(runId, holdQueue)
+  async stopAgain(runId: string) {
+    if (this.#unheardStops.delete(runId)) await this.abort(runId, this.parts.localQueue.snapshot().held)
   }
 
   async answerPermission(permissionId: string, decision: PermissionDecision) {
