@@ -221,6 +221,22 @@ test('a broken message costs only itself, a deleted one goes from all phones', a
   await vi.waitFor(() => expect(bodies(other.messaging)).toEqual(['3']))
 })
 
+test('a chat that was emptied on another device is empty here too, also one that is closed', async () => {
+  const [one, other] = [await start(), await start()]
+  order('messages', { conv, count: 120 })
+  const { openChat, threads } = other.messaging
+  openChat.loadOpenedThread(conv)
+  await vi.waitFor(() => expect(bodies(other.messaging)).toHaveLength(50))
+  await threads.of(conv).loadOlderMessages()
+  openChat.close()
+  await one.messaging.signIn.ask('POST', '/app/im/conversations/clear', { body: { conv } })
+  await vi.waitFor(() => expect(bodies(other.messaging)).toEqual([]))
+  expect(threads.of(conv).snapshot().hasEarlier).toBe(false)
+  write('121')
+  openChat.loadOpenedThread(conv)
+  await vi.waitFor(() => expect(bodies(other.messaging)).toEqual(['121']))
+})
+
 test('the next start shows what is kept before it has asked anybody', async () => {
   const { messaging, phone } = await start()
   order('messages', { conv, count: 80 })

@@ -95,6 +95,7 @@ export class Messaging {
     this.threads.pulled.add(this.chats.noteWords)
     this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))
     this.chats.fetched.add(this.#nameNewChats)
+    this.chats.fetched.add(threads.noteList)
     this.outbox.queue.subscribe(this.#nameNewChats)
   }
 

@@ -19,6 +19,8 @@ export interface LoadedFace {
 
 /** The controller as pictures need it. */
 export interface FaceSource {
+  /** The signed-in user. */
+  username?: string
   httpAuth(): HttpAuth | null
   onIm(listener: (event: ImEvent) => void): () => void
   onLinkRestored(listener: () => void): () => void
@@ -231,13 +233,15 @@ export class FaceCache {
     if (this.#followed.has(source)) return
     this.#followed.add(source)
     this.parts.onHidden(() => this.trim(mostWhileHidden))
-    source.onIm(
-      ({ event, username }) => void (event === 'avatar' && username && this.outdate(source, username)),
-    )
+    source.onIm(({ event, username }) => {
+      // That the user has another picture themselves may be told as news of a friend.
+      const changed = event === 'friend' ? source.username : event === 'avatar' && username
+      if (changed) this.outdate(source, changed)
+    })
     source.onLinkRestored(() => {
+      // Nobody has told of those that changed during the outage.
       for (const [key, viewers] of this.#viewers)
-        if (!this.#avatarCache.has(key) && [...viewers].some((viewer) => viewer.source))
-          void this.load(source, key)
+        if ([...viewers].some((viewer) => viewer.source)) void this.load(source, key)
     })
   }
 }

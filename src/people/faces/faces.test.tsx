@@ -38,7 +38,7 @@ function phone() {
   return { source, stored, ask, start, changed, pass: (ms: number) => clock.advance(ms) }
 }
 
-const bytesOf = async (url: string | null | undefined) => (await fetch(url!)).arrayBuffer()
+const textOf = async (url: string | null | undefined) => (await fetch(url!)).text()
 
 test('a face is asked for once, kept for the next start and compared there', async () => {
   const { ask, changed, pass, source, start } = phone()
@@ -50,7 +50,7 @@ test('a face is asked for once, kept for the next start and compared there', asy
 
   ask.mockResolvedValueOnce({ state: 'same' })
   const next = start()
-  expect(await bytesOf((await next.load(source, 'lin')).url)).toEqual(await red.arrayBuffer())
+  expect(await textOf((await next.load(source, 'lin')).url)).toBe(await red.text())
   expect(ask).toHaveBeenLastCalledWith(source, 'lin', 'r1')
   await next.load(source, 'lin')
   expect(ask).toHaveBeenCalledTimes(2)
@@ -59,7 +59,7 @@ test('a face is asked for once, kept for the next start and compared there', asy
   ask.mockResolvedValueOnce(fresh(blue, 'b1'))
   await next.load(source, 'lin')
   await vi.waitFor(() => expect(changed).toHaveBeenCalledWith('lin', expect.anything()))
-  expect(await bytesOf(next.peek('lin'))).toEqual(await blue.arrayBuffer())
+  expect(await textOf(next.peek('lin'))).toBe(await blue.text())
   expect(next.etagsOf(['Lin', 'chen'])).toEqual(['b1', ''])
 })
 
@@ -104,6 +104,28 @@ test('a face that could not be asked for comes by itself once the link is back',
   })
 })
 
+test('a face that changed during an outage is the new one once the link is back', async () => {
+  const { ask, pass, source, start, stored } = phone()
+  ask.mockResolvedValueOnce(fresh(red, 'r1'))
+  const cache = start()
+  cache.watch('lin', { source, redraw: () => {} })
+  await vi.waitFor(() => expect(stored.get('lin')).toBe(red))
+  await pass(11 * minutes)
+  ask.mockResolvedValueOnce(fresh(blue, 'b1'))
+  source.restoreLink()
+  await vi.waitFor(() => expect(stored.get('lin')).toBe(blue))
+})
+
+test('my own picture is looked at again when the relay tells of friends', async () => {
+  const { ask, source, start, stored } = phone()
+  ask.mockResolvedValueOnce(fresh(red, 'r1'))
+  const cache = start()
+  await cache.load(Object.assign(source, { username: 'Me' }), 'me')
+  ask.mockResolvedValueOnce(fresh(blue, 'b1'))
+  source.tell({ event: 'friend' })
+  await vi.waitFor(() => expect(stored.get('me')).toBe(blue))
+})
+
 test('a picture that was just sent shows at once, whatever is still on its way', async () => {
   const { ask, source, start, stored } = phone()
   const { reply, give } = heldReply<FaceAnswer>()
@@ -114,7 +136,7 @@ test('a picture that was just sent shows at once, whatever is still on its way',
   await cache.replace('Me', blue)
   give(fresh(red, 'r1'))
   await late
-  expect(await bytesOf(cache.peek('me'))).toEqual(await blue.arrayBuffer())
+  expect(await textOf(cache.peek('me'))).toBe(await blue.text())
   expect(stored.get('me')).toBe(blue)
 })
 

@@ -88,6 +88,19 @@ test('what was deleted elsewhere goes here too, the last messages as well', asyn
   expect(seqs(next)).toEqual([61])
 })
 
+test('a long conversation that was emptied elsewhere is empty here too', async () => {
+  chat.postMany(170)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  while (thread.snapshot().hasEarlier) await thread.loadOlderMessages()
+  chat.rows = []
+  thread.doubt()
+  await thread.catchUpConversation()
+  expect(seqs(thread)).toEqual([])
+  // Nothing is missing: nobody has to ask again.
+  expect(await thread.catchUpConversation()).toMatchObject({ complete: true, failed: false })
+})
+
 test('a message that came while nobody looked goes when it is deleted', async () => {
   chat.postMany(4)
   const thread = openThread()

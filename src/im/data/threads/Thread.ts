@@ -124,10 +124,14 @@ export class Thread extends Store<ThreadView> {
     if (page.count > 0 && rows.length === 0) return failed
     const cursor = rows.at(-1)?.seq ?? 0
     const isStart = page.count < windowSize
+    const isEmpty = page.count === 0
+    if (isEmpty) this.#ahead = undefined
     this.#startsOver = false
     this.#isDoubtful = false
     this.#take({ from: isStart ? 1 : rows[0]!.seq, through: cursor, rows }, true)
-    return { cursor, latest: page.latest, incoming: 0, complete: page.latest <= cursor, failed: false }
+    // Where everything is deleted, the relay still tells how far it went.
+    const complete = isEmpty || page.latest <= cursor
+    return { cursor, latest: page.latest, incoming: 0, complete, failed: false }
   }
 
   async #loadLater(isWanted: () => boolean): Promise<ThreadCatchUp> {
@@ -147,7 +151,13 @@ export class Thread extends Store<ThreadView> {
     })
     this.#isDoubtful ||= result.failed
     const isKnownEnd = result.complete && this.lastServerSeq === before && isWanted()
-    if (isKnownEnd && result.cursor < before) this.#endAt(result.cursor)
+    if (!isKnownEnd || result.cursor >= before) return { ...result, incoming }
+    if (result.cursor === start) {
+      // None of the last messages is left: those before them may be gone as well.
+      this.#startsOver = true
+      return this.#loadNewest(isWanted)
+    }
+    this.#endAt(result.cursor)
     return { ...result, incoming }
   }
 

@@ -1,5 +1,6 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import { type ImMessage, readMessage } from '#shared/im/messages.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { calmly } from '#shared/sync/calmly.ts'
@@ -17,6 +18,8 @@ export class Threads {
   readonly #threads = new Map<string, Thread>()
   /** What became of new chats that the relay has given an id. */
   readonly #newIds = new Map<string, string>()
+  /** Chats that the list shows without a message; their threads were looked at since. */
+  readonly #emptied = new Set<string>()
   readonly #scheduler: CatchUpScheduler
   #news = this.#newsOfChats()
 
@@ -97,6 +100,20 @@ export class Threads {
     this.of(conv).showAhead(row)
     this.pulled.tell(conv, [row])
     return true
+  }
+
+  /** What was emptied on another device shows only in the list of chats. */
+  noteList = (rows: readonly ImConversation[]) => {
+    for (const { id, last, lastSeq } of rows) {
+      const thread = this.known(id)
+      if (last || lastSeq === 0) this.#emptied.delete(id)
+      else if (thread?.lastServerSeq && !this.#emptied.has(id)) {
+        this.#emptied.add(id)
+        this.#scheduler.invalidate(id)
+        thread.doubt()
+        void this.catchUp(id)
+      }
+    }
   }
 
   /** After an outage nothing that was known is sure. */
