@@ -1,3 +1,5 @@
+import { isRelayAway } from '../accounts/errors.ts'
+
 /** A failure of reading or sending mail. Screens know its `code`; the message is for what has none. */
 export class MailDirectError extends Error {
   override readonly name = 'MailDirectError'
@@ -14,6 +16,12 @@ export const mailCodeOf = (error: unknown) => {
   const code = (error as { code?: unknown } | undefined)?.code
   return typeof code === 'string' ? code : undefined
 }
+
+const cutOffCodes = ['UNREACHABLE', 'MAIL_DNS_UNAVAILABLE', 'MAIL_DIRECT_TIMEOUT']
+
+/** It may have failed for want of a network only. */
+export const isCutOff = (error: unknown) =>
+  isRelayAway(error) || cutOffCodes.includes(mailCodeOf(error) ?? '')
 
 /** Whatever has failed, with a code. */
 export function toMailDirectError(error: unknown): MailDirectError {

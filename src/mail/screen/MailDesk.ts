@@ -91,6 +91,11 @@ export class MailDesk extends Store<View> {
     else this.snapshot().folder?.rest()
   }
 
+  readonly lineIsBack = () => {
+    void this.accounts.reload()
+    void this.snapshot().folder?.lineIsBack()
+  }
+
   readonly openFolder = (mailbox: string) => {
     const { folder } = this.snapshot()
     if (!folder || folder.mailbox === mailbox) return

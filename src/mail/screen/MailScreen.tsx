@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
+import { onLineBack } from '#drive/shared/onLineBack.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { keyValue } from '#platform/keyValue.ts'
-import { network } from '#platform/network.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -31,7 +31,9 @@ export function MailScreen({ ctl, onBack }: Props) {
 }
 
 function OpenDesk(props: Props & { desk: MailDesk }) {
-  useAccountsFollowed(props.ctl, props.desk)
+  const { ctl, desk } = props
+  useAccountsFollowed(ctl, desk)
+  useEffect(() => onLineBack(ctl, desk.lineIsBack), [ctl, desk])
   return <MailPages {...props} />
 }
 
@@ -43,11 +45,7 @@ function useAccountsFollowed(ctl: MultiNodeController, { accounts }: MailDesk) {
     if (!directory) return reload()
     const polling = new VisiblePolling(accounts.reload, accountsEveryMs)
     polling.start()
-    const endings = [
-      onPageSeen(polling.look),
-      directory.subscribe(reload),
-      network.onChange(() => network.isDown() || reload()),
-    ]
+    const endings = [onPageSeen(polling.look), directory.subscribe(reload)]
     return () => {
       polling.stop()
       for (const end of endings) end()

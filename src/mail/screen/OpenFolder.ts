@@ -3,6 +3,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { isCutOff } from '../engine/MailDirectError.ts'
 import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailboxInfo, MailMessageSummary, MailSyncProgress } from '../engine/mailRecords.ts'
 import { untilAnswered } from '../engine/untilAnswered.ts'
@@ -42,6 +43,7 @@ export class OpenFolder extends Store<FolderView> {
   #wanted = pageSize
   /** The server has answered, or said why not; a sync that the user cut short goes on when they are back. */
   #hasBeenSynced = false
+  #loading = Promise.resolve()
 
   constructor(
     readonly accountId: string,
@@ -58,7 +60,7 @@ export class OpenFolder extends Store<FolderView> {
   }
 
   /** Shows what the phone has; the first time it asks the server, too. */
-  readonly show = () => this.#load(!this.#hasBeenSynced)
+  readonly show = () => (this.#loading = this.#load(!this.#hasBeenSynced))
 
   /** Asks the server for what is new, unless that is under way. */
   readonly refresh = async () => {
@@ -66,7 +68,13 @@ export class OpenFolder extends Store<FolderView> {
   }
 
   /** The same, whatever is under way. */
-  readonly restart = () => this.#load(true)
+  readonly restart = () => (this.#loading = this.#load(true))
+
+  /** Asks the server again if there was no way to it, also when that turns out only now. */
+  readonly lineIsBack = async () => {
+    await this.#loading
+    if (this.#turn && !this.#hasBeenSynced) await this.refresh()
+  }
 
   /** Ends what is under way, for the user has gone elsewhere. */
   readonly rest = () => {
@@ -100,7 +108,6 @@ export class OpenFolder extends Store<FolderView> {
       const first = reading.refresh()
       await (withServer ? first.catch(() => {}) : first)
       const error = withServer && isCurrent() ? await this.#sync(isCurrent) : ''
-      if (withServer && isCurrent()) this.#hasBeenSynced = true
       if (withServer && isCurrent()) await reading.refresh()
       if (!isCurrent()) return
       this.change({ error, state: error && !this.snapshot().messages.length ? 'error' : 'ready' })
@@ -118,9 +125,11 @@ export class OpenFolder extends Store<FolderView> {
   async #sync(isCurrent: () => boolean) {
     try {
       await this.#fetch({}, isCurrent)
+      if (isCurrent()) this.#hasBeenSynced = true
       if (isCurrent()) this.change({ syncedAt: this.clock.now() })
       return ''
     } catch (error) {
+      if (isCurrent()) this.#hasBeenSynced = !isCutOff(error)
       if (isCurrent()) this.change({ hasSyncFailed: true })
       return mailErrorText(error)
     }

@@ -69,6 +69,38 @@ test.each([
   expect(folder.snapshot().error).toContain('无法连接邮件服务器')
 })
 
+test('what had no way to the server is asked for again when there is one, a refused sign-in is not', async () => {
+  const { answers, count, folder } = folderOf(3)
+  answers['mail.sync'] = () => Promise.reject(new MailDirectError('AUTH_FAILED', ''))
+  await folder.show()
+  await folder.lineIsBack()
+  expect(count('mail.sync')).toBe(1)
+
+  let fail = (_: Error) => {}
+  answers['mail.sync'] = () => new Promise<void>((_, reject) => (fail = reject))
+  const refreshed = folder.refresh()
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(2))
+  const back = [folder.lineIsBack(), folder.lineIsBack()]
+  answers['mail.sync'] = () => {}
+  fail(offline)
+  await Promise.all([refreshed, ...back])
+  await vi.waitFor(() => expect(folder.snapshot()).toMatchObject({ isSyncing: false, hasSyncFailed: false }))
+  expect(folder.snapshot().error).toBe('')
+  expect(count('mail.sync')).toBe(3)
+})
+
+test('a folder that rests asks only when it is shown again', async () => {
+  const { answers, count, folder } = folderOf(3)
+  answers['mail.sync'] = () => Promise.reject(offline)
+  await folder.show()
+  folder.rest()
+  await folder.lineIsBack()
+  expect(count('mail.sync')).toBe(1)
+  answers['mail.sync'] = () => {}
+  await folder.show()
+  expect(folder.snapshot()).toMatchObject({ hasSyncFailed: false, error: '' })
+})
+
 test('rows grow while mail comes in, with one more reading for however much has come', async () => {
   const { answers, count, folder, tellProgress } = folderOf(5)
   let end = () => {}

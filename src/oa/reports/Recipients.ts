@@ -27,7 +27,10 @@ export class Recipients extends Store<RecipientsView> {
   protected override whileHeard() {
     const loadOnce = () => void (this.snapshot().isLoaded || this.load())
     loadOnce()
-    return this.organisation.ctl.onLinkRestored(loadOnce)
+    return this.organisation.ctl.onLinkRestored(() => {
+      loadOnce()
+      if (this.snapshot().saveError) void this.save()
+    })
   }
 
   load = async () => {

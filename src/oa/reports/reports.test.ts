@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Answer, Question } from '#relay/http/askRelay.ts'
 import { heldReply } from '#relay/testRelay.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import type { Organisation } from '../Organisation.ts'
 import { OpenReport } from './OpenReport.ts'
 import { Recipients } from './Recipients.ts'
@@ -98,6 +99,26 @@ test('of several choices made during a save the newest is saved last', async () 
   await expect.poll(() => saved).toEqual([['a'], ['b']])
   answer()
   await expect.poll(() => recipients.snapshot().isSaving).toBe(false)
+})
+
+test('a choice that could not be saved is saved once the line is back', async () => {
+  const line = new Listeners()
+  const saved: unknown[] = []
+  let answer: Answer = { error: '网络不可用' }
+  const ask = async (method: string, _path: string, question?: Question): Promise<Answer> => {
+    if (method === 'GET') return { ok: { to: [] } }
+    saved.push((question!.body as { to: string[] }).to)
+    return answer
+  }
+  const recipients = new Recipients({ ask, path: '/o', ctl: { onLinkRestored: line.add } as never })
+  recipients.subscribe(() => {})
+  recipients.choose(['a'])
+  await expect.poll(() => recipients.snapshot().saveError).toBe('网络不可用')
+  answer = { ok: {} }
+  line.tell()
+  await expect.poll(() => recipients.snapshot().saveError).toBe('')
+  line.tell()
+  expect(saved).toEqual([['a'], ['a']])
 })
 
 test('a time that no calendar has costs only its own row', () => {

@@ -1,19 +1,23 @@
 import { useEffect } from 'react'
 import { useVoiceCall } from '#calls/ui/voiceCall.ts'
+import { onMiniappDeepLink } from '#miniapps/host/deepLinks.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { readLaunchIntent } from '#platform/plugins/backgroundService.ts'
 import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
 import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { listen } from '#shared/events.ts'
+import { emit, listen } from '#shared/events.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { colleagueFinder } from './colleagueFinder.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { findHost, openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
 
-/** Follows notifications to the places that they name, for as long as the shell is mounted. A call makes room. */
+/**
+ * Follows notifications to the places that they name, for as long as the shell is mounted. A call makes room, also for a
+ * small app that an address opens.
+ */
 export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
   const { minimize: minimizeCall } = useVoiceCall()
   useEffect(() => {
@@ -37,6 +41,10 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
       listen('tovra:ios-push-route', drain),
       listen('tovra:attention-open', minimizeCall),
       listen('tovra:attendance-open', minimizeCall),
+      onMiniappDeepLink(() => {
+        minimizeCall()
+        emit('tovra:notification-followed')
+      }),
       ctl.onStatus(drain),
       ctl.onImStatus(drain),
       onAppActiveChange((active) => active && void readIntent()),

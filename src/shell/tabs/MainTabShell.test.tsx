@@ -4,6 +4,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { SessionPanels } from '#agent/sessions/SessionPanel.ts'
 import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
+import { deliverMiniappDeepLink, takeMiniappDeepLink } from '#miniapps/host/deepLinks.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { openAttendanceFromPush, openAttentionRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
@@ -247,6 +248,19 @@ test('a call and the inbox make room for what a notification names', async () =>
   await expect.element(inbox).toBeVisible()
   queueIosPushRoute('code:pc:s2')
   await expect.element(inbox).not.toBeInTheDocument()
+})
+
+test('they make room for a small app that an address opens, too', async () => {
+  const screen = await show()
+  openAttentionRoute('attention:mac:q1')
+  const inbox = screen.getByRole('dialog', { name: '处理请求' })
+  await expect.element(inbox).toBeVisible()
+  calls.minimize.mockClear()
+  deliverMiniappDeepLink(`https://${import.meta.env.VITE_WEB_DOMAIN}/miniapps/app-12345`)
+  // Nobody is signed in who could open it.
+  takeMiniappDeepLink()
+  await expect.element(inbox).not.toBeInTheDocument()
+  expect(calls.minimize).toHaveBeenCalledOnce()
 })
 
 test.each([
