@@ -72,10 +72,10 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.#store((entries) => without(entries, id))
   }
 
-  /** The message didn't leave: it comes back, and waits for the user unless only the way was missing. */
-  giveBack({ id, ...input }: LocalQueueEntry, { isRefused = true } = {}) {
+  /** The message didn't leave: it comes back and waits for the user. */
+  giveBack({ id, ...input }: LocalQueueEntry) {
     this.addFirst(id, input)
-    if (isRefused) this.hold()
+    this.hold()
   }
 
   add(id: string, input: UserInput) {

@@ -221,12 +221,12 @@ export class Sender {
 
   /** Begins a turn with the first message that waits on this phone. */
   async drainLocalQueue() {
-    const { binding, localQueue, edits } = this.parts
+    const { localQueue, edits } = this.parts
     const entry = localQueue.begin(edits.has)
     if (!entry) return
     const letGo = () => localQueue.letGo(entry.id)
     if (await this.#begin(inputOfEntry(entry), { stored: letGo })) letGo()
-    else localQueue.giveBack(entry, { isRefused: binding.reach === 'there' })
+    else localQueue.giveBack(entry)
     this.parts.news.turnEnded()
   }
 

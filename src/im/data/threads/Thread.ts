@@ -117,6 +117,7 @@ export class Thread extends Store<ThreadView> {
   }
 
   async #loadNewest(isWanted: () => boolean): Promise<ThreadCatchUp> {
+    const ahead = this.#ahead
     const page = await this.#pull({ before: endOfAll, limit: windowSize })
     const failed = { cursor: this.lastServerSeq, latest: 0, incoming: 0, complete: false, failed: true }
     if (!page || !isWanted()) return failed
@@ -125,7 +126,7 @@ export class Thread extends Store<ThreadView> {
     const cursor = rows.at(-1)?.seq ?? 0
     const isStart = page.count < windowSize
     const isEmpty = page.count === 0
-    if (isEmpty) this.#ahead = undefined
+    if (isEmpty && this.#ahead === ahead) this.#ahead = undefined
     this.#startsOver = false
     this.#isDoubtful = false
     this.#take({ from: isStart ? 1 : rows[0]!.seq, through: cursor, rows }, true)

@@ -18,8 +18,8 @@ export class Threads {
   readonly #threads = new Map<string, Thread>()
   /** What became of new chats that the relay has given an id. */
   readonly #newIds = new Map<string, string>()
-  /** Chats that the list shows without a message; their threads were looked at since. */
-  readonly #emptied = new Set<string>()
+  /** How far chats went that the list showed without a message; their threads were looked at since. */
+  readonly #emptied = new Map<string, number>()
   readonly #scheduler: CatchUpScheduler
   #news = this.#newsOfChats()
 
@@ -107,8 +107,8 @@ export class Threads {
     for (const { id, last, lastSeq } of rows) {
       const thread = this.known(id)
       if (last || lastSeq === 0) this.#emptied.delete(id)
-      else if (thread?.lastServerSeq && !this.#emptied.has(id)) {
-        this.#emptied.add(id)
+      else if (thread?.lastServerSeq && this.#emptied.get(id) !== lastSeq) {
+        this.#emptied.set(id, lastSeq)
         this.#scheduler.invalidate(id)
         thread.doubt()
         void this.catchUp(id)

@@ -233,23 +233,6 @@ test('what was said while the computer was away is sent by itself, as words and 
   expect(chat.voice.snapshot().draft).toBeUndefined()
 })
 
-test('what was said on the way into a tunnel is sent by itself at its end', async () => {
-  const { phone, computer, clock } = modernPhone({ running: false })
-  const chat = await phone.open()
-  computer.answers['audio.transcribe'] = () => {
-    computer.cutLink()
-    throw new RelayLinkError('连接已断开')
-  }
-  await chat.voice.take(recording as never)
-  await chat.sendVoiceDraft()
-  await clock.advance(1000)
-  expect(chat.localQueue.snapshot()).toMatchObject({ held: false, entries: [{}] })
-  delete computer.answers['audio.transcribe']
-  computer.restoreLink()
-  await clock.advance(1000)
-  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
-})
-
 test('a recording is uploaded once, though its conversation is left meanwhile, and takes the quote along', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
   const first = await phone.open()
