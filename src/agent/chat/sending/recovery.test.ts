@@ -156,7 +156,8 @@ test('a run whose end got lost is over after some seconds of silence', async () 
   expect(shown(chat)).toEqual(['hello', 'Hi'])
 })
 
-test('an order to stop that is given without a link is carried out once there is one', async () => {
+/** The computer goes on with a run whose stop it hasn't heard of. */
+async function stoppedWithoutLink() {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.runId = 'r1'
@@ -164,6 +165,11 @@ test('an order to stop that is given without a link is carried out once there is
   computer.cutLink()
   void chat.stop()
   await clock.advance(1000)
+  return { chat, clock, computer }
+}
+
+test('an order to stop that is given without a link is carried out once there is one', async () => {
+  const { chat, clock, computer } = await stoppedWithoutLink()
   expect([chat.run.running, computer.runId, chat.notices.snapshot().screen]).toEqual([false, 'r1', undefined])
   computer.restoreLink()
   await clock.advance(100)
@@ -171,13 +177,7 @@ test('an order to stop that is given without a link is carried out once there is
 })
 
 test('what is written after a stop without a link doesn’t join the stopped run', async () => {
-  const phone = new TestPhone()
-  const { computer, clock } = phone
-  computer.runId = 'r1'
-  const chat = await phone.open()
-  computer.cutLink()
-  void chat.stop()
-  await clock.advance(1000)
+  const { chat, clock, computer } = await stoppedWithoutLink()
   say(chat, 'rather this')
   await clock.advance(1000)
   computer.delayMs = 100

@@ -1,9 +1,8 @@
 import { type Network, network as phoneNetwork } from '#platform/network.ts'
-import type { SharedCtl } from './sharedKind.ts'
 
 /** Calls back when the relay may be reached again: a connection that seemed to live can have led nowhere. */
 export function onLineBack(
-  ctl: Pick<SharedCtl, 'onLinkRestored'>,
+  ctl: { onLinkRestored(listener: () => void): () => void },
   listener: () => void,
   network: Pick<Network, 'isDown' | 'onChange'> = phoneNetwork,
 ) {
