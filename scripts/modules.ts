@@ -5,11 +5,14 @@ import { startVitest, type TestModule } from 'vitest/node'
 
 const isDone = (file?: TestModule) => file !== undefined && ['passed', 'skipped'].includes(file.state())
 
-/** Tells which files failed, broke off or never began; without any named it plays them all. */
+/** Tells which files failed, broke off, never began or left an error behind; without any named it plays them all. */
 async function play(files: string[] = []) {
   const { state } = await startVitest('test', files, { run: true, reporters: ['minimal'] })
   const played = new Map(state.getTestModules().map((file) => [file.moduleId, file]))
-  const paths = state.getPaths().filter((path) => !isDone(played.get(path)))
+  const leftErrors = new Set(
+    state.getUnhandledErrors().map((error) => (error as { VITEST_TEST_PATH?: string }).VITEST_TEST_PATH),
+  )
+  const paths = state.getPaths().filter((path) => !isDone(played.get(path)) || leftErrors.has(path))
   return paths.map((path) => relative('', path))
 }
 

@@ -43,7 +43,7 @@ const chat = {
 const fields = {
   'an assistant': () => <AssistantTalkField chat={assistant} onBusy={nothing} />,
   'a chat': () => (
-    <ImContext value={{ messaging: {} } as Im}>
+    <ImContext value={{ messaging: { notice: { showImNotice: nothing } } } as unknown as Im}>
       <ChatTalkField voice={chat} />
     </ImContext>
   ),

@@ -16,7 +16,7 @@ export function ChatTalkField({ voice }: { voice: ChatVoice }) {
   const held = useHeldRecording({
     keepAs: voice.keyOf(nextId),
     onRecorded: (draft, sends) => void voice.take(draft, sends),
-    onError: () => notice.showImNotice(tr('拿不到麦克风权限')),
+    onError: ({ message }) => notice.showImNotice(tr(message)),
   })
   return <HoldToTalkBar {...held} />
 }

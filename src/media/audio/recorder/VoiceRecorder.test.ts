@@ -112,12 +112,15 @@ test('without a sound there is no draft, but a reason', async () => {
   expect([state(), recorder.snapshot().error]).toEqual(['idle', undefined])
 })
 
-test('a refused microphone is said in words', async () => {
+test.each([
+  ['NotAllowedError', '拿不到麦克风权限'],
+  ['NotReadableError', '无法访问麦克风'],
+])('a microphone that stays closed with a %s is explained: %s', async (name, message) => {
   device.openMicrophone = async () => {
-    throw new DOMException('Permission denied', 'NotAllowedError')
+    throw new DOMException('Could not start audio source', name)
   }
   await recorder.start()
-  expect(recorder.snapshot()).toMatchObject({ state: 'error', error: { message: '拿不到麦克风权限' } })
+  expect(recorder.snapshot()).toMatchObject({ state: 'error', error: { message } })
 })
 
 test('a dropped recording leaves nothing behind, one whose page goes away stays', async () => {
