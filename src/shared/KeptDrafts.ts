@@ -17,13 +17,7 @@ interface Parts<Draft> {
 /** What somebody is writing, by the id of what it belongs to. The newest few outlive the page. */
 export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMap<string, Draft> }> {
   constructor(private readonly parts: Parts<Draft>) {
-    const stored = parseJson(parts.storage.get(parts.key) ?? '')
-    const rows = (Array.isArray(stored) ? stored : []).flatMap((row): [string, Draft][] => {
-      const [id, value] = Array.isArray(row) ? row : []
-      const draft = parts.read(value)
-      return typeof id === 'string' && draft ? [[id, draft]] : []
-    })
-    super({ drafts: new Map(rows) })
+    super({ drafts: new Map(storedRows(parts)) })
   }
 
   get = (id: string) => this.snapshot().drafts.get(id)
@@ -31,28 +25,39 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
   has = (id: string) => this.snapshot().drafts.has(id)
 
   keep(id: string, draft: Draft) {
-    const others = [...this.snapshot().drafts].filter(([other]) => other !== id)
-    this.#change([...others, [id, draft]])
+    this.#change(id, draft)
   }
 
   drop(id: string) {
-    if (this.has(id)) this.#change([...this.snapshot().drafts].filter(([other]) => other !== id))
+    if (this.has(id)) this.#change(id)
   }
 
   forget() {
-    this.#change([])
+    this.change({ drafts: new Map() })
+    this.parts.storage.remove(this.parts.key)
   }
 
-  #change(rows: readonly (readonly [string, Draft])[]) {
-    this.change({ drafts: new Map(rows) })
+  #change(id: string, draft?: Draft) {
+    const withIt = (rows: Iterable<[string, Draft]>, draft?: Draft) => [
+      ...[...rows].filter(([other]) => other !== id),
+      ...(draft ? [[id, draft] satisfies [string, Draft]] : []),
+    ]
+    this.change({ drafts: new Map(withIt(this.snapshot().drafts, draft)) })
     const { storage, key, clean } = this.parts
-    const stored = rows.slice(-most).flatMap(([id, draft]) => {
-      const kept = clean(draft)
-      return kept ? [[id, kept]] : []
-    })
+    // Another window of the app may have written there since.
+    const stored = withIt(storedRows(this.parts), draft && clean(draft)).slice(-most)
     if (stored.length > 0) storage.set(key, JSON.stringify(stored))
     else storage.remove(key)
   }
+}
+
+function storedRows<Draft>({ storage, key, read }: Parts<Draft>) {
+  const stored = parseJson(storage.get(key) ?? '')
+  return (Array.isArray(stored) ? stored : []).flatMap((row): [string, Draft][] => {
+    const [id, value] = Array.isArray(row) ? row : []
+    const draft = read(value)
+    return typeof id === 'string' && draft ? [[id, draft]] : []
+  })
 }
 
 /** Drafts that are a text and nothing else. */
