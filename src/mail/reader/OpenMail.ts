@@ -83,6 +83,12 @@ export class OpenMail extends Store<View> {
     }
   }
 
+  /** Reads it again if it couldn't be read. */
+  readonly lineIsBack = () => {
+    const { isLoading, message } = this.snapshot()
+    if (!isLoading && !message) void this.load()
+  }
+
   /** Fetches an attachment and hands it to the phone. */
   readonly saveMailAttachment = async (index: number) => {
     const { message, fetching } = this.snapshot()

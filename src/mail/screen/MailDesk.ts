@@ -94,6 +94,7 @@ export class MailDesk extends Store<View> {
   readonly lineIsBack = () => {
     void this.accounts.reload()
     void this.snapshot().folder?.lineIsBack()
+    for (const { mail } of this.pages.snapshot().open) mail?.lineIsBack()
   }
 
   readonly openFolder = (mailbox: string) => {

@@ -229,6 +229,25 @@ test('an account that was just saved is shown, unless the user has chosen anothe
   }
 })
 
+test('a mail that couldn’t be read is read once the line is back, one that is there stays', async () => {
+  const { answers, backend, count } = testBackend({
+    'mail.message': () => {
+      throw offline
+    },
+  })
+  const desk = new MailDesk(backend, memoryKeyValue(), 'ann')
+  desk.openMail(account('ann'), summary(1))
+  const { mail } = desk.pages.snapshot().open[0]!
+  mail!.open()
+  await vi.waitFor(() => expect(mail!.snapshot().error).toBeTruthy())
+  const read = { from: [], to: [], cc: [], replyTo: [], messageId: '1', text: 'Hello', attachments: [] }
+  answers['mail.message'] = () => ({ message: { ...summary(1), ...read } })
+  desk.lineIsBack()
+  await vi.waitFor(() => expect(mail!.snapshot()).toMatchObject({ message: { uid: 1 }, error: '' }))
+  desk.lineIsBack()
+  expect(count('mail.message')).toBe(2)
+})
+
 test('a mail that is being written is there again after a reload, until somebody goes back from it', () => {
   const storage = memoryKeyValue()
   const { backend } = testBackend({})
