@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expect, signIn, tapUntil, test } from './fixture.ts'
 
@@ -67,6 +68,14 @@ test('a first visit asks for few files', async ({ page, sandbox }) => {
   await page.goto(sandbox.url)
   await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible()
   expect(asked.length).toBeLessThanOrEqual(15)
+})
+
+test('no file has the class syntax that an iPhone before iOS 16.4 can’t read', () => {
+  const files = readdirSync('dist', { recursive: true, encoding: 'utf8' }).filter((name) =>
+    /\.m?js$/.test(name),
+  )
+  const unreadable = files.filter((name) => /\bstatic\s*\{/.test(readFileSync(`dist/${name}`, 'utf8')))
+  expect([files.length > 0, unreadable]).toEqual([true, []])
 })
 
 test('Back closes what is open, and leaves the page when nothing is', async ({ signedIn }) => {

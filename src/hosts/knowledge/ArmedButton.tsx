@@ -1,4 +1,4 @@
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, type MouseEvent, useState } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 
 type Props = Omit<ComponentProps<typeof Button>, 'children' | 'onClick' | 'onBlur'> & {
@@ -11,7 +11,9 @@ type Props = Omit<ComponentProps<typeof Button>, 'children' | 'onClick' | 'onBlu
 /** Destroys something on its second press. */
 export function ArmedButton({ label, armedLabel, onConfirm, kind = 'danger', ...button }: Props) {
   const [isArmed, setArmed] = useState(false)
-  const press = () => {
+  const press = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
+    // On an iPhone a tap doesn't, and the button would never hear that somebody went on.
+    currentTarget.focus({ preventScroll: true })
     setArmed(!isArmed)
     if (isArmed) onConfirm()
   }

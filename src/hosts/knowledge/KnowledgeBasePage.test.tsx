@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { ArmedButton } from './ArmedButton.tsx'
 import { KnowledgeBasePage } from './KnowledgeBasePage.tsx'
 
 setLocale('zh')
@@ -30,4 +31,25 @@ test('questions that failed to load with the connection are there once it is bac
   go('there')
   await expect.element(page.getByText('几点关门？')).toBeVisible()
   expect(page.getByText('连接已断开').elements()).toEqual([])
+})
+
+test('whoever goes on after the first press has deleted nothing, and is asked anew', async () => {
+  const onConfirm = vi.fn()
+  await render(
+    <>
+      <ArmedButton label="删除" armedLabel="确认" onConfirm={onConfirm} />
+      <input />
+    </>,
+  )
+  // A tap on an iPhone gives a button no focus, and neither does this.
+  const tap = () => (page.getByRole('button').element() as HTMLElement).click()
+  tap()
+  await expect.element(page.getByRole('button', { name: '确认' })).toBeVisible()
+  await page.getByRole('textbox').click()
+  await expect.element(page.getByRole('button', { name: '删除' })).toBeVisible()
+  tap()
+  await expect.element(page.getByRole('button', { name: '确认' })).toBeVisible()
+  expect(onConfirm).not.toHaveBeenCalled()
+  tap()
+  expect(onConfirm).toHaveBeenCalledOnce()
 })

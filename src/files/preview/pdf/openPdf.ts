@@ -23,7 +23,7 @@ export function openPdf(file: Blob) {
     // The build for older browsers: phones keep theirs for long.
     const [{ getDocument, GlobalWorkerOptions }, { default: workerSrc }] = await Promise.all([
       import('pdfjs-dist/legacy/build/pdf.mjs'),
-      import('pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'),
+      import('pdfjs-dist/legacy/build/pdf.worker.mjs?worker&url'),
     ])
     GlobalWorkerOptions.workerSrc = workerSrc
     const data = new Uint8Array(await file.arrayBuffer())

@@ -439,6 +439,30 @@ test('whoever talks instead of typing types again to mention somebody', async ()
   await expect.element(page.getByRole('textbox')).toHaveFocus()
 })
 
+test('words that a finger holds are not selected by the phone as well; a mouse selects them again', async () => {
+  const { page } = await openChat(relayWith())
+  const words = page.getByText('第 20 条')
+  await expect.element(words).toBeVisible()
+  const selectable = () => getComputedStyle(words.first().element()).userSelect
+  const press = (type: string, pointerType: string) =>
+    words
+      .first()
+      .element()
+      .dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, isPrimary: true, pointerType }))
+  expect(selectable()).toBe('auto')
+  // As long as the chat finds its place, no press is a long one.
+  const hold = async () => {
+    press('pointerdown', 'touch')
+    expect(selectable()).toBe('none')
+    await expect.element(page.getByRole('dialog', { name: '消息操作' }), { timeout: 1000 }).toBeVisible()
+  }
+  await vi.waitFor(hold, { timeout: 20_000 })
+  press('pointerup', 'touch')
+  expect(selectable()).toBe('none')
+  press('pointerdown', 'mouse')
+  expect(selectable()).toBe('auto')
+})
+
 test('a recording that loses its finger waits unsent, for nobody but its speaker', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const waiting = /待发送语音/

@@ -57,6 +57,7 @@ function armMessageLongPress(visit: ChatVisit, message: ImMessage, event: Pointe
   const on = target instanceof Element ? target : undefined
   if (!isFree(visit, message) || event.button !== 0 || on?.closest(fields)) return undefined
   const body = quoteBodyOf(target)
+  if (body) delete body.dataset.imTouchMenu
   // The mouse selects text there.
   if (body && (pointerType === 'mouse' || on?.closest('button'))) return undefined
   if (body) {
