@@ -124,7 +124,9 @@ function Tile({ item, index, onClose }: { item: PlusTrayItem; index: number; onC
         item.onClick()
       }}
     >
-      <span className={styles.icon}>{icon ? <Icon name={icon} size={24} full /> : sign}</span>
+      <span className={styles.icon} aria-hidden="true">
+        {icon ? <Icon name={icon} size={24} full /> : sign}
+      </span>
       {label}
       {sub && <span className={styles.sub}>{sub}</span>}
     </button>

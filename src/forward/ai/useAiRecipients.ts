@@ -5,6 +5,7 @@ import { messagingFor } from '#im/data/Messaging.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AiAddress } from '../picker/recipients.ts'
 
@@ -35,7 +36,7 @@ export function useAiRecipients(ctl: MultiNodeController) {
     return {
       key: `assistant:${device}`,
       ai: { host: device },
-      name: profile?.name.trim() || tr('助理'),
+      name: assistantNameText(profile?.name.trim() || tr('助理'), tr),
       hostLabel: name || device,
       avatar: profile ? profile.avatar : chat?.assistantAvatar,
       online,

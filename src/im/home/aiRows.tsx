@@ -4,7 +4,7 @@ import type { AiColleague } from '#people/roster/colleague.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { matchRangesForQuery } from '#shared/names/query.ts'
-import { Tag } from '#ui/kit/Tag.tsx'
+import { AgentBadge } from '../chat/AgentBadge.tsx'
 import { useIm } from '../Im.ts'
 import { useAssistantAvatar } from '../people/useAssistantAvatar.ts'
 import { Highlighted } from './search/Highlighted.tsx'
@@ -28,7 +28,7 @@ export function AssistantRow({ host: { device, name }, note, onOpen, query = '' 
     <PersonRow
       face={<AssistantAvatar name={title} avatar={avatar} size={40} />}
       name={<Highlighted text={title} ranges={matchRangesForQuery(title, query)} />}
-      tags={<Tag tone="ai">{tr('AI助理')}</Tag>}
+      tags={<AgentBadge assistant />}
       note={note}
       onClick={onOpen ?? (() => places.openAssistantChat(device))}
     />
@@ -36,14 +36,13 @@ export function AssistantRow({ host: { device, name }, note, onOpen, query = '' 
 }
 
 export function ColleagueRow({ colleague, query = '' }: { colleague: AiColleague; query?: string }) {
-  const tr = useTr()
   const { places } = useIm()
   const { avatar, id, name, title } = colleague
   return (
     <PersonRow
       face={<AgentAvatar name={name} avatar={avatar} size={40} />}
       name={<Highlighted text={name} ranges={matchRangesForQuery(name, query)} />}
-      tags={<Tag tone="ai">{tr('AI同事')}</Tag>}
+      tags={<AgentBadge />}
       note={title && <Highlighted text={title} ranges={matchRangesForQuery(title, query)} />}
       onClick={() => places.openColleagueChat(id)}
     />

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { prepareEnglish, setLocale } from '#i18n/locale.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -283,4 +284,16 @@ test('the name by which others find the user is copied where the browser keeps i
   await page.getByRole('menuitem', { name: '添加好友' }).click()
   await page.getByRole('button', { name: '复制', exact: true }).click()
   await expect.element(page.getByRole('button', { name: '已复制' })).toBeVisible()
+})
+
+test('in English one of a kind is one', async () => {
+  await prepareEnglish()
+  setLocale('en')
+  onTestFinished(() => setLocale('zh'))
+  const page = await start({
+    'GET /app/im/bots': { bots: [{ id: 'b1', name: 'orders' }] },
+    'GET /app/oa/orgs': { orgs: [] },
+  })
+  await page.getByRole('button', { name: 'Contacts' }).click()
+  await expect.element(page.getByText(/1 friend · 1 bot(?!s)/)).toBeInTheDocument()
 })

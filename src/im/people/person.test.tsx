@@ -111,3 +111,17 @@ test('the page of one’s own bot closes once the bot is deleted', async () => {
   await page.getByRole('dialog', { name: '机器人' }).getByRole('button', { name: '关闭' }).click()
   await vi.waitFor(() => expect(close).toHaveBeenCalled())
 })
+
+test('words without a blank leave all of somebody’s page in sight', async () => {
+  const region = 'Llanfairpwllgwyngyll'.repeat(4)
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': lists,
+    'GET /app/im/profile': profile('none', { nickname: region, region, bio: region }),
+  })
+  const page = await openProfile(relay)
+  const value = page.getByText(region, { exact: true }).last()
+  await expect.element(value).toBeVisible()
+  const { clientWidth, scrollWidth } = value.element()
+  expect(scrollWidth).toBe(clientWidth)
+  expect(value.element().getBoundingClientRect().right).toBeLessThan(window.innerWidth)
+})

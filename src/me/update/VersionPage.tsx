@@ -25,6 +25,7 @@ export function VersionPage({ ctl, onOpen, onBack }: MePageProps) {
         <Card>
           <Row
             icon="info"
+            short
             title={`${tr('关于')} Pemberlo`}
             value={
               <>

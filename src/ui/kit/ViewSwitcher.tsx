@@ -1,4 +1,6 @@
+import { useLayoutEffect, useRef } from 'react'
 import { Badge, BadgeDot } from './Badge.tsx'
+import { showInStrip } from './showInStrip.ts'
 import styles from './ViewSwitcher.module.css'
 
 interface Props<Id extends string> {
@@ -17,11 +19,16 @@ interface Props<Id extends string> {
 
 /** Stands in a large page header in place of its title. */
 export function ViewSwitcher<Id extends string>({ label, views, current, onChange }: Props<Id>) {
+  const open = useRef<HTMLButtonElement>(null)
+  useLayoutEffect(() => {
+    if (open.current) showInStrip(open.current)
+  }, [current])
   return (
     <nav className={styles.views} aria-label={label}>
       {views.map((view) => (
         <button
           key={view.id}
+          ref={view.id === current ? open : undefined}
           type="button"
           className={styles.view}
           aria-current={view.id === current ? 'page' : undefined}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { PageHeader } from './PageHeader.tsx'
+import { ViewSwitcher } from './ViewSwitcher.tsx'
 
 test.each([
   ['Latin', 'Quarterly planning and budget alignment committee'],
@@ -31,4 +32,24 @@ test('a title that is put together keeps its order, whatever name is in it', asy
   const { container } = await render(<PageHeader title={title} />)
   const leftOf = (part: string) => container.querySelector(part)!.getBoundingClientRect().left
   expect(leftOf('i')).toBeLessThan(leftOf('b'))
+})
+
+test('where there is no room for all views, the current one is in sight', async () => {
+  const views = ['Chats', 'Contacts', 'Moments'].map((id) => ({ id, label: id }))
+  const header = (current: string) => (
+    <div style={{ width: 240 }}>
+      <PageHeader
+        large
+        views={<ViewSwitcher label="Chat" views={views} current={current} onChange={() => {}} />}
+      />
+    </div>
+  )
+  const screen = await render(header('Chats'))
+  for (const name of ['Moments', 'Chats']) {
+    await screen.rerender(header(name))
+    const room = screen.getByRole('navigation').element().getBoundingClientRect()
+    const view = screen.getByRole('button', { name }).element().getBoundingClientRect()
+    expect(view.left).toBeGreaterThanOrEqual(room.left - 1)
+    expect(view.right).toBeLessThanOrEqual(room.right + 1)
+  }
 })

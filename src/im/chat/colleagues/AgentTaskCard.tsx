@@ -7,6 +7,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AgentTaskStatus } from '../../data/live/tasks/agentTask.ts'
 import { useIm } from '../../Im.ts'
+import { AgentBadge } from '../AgentBadge.tsx'
 import { useConv, useVisit } from '../ChatContext.ts'
 import { mention } from '../rows/appendToDraft.ts'
 import { AgentStatusCard } from './AgentStatusCard.tsx'
@@ -28,7 +29,7 @@ export function AgentTaskCard({ task }: { task: AgentTaskStatus }) {
       <div className={styles.body}>
         <span className={styles.who}>
           <span>{name}</span>
-          <Tag tone="ai">{tr(isBot || colleagueId?.startsWith('bot:') ? '机器人' : 'AI同事')}</Tag>
+          {isBot || colleagueId?.startsWith('bot:') ? <Tag tone="ai">{tr('机器人')}</Tag> : <AgentBadge />}
         </span>
         <ActingTaskCard task={task} />
       </div>

@@ -100,7 +100,6 @@ function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
                 {card && <ModelBadges card={card} showFree />}
               </span>
             }
-            short
             onClick={() => picking.open(true)}
           />
         </Card>

@@ -7,6 +7,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import type { CardMember } from '../../data/live/cards/agentGroupCard.ts'
 import { mentionGrantLabel } from '../../data/live/cards/mentionGrants.ts'
 import { useIm } from '../../Im.ts'
+import { AgentBadge } from '../AgentBadge.tsx'
 import styles from './ColleagueGroupSheet.module.css'
 
 const faceSize = 32
@@ -19,7 +20,7 @@ export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpe
   const { agent, colleagueId, kind, username } = member
   const avatar = useColleagueAvatar(agent ? colleagueId : undefined)
   const name = agent ? username : displayNameOf(username)
-  const mark = agent ? 'AI同事' : kind === 'bot' ? '机器人' : kind === 'human' ? '人类' : undefined
+  const mark = kind === 'bot' ? '机器人' : kind === 'human' ? '人类' : undefined
   return (
     <Row
       leading={
@@ -39,7 +40,7 @@ export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpe
       title={
         <span className={styles.member}>
           <span>{name}</span>
-          {mark && <Tag tone={agent ? 'ai' : 'bare'}>{tr(mark)}</Tag>}
+          {agent ? <AgentBadge /> : mark && <Tag tone="bare">{tr(mark)}</Tag>}
         </span>
       }
       value={mentionGrantLabel(member, tr)}

@@ -71,7 +71,9 @@ function Settings({ info }: { info: ImGroupInfo }) {
         <GroupTypeRows info={info} />
         <Row
           title={tr('群公告')}
-          value={info.announcement.split('\n', 1)[0] || tr('未设置')}
+          value={
+            <span className={styles.firstWords}>{info.announcement.split('\n', 1)[0] || tr('未设置')}</span>
+          }
           short
           onClick={() => pages.open({ kind: 'announcement' })}
         />

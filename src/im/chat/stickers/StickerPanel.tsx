@@ -5,6 +5,7 @@ import { useTr } from '#i18n/locale.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { showInStrip } from '#ui/kit/showInStrip.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { StickerPicture } from './StickerCell.tsx'
@@ -141,11 +142,7 @@ interface TabProps {
 function Tab({ label, isOpen, onOpen, children }: TabProps) {
   const button = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => {
-    const strip = button.current?.parentElement
-    if (!isOpen || !strip) return
-    const { offsetLeft, offsetWidth } = button.current!
-    const { clientWidth, scrollLeft } = strip
-    strip.scrollLeft = Math.min(offsetLeft, Math.max(scrollLeft, offsetLeft + offsetWidth - clientWidth))
+    if (isOpen) showInStrip(button.current!)
   }, [isOpen])
   return (
     <button

@@ -65,9 +65,11 @@ export function ChatRow(props: Props) {
           )}
           <span className={`${styles.preview} chat-scale`} dir="auto">
             {atMe && unread > 0 && (
-              <strong className={styles.atMe} dir="auto">
-                {tr('@我')}{' '}
-              </strong>
+              <>
+                <strong className={styles.atMe} dir="auto">
+                  {tr('@我')}
+                </strong>{' '}
+              </>
             )}
             <PreviewWords preview={preview} />
           </span>

@@ -4,6 +4,7 @@ import { useOrgDirectory, usePersonMarks } from '#people/contacts/useContacts.ts
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { groupOrgBadge } from '#shared/im/groups.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { AgentBadge } from '../../chat/AgentBadge.tsx'
 import { chatKindOf } from '../../chat/chatKind.ts'
 import { useIm } from '../../Im.ts'
 import styles from './ChatTags.module.css'
@@ -25,9 +26,9 @@ export function ChatTags({ row }: { row: ImConversation }) {
       )
     }
     case 'colleague':
-      return <Tag tone="ai">{tr('AI同事')}</Tag>
+      return <AgentBadge />
     case 'assistant':
-      return <Tag tone="ai">{tr('AI助理')}</Tag>
+      return <AgentBadge assistant />
     case 'fileTransfer':
       return null
     case 'direct':

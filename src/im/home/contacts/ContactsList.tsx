@@ -6,6 +6,7 @@ import { withoutOaColleagues } from '#people/roster/colleague.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead } from '#people/rows/PersonRow.tsx'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
+import { counted } from '#shared/text/translate.ts'
 import { useVisibleStretch } from '#ui/scroll/useVisibleStretch.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
@@ -121,11 +122,11 @@ export function Tally({ contacts, orgs }: TallyProps) {
   const { me } = messaging.signIn
   const colleagues = withoutOaColleagues(useColleagues(ctl).rows)
   const tally = contactTally({ ...contacts, me, orgs, colleagues })
-  const counted = Object.entries(units).filter(([kind]) => tally[kind as keyof typeof units] > 0)
+  const known = Object.entries(units).filter(([kind]) => tally[kind as keyof typeof units] > 0)
   return (
     <p className={styles.end}>
-      {counted.map(([kind, unit]) => `${tally[kind as keyof typeof units]} ${tr(unit)}`).join(' · ')}
-      {counted.length > 0 && <br />}
+      {known.map(([kind, unit]) => counted(tally[kind as keyof typeof units], tr(unit))).join(' · ')}
+      {known.length > 0 && <br />}
       {tr('我的用户名')}: <b>{me}</b> —— {tr('告诉朋友这个名字,对方就能加你')}
     </p>
   )
