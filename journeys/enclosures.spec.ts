@@ -50,6 +50,27 @@ test('a photo that is sent without a connection leaves by itself, once', async (
   await expect(chat.text('谢谢，路上拍的')).toHaveCount(1)
 })
 
+test('a file for a colleague leaves with its message once there is a connection, though nobody waited for that', async ({
+  signedIn,
+}) => {
+  const chat = new Conversation(signedIn)
+  const colleague = signedIn.getByRole('button', { name: /^\S* ?小满/ }).first()
+  await signedIn.getByRole('navigation').getByRole('button', { name: 'AI同事' }).click()
+  await colleague.click()
+  await chat.sayFirst('谢谢')
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await signedIn.context().setOffline(true)
+  await add(signedIn, '文件', { name: '清单.txt', mimeType: 'text/plain', buffer: Buffer.from('伞') })
+  await chat.say('继续')
+  await expect(chat.text('附件还在上传')).toBeVisible()
+  await signedIn.getByRole('button', { name: '返回' }).click()
+  await signedIn.context().setOffline(false)
+  await expect(colleague).toContainText('好，接着刚才的做')
+  await colleague.click()
+  await expect(chat.message('继续').getByRole('button', { name: /清单\.txt/ })).toBeVisible()
+  await expect(chat.field).toHaveText('')
+})
+
 test('what is said into the phone arrives as sound and words', async ({ signedIn }) => {
   const chat = await new Conversation(signedIn).open()
   await signedIn.getByRole('button', { name: '切换到语音' }).click()

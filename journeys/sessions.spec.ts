@@ -123,3 +123,37 @@ test('a new conversation begins in a folder that was just made, and what was typ
   await expect(button(app, /^recipes · 1 个对话 · 收起/)).toBeVisible()
   await expect(session(app, '谢谢')).toBeVisible()
 })
+
+test('what was written without a connection leaves though its conversations were left, and begins new ones', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const cut = (ms?: number) => sandbox.control({ action: 'cut', account: account.username, ms })
+  const field = app.getByRole('textbox', { name: /发消息给 Pemberlo/ })
+  const say = async (text: string) => {
+    await field.fill(text)
+    await field.press('Enter')
+    await expect(app.getByText(text, { exact: true })).toBeVisible()
+  }
+  await signIn(app, account, { remember: true })
+  await openComputer(app, 'Studio Mac', 'notes-app')
+  await session(app, '没有网络也能保存笔记').click()
+  await say('谢谢')
+  await button(app, '同意').click()
+  await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
+  cut(600_000)
+  await say('继续')
+  await button(app, '返回').click()
+  cut()
+  await expect(session(app, '没有网络也能保存笔记')).toContainText('6 条消息')
+
+  await button(app, '新建对话').click()
+  await button(app, '在此目录开始对话').click()
+  cut(600_000)
+  await say('帮助')
+  cut()
+  await reloadSignedIn(app)
+  await openComputer(app, 'Studio Mac', 'demo')
+  await expect(session(app, '帮助')).toBeVisible()
+})

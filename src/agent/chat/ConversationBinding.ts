@@ -95,8 +95,9 @@ export class ConversationBinding {
   readonly queueKey: string
   readonly imageDraftKey: string
   readonly pendingKey: string
-  /** Both for one account. */
+  /** All three for one account. */
   readonly leavingKey: string
+  readonly stopsKey: string
   readonly cacheKey: string
   /** Goes with commands whose answer depends on the world. */
   readonly worldParams: { world?: World }
@@ -126,6 +127,7 @@ export class ConversationBinding {
     const ofAccount = `inserts.${encodeURIComponent(this.account || 'unknown')}`
     this.pendingKey = `${this.queueKey}.${ofAccount}`
     this.leavingKey = `${this.queueKey}.leaving.${ofAccount}`
+    this.stopsKey = `${this.queueKey}.stops.${ofAccount}`
     this.cacheKey = transcriptCacheKey(this.account, this.hostScope, world, id)
     this.worldParams = isWorkspace || this.isCloudHost ? { world } : {}
     this.modelScope = { host, world, sessionId: id }

@@ -9,6 +9,7 @@ import { type ChatController, ConversationBinding, type ConversationPlace } from
 import { ConversationFlow } from './ConversationFlow.ts'
 import { ConversationNotices } from './ConversationNotices.ts'
 import { ConversationWatch } from './ConversationWatch.ts'
+import { noteUnfinished } from './left/unfinished.ts'
 import { type NextFrame, RunIntake } from './run/RunIntake.ts'
 import { type RunOwner, RunStore } from './run/RunStore.ts'
 import { RunSpeedTracker } from './run/speedMeter.ts'
@@ -110,6 +111,8 @@ export class ConversationCoordinator {
   })
   #isShown = true
   #isRestoring = false
+  /** The phone remembers that the conversation isn't finished. */
+  #isNoted = false
 
   constructor(
     ctl: ChatController,
@@ -186,8 +189,12 @@ export class ConversationCoordinator {
     const stores = { ...common, transcript, liveCopy, sync, pager, edits, pending, localQueue, hostQueue }
     const actions = new ConversationActions({
       ...stores,
+      storage: this.#around.storage,
       news: {
-        historyDue: () => this.#flow.due({ history: true }),
+        historyDue: () => {
+          this.#noteUnfinished()
+          this.#flow.due({ history: true })
+        },
         queueDue: () => this.#flow.due({ queue: true }),
       },
     })
@@ -216,18 +223,44 @@ export class ConversationCoordinator {
   start(): () => void {
     this.#isOpen = true
     this.#begin()
-    const stops = [this.#watch.start(), this.#history.start(), this.#settings.start(), this.#outgoing.start()]
+    const stops = [
+      this.#watch.start(),
+      this.#history.start(),
+      this.#settings.start(),
+      this.#outgoing.start(),
+      this.pending.subscribe(this.#noteUnfinished),
+      this.draft.subscribe(this.#noteUnfinished),
+      this.localQueue.subscribe(this.#noteUnfinished),
+    ]
+    this.#noteUnfinished()
     this.#flow.due({ history: true, deliveries: true })
     return () => {
       this.#isOpen = false
       this.run.release()
       this.notices.dispose()
       for (const stop of stops) stop()
+      this.#noteUnfinished()
     }
   }
 
   get isOpen() {
     return this.#isOpen
+  }
+
+  /** The computer has yet to hear something that the user wrote or ordered here. */
+  get isUnfinished() {
+    const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')
+    return isUnknown || this.localQueue.isDue || this.draft.isAwaited || this.actions.stops.any
+  }
+
+  #noteUnfinished = () => {
+    const { isUnfinished, binding, cwd } = this
+    if (isUnfinished === this.#isNoted) return
+    this.#isNoted = isUnfinished
+    const { id, host, world, account } = binding
+    const isNew = binding.isNew && !this.transcript.currentWindowRecord
+    const place = { id, host, world, isNew, initialCwd: cwd }
+    noteUnfinished(this.#around.storage, account, place, isUnfinished)
   }
 
   // What the user does
@@ -241,7 +274,11 @@ export class ConversationCoordinator {
 
   sendVoiceDraft = () => this.#outgoing.sender.sendVoiceDraft()
 
-  stop = (options?: { holdQueue?: boolean }) => this.actions.stopRun(options)
+  async stop(options?: { holdQueue?: boolean }) {
+    const stopped = this.actions.stopRun(options)
+    this.#noteUnfinished()
+    await stopped
+  }
 
   quote = (quote?: Quote) => this.draft.quote(quote)
 
@@ -277,7 +314,7 @@ export class ConversationCoordinator {
     this.draft.write('')
     switch (command) {
       case '/stop':
-        if (this.run.running) return actions.stopRun()
+        if (this.run.running) return this.stop()
         return notices.screen(tr('现在没有正在执行的对话。'))
       case '/model':
         return this.#screenRequest.tell('choose-model')

@@ -21,7 +21,7 @@ interface FlowParts {
   sender: Pick<Sender, 'drainLocalQueue'>
   courier: Pick<TurnCourier, 'redeliverPending'>
   turns: Pick<TurnRunner, 'isBeginning'>
-  actions: Pick<ConversationActions, 'owesStop' | 'stopAgain'>
+  actions: Pick<ConversationActions, 'stopAgain' | 'stops'>
   history: Pick<HostHistory, 'readStatus'>
   localQueue: LocalQueue
   /** Messages that are being rewritten: they wait until that is done. */
@@ -127,7 +127,7 @@ export class ConversationFlow {
     const asksAgain = this.#areDeliveriesDue
     this.#areDeliveriesDue = false
     this.#isDelivering = true
-    if (actions.owesStop) await this.#stopFirst()
+    if (actions.stops.unheard.length > 0) await this.#stopFirst()
     const isDone = await courier.redeliverPending({ asksAgain })
     this.#isDelivering = false
     this.#areDeliveriesResting = !isDone
@@ -144,7 +144,7 @@ export class ConversationFlow {
   async #stopFirst() {
     const { actions, history } = this.parts
     const status = await history.readStatus()
-    if (status?.inProgress) await actions.stopAgain(status.runId)
+    if (status) await actions.stopAgain(status.inProgress ? status.runId : '')
   }
 
   async #catchUpWithHost() {

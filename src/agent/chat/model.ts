@@ -80,6 +80,8 @@ export interface LocalQueueEntry extends UserInput {
   images: readonly ImagePart[]
   /** Who wrote it; only that account sees and sends it. */
   account?: string
+  /** It is to begin a turn now. */
+  isDue?: boolean
   /** So many images are stored elsewhere and still have to be read. */
   leftOut?: number
   /** So many images weren't there any more. */

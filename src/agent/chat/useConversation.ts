@@ -7,6 +7,7 @@ import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
 import { mayEndMeeting } from './dock/mayEndMeeting.ts'
+import { leftConversationsFor } from './left/LeftConversations.ts'
 import { tellReply } from './replies/tellReply.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
 
@@ -28,7 +29,10 @@ interface Options extends ConversationPlace {
 export function useConversation(options: Options) {
   const tr = useTr()
   const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, isThere, ...place } = options
-  const [chat] = useState(() => new ConversationCoordinator(ctl, place, isThere && { isThere }))
+  const [chat] = useState(() => {
+    leftConversationsFor(ctl).release(place)
+    return new ConversationCoordinator(ctl, place, isThere && { isThere })
+  })
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
   const confirm = useConfirm()
   const startNewChat = async () => {
@@ -43,6 +47,7 @@ export function useConversation(options: Options) {
   })
   const reply = useEffectEvent((text: string) => tellReply(text, !paused))
   useEffect(() => {
+    const leave = leftConversationsFor(chat.binding.ctl).show(chat.binding)
     const stops = [
       chat.onScreenRequest((request) => answer(request)),
       chat.onSent(() => position.scrollToBottom()),
@@ -55,6 +60,7 @@ export function useConversation(options: Options) {
     stops.push(afterFrame(() => stops.push(chat.start())))
     return () => {
       for (const stop of stops) stop()
+      leave()
     }
   }, [chat, position])
   useEffect(() => chat.setShown(!paused), [chat, paused])

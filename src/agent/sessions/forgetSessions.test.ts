@@ -7,6 +7,7 @@ test('what was begun and never sent is found again in its folder', () => {
   const storage = memoryKeyValue()
   const open = () => new NewSession('ann', 'mac', storage)
   const id = open().begin('/w/app')
+  open().begin('/w/web')
   open().forget(['other'])
   expect(open().resume('/w/app')).toBe(id)
   open().forget(['other', id])

@@ -1,3 +1,4 @@
+import { resumeConversations } from '#agent/chat/left/resumeConversations.ts'
 import { resumeWriting } from '#drive/resumeWriting.ts'
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
@@ -108,6 +109,7 @@ export function followMessaging(
   void resumePosts(ctl)
   void resumeWriting(ctl)
   void resumeNotes(ctl)
+  void resumeConversations(ctl)
   return () => {
     running = false
     counts.end()

@@ -7,6 +7,7 @@ import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { readQuestionRequest } from '#attention/answer/readAsks.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { setLocale } from '#i18n/locale.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
@@ -129,7 +130,7 @@ const call = page.getByRole('dialog', { name: '要替你打这通电话吗？' }
 test('a call takes one press on what is shown, and another one only when the first got lost', async () => {
   const { run, actions } = await asked(proposed('c1', [brief]))
   const hostCommand = vi.fn(async () => {}).mockRejectedValueOnce(new Error('连接已断开'))
-  const parts = { run, binding: { hostCommand } } as unknown as ActionParts
+  const parts = { run, binding: { hostCommand }, storage: memoryKeyValue() } as unknown as ActionParts
   const answering = new ConversationActions(parts)
   actions.answerQuestion.mockImplementation((id, answer) => answering.answerQuestion(id, answer))
   const agree = call.getByRole('button', { name: '拨打' })

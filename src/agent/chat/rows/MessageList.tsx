@@ -27,7 +27,8 @@ interface Props {
 export function MessageList({ chat, restoring, onQuote }: Props) {
   const { messages, loaded } = useStore(chat.transcript)
   const live = useStore(chat.run, ({ live }) => live)
-  const isWaiting = !loaded && messages.length === 0 && !live
+  // Of a session that begins here there is nothing to come.
+  const isWaiting = !chat.binding.isNew && !loaded && messages.length === 0 && !live
   return (
     <>
       {isWaiting && <ConversationSkeleton transcript />}

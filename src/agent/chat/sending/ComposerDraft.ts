@@ -124,12 +124,17 @@ export class ComposerDraft extends Store<DraftView> {
     return isWhole === true
   }
 
-  /** Whether the user has sent the message, but its files were still on their way when the conversation was closed. */
+  /** The user has sent the message, but its files are still on their way. */
+  get isAwaited() {
+    return this.storage.get(awaitedKey(this.draftKey, this.account)) !== undefined
+  }
+
+  /** Whether the same was so when the conversation was closed, and nothing is wrong with the files. */
   async isOwed() {
     await Promise.all([this.loadImages(), this.files?.load()])
     const { files = [] } = this.snapshot()
     const isWhole = files.length > 0 && !files.some(({ error }) => error)
-    const isOwed = isWhole && this.storage.get(awaitedKey(this.draftKey, this.account)) !== undefined
+    const isOwed = isWhole && this.isAwaited
     if (!isOwed) this.#owesNothing()
     return isOwed
   }

@@ -78,8 +78,14 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.hold()
   }
 
-  add(id: string, input: UserInput) {
-    this.#setLocalQueue((entries) => [...entries, this.#entry(id, input)])
+  /** With `isDue` the message is to begin a turn now, and does so after a restart of the app as well. */
+  add(id: string, input: UserInput, { isDue = false } = {}) {
+    const entry = { ...this.#entry(id, input), ...(isDue && !this.snapshot().held && { isDue }) }
+    this.#setLocalQueue((entries) => [...entries, entry])
+  }
+
+  get isDue() {
+    return this.snapshot().entries.some((entry) => entry.isDue)
   }
 
   addFirst(id: string, input: UserInput) {
@@ -104,6 +110,7 @@ export class LocalQueue extends Store<LocalQueueView> {
 
   hold(held = true) {
     this.change({ held })
+    if (held && this.isDue) this.#setLocalQueue((entries) => entries.map(({ isDue, ...entry }) => entry))
   }
 
   #entry = (id: string, input: UserInput): LocalQueueEntry => ({
@@ -154,12 +161,13 @@ export const loadLocalQueue = (storage: KeyValueStore, key: string): LocalQueueE
   parseStoredList(storage.get(key), (value) => {
     const input = readStoredInput(value)
     if (!input) return undefined
-    const { images, account, leftOut, lost } = value as Record<string, unknown>
+    const { images, account, isDue, leftOut, lost } = value as Record<string, unknown>
     if (!Array.isArray(images)) return undefined
     return {
       ...input,
       images: input.images ?? [],
       ...(typeof account === 'string' && { account }),
+      ...(isDue === true && { isDue: true }),
       ...(typeof leftOut === 'number' && { leftOut }),
       ...(typeof lost === 'number' && { lost }),
       // Without anything to send it was a picture.

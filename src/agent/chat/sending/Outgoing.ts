@@ -166,7 +166,7 @@ export class Outgoing {
     ]
     this.refreshHostQueue()
     void this.#sendOwed()
-    void this.localQueue.loadPictures().then(() => news.due({}))
+    void this.localQueue.loadPictures().then(() => news.due({ queue: this.localQueue.isDue }))
     return () => {
       for (const stop of stops) stop()
     }

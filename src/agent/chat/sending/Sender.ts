@@ -180,7 +180,7 @@ export class Sender {
     const { run, localQueue, newId, news } = this.parts
     localQueue.hold(false)
     if (run.running) await this.deliverIntoRun(input, { keepIfNotStored: true })
-    else localQueue.add(newId(), input)
+    else localQueue.add(newId(), input, { isDue: true })
     news.queueDue()
   }
 

@@ -116,7 +116,7 @@ export class TurnCourier {
 
   #queue(entry: PendingUserMessage) {
     const { pending, localQueue, news } = this.parts
-    localQueue.add(entry.id, inputOfEntry(entry))
+    localQueue.add(entry.id, inputOfEntry(entry), { isDue: true })
     pending.retire(entry.id)
     news.queueDue()
   }

@@ -1,6 +1,7 @@
 import type { PermissionDecision, QuestionAnswer } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
 import { errorMessage, isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
@@ -9,10 +10,12 @@ import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostQueue } from '../sending/HostQueue.ts'
 import type { LocalQueue } from '../sending/LocalQueue.ts'
+import type { PendingInsertStore } from '../sending/PendingInsertStore.ts'
 import type { LiveCopy } from '../sync/LiveCopy.ts'
 import { contextTokensUsed } from '../transcript/contextTokens.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import type { SlashCommand } from './slashCommands.ts'
+import { UnheardStops } from './UnheardStops.ts'
 
 const longNoteMs = 6000
 const helpMs = 10_000
@@ -26,8 +29,10 @@ export interface ActionParts {
   liveCopy: LiveCopy
   localQueue: LocalQueue
   hostQueue: HostQueue
+  pending: Pick<PendingInsertStore, 'load' | 'unconfirmed'>
   notices: ConversationNotices
   clock: Clock
+  storage: KeyValueStore
   isOpen: () => boolean
   news: {
     historyDue(): void
@@ -38,10 +43,13 @@ export interface ActionParts {
 
 /** What the user can do with the conversation beside writing. */
 export class ConversationActions {
-  /** Runs whose computer never heard the order to stop. */
-  readonly #unheardStops = new Set<string>()
+  readonly stops: UnheardStops
 
-  constructor(private readonly parts: ActionParts) {}
+  constructor(private readonly parts: ActionParts) {
+    const { binding, run, storage } = parts
+    this.stops = new UnheardStops(storage, binding.stopsKey)
+    for (const runId of this.stops.unheard) run.stoppedRunIds.add(runId)
+  }
 
   /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
   async stopRun({ holdQueue = true } = {}) {
@@ -63,9 +71,11 @@ export class ConversationActions {
   async abort(runId: string, holdQueue: boolean) {
     const { binding, run, hostQueue, notices, isOpen, news } = this.parts
     const hadQueue = hostQueue.snapshot().items.length > 0
+    if (runId) this.stops.begin(runId, holdQueue)
     try {
       const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
       const state = parseQueueDrainState(await binding.hostCommand('agent.abort', request))
+      this.stops.settle(runId)
       if (!isOpen()) return
       if (state) hostQueue.takeDrainState(state)
       else if (holdQueue && (hadQueue || hostQueue.snapshot().items.length > 0)) {
@@ -73,8 +83,9 @@ export class ConversationActions {
       }
     } catch (error) {
       const isUnheard = isLinkDownError(error) || binding.reach !== 'there'
-      if (runId && isUnheard) this.#unheardStops.add(runId)
+      if (runId && isUnheard) this.stops.fail(runId)
       else {
+        this.stops.settle(runId)
         run.stoppedRunIds.delete(runId)
         if (isOpen()) notices.screen(tr(errorMessage(error)))
       }
@@ -82,13 +93,14 @@ export class ConversationActions {
     news.historyDue()
   }
 
-  get owesStop() {
-    return this.#unheardStops.size > 0
-  }
-
   /** The computer goes on with a run that the user stopped: tells it, if it hasn't heard of that. */
   async stopAgain(runId: string) {
-    if (this.#unheardStops.delete(runId)) await this.abort(runId, this.parts.localQueue.snapshot().held)
+    const { pending } = this.parts
+    const stop = this.stops.take(runId)
+    if (!stop) return
+    await pending.load()
+    // What was written since then doesn't wait.
+    await this.abort(runId, stop.holdQueue && pending.unconfirmed.length === 0)
   }
 
   async answerPermission(permissionId: string, decision: PermissionDecision) {

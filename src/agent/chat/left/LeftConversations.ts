@@ -1,0 +1,150 @@
+import { knownAccount } from '#account/knownAccount.ts'
+import { rosterFor } from '#people/roster/Roster.ts'
+import { type Clock, sleep, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { type Locks, locks } from '#platform/locks.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { isRecord } from '#shared/records.ts'
+import type { ChatController } from '../ConversationBinding.ts'
+import { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import type { ConversationSurroundings } from '../surroundings.ts'
+import { isSamePlace, type LeftConversation, noteUnfinished, unfinishedConversations } from './unfinished.ts'
+
+const lookMs = 1000
+/** Until a computer is asked again that couldn't tell. */
+const restMs = 5000
+
+interface Parts {
+  ctl: ChatController
+  storage: KeyValueStore
+  clock: Clock
+  locks: Locks
+  rosterFor: ConversationSurroundings['rosterFor']
+  /** Whether the same person is still signed in. */
+  isCurrent: () => boolean
+  create: (place: LeftConversation) => ConversationCoordinator
+}
+
+/**
+ * Conversations that were left before their computer had heard all that the user wrote or ordered there. Once it is
+ * back each goes on unseen until it has.
+ */
+export class LeftConversations {
+  readonly #shown = new Set<LeftConversation>()
+  /** Those that go on, each with what ends that. */
+  readonly #unseen = new Map<LeftConversation, () => void>()
+  readonly #unfollow: () => void
+
+  constructor(private readonly parts: Parts) {
+    this.#unfollow = parts.ctl.changes.subscribe(this.look)
+  }
+
+  /** A screen has the conversation from now on; the answer gives it back. */
+  show(place: LeftConversation) {
+    const { clock } = this.parts
+    this.release(place)
+    this.#shown.add(place)
+    const held = this.#hold(place)
+    return () => {
+      this.#shown.delete(place)
+      void held.then((letGo) => letGo())
+      // A screen that is drawn anew has it again in a moment.
+      clock.after(0, this.look)
+    }
+  }
+
+  /** Ends what goes on unseen in that conversation. */
+  release(place: LeftConversation) {
+    for (const [unseen, end] of this.#unseen) if (isSamePlace(unseen, place)) end()
+  }
+
+  look = () => {
+    const { ctl, storage, isCurrent } = this.parts
+    if (!isCurrent()) {
+      this.#unfollow()
+      for (const end of this.#unseen.values()) end()
+      return
+    }
+    const taken = [...this.#shown, ...this.#unseen.keys()]
+    for (const place of unfinishedConversations(storage, knownAccount(ctl, storage))) {
+      // An assistant in the cloud is spoken to through a controller of its own, which only its screens have.
+      const isFree = !isCloudHostId(place.host) && !taken.some((other) => isSamePlace(other, place))
+      if (isFree && ctl.reachOf(place.host) === 'there') void this.#goOn(place)
+    }
+  }
+
+  async #goOn(place: LeftConversation) {
+    const { clock } = this.parts
+    const isWanted = () => this.#unseen.has(place)
+    this.#unseen.set(place, () => this.#unseen.delete(place))
+    const letGo = await this.#hold(place)
+    const isThere = isWanted() && (await this.#isThere(place).catch(() => undefined))
+    if (isWanted()) {
+      if (isThere === undefined) await sleep(restMs, clock)
+      else if (isThere) await this.#finish(place)
+      else this.#forget(place)
+    }
+    letGo()
+    this.#unseen.delete(place)
+  }
+
+  /** Settles once no other window has the conversation. */
+  #hold = ({ host, world = 'code', id }: LeftConversation) =>
+    this.parts.locks.hold(`tovra-chat|${JSON.stringify([host, world, id])}`).catch(() => () => {})
+
+  /** Whether the conversation still is where it was left; undefined when nobody can tell. */
+  async #isThere({ id, host, world, isNew }: LeftConversation) {
+    const { ctl, clock, rosterFor } = this.parts
+    if (isNew || id === mainWorkspaceSessionId) return true
+    const request = { id, tail: 1, ...(world === 'workspace' && { world }) }
+    const record = await computerOf(ctl, host, world, clock).command('sessions.get', request)
+    if (!isRecord(record)) return false
+    if (!record.colleagueId && !record.colleague) return true
+    const roster = rosterFor(ctl)
+    await roster.refreshColleagueList()
+    const { errored, rows } = roster.snapshot()
+    const colleague = rows.find(({ sessionId }) => sessionId === id)
+    if (!colleague) return errored ? undefined : false
+    // Where the office's assistant works is found out only when somebody speaks to it.
+    return colleague.kind !== 'oa' && (!colleague.hostId || colleague.hostId === host)
+  }
+
+  async #finish(place: LeftConversation) {
+    const chat = this.parts.create(place)
+    chat.setShown(false)
+    const close = chat.start()
+    this.#unseen.set(place, () => {
+      this.#unseen.delete(place)
+      close()
+    })
+    const { pending, run } = chat
+    const isKnown = await pending.load()
+    do await sleep(lookMs, this.parts.clock)
+    while (chat.isOpen && (chat.isUnfinished || run.running))
+    if (!chat.isOpen) return
+    close()
+    if (isKnown) this.#forget(place)
+  }
+
+  /** What is left of it waits until somebody opens it. */
+  #forget(place: LeftConversation) {
+    const { ctl, storage } = this.parts
+    noteUnfinished(storage, knownAccount(ctl, storage), place, false)
+  }
+}
+
+export const leftConversationsFor = perSignIn(
+  (ctl: ChatController, _, { isCurrent }) =>
+    new LeftConversations({
+      ctl,
+      storage: keyValue,
+      clock: systemClock,
+      locks,
+      rosterFor,
+      isCurrent,
+      create: (place) => new ConversationCoordinator(ctl, place),
+    }),
+)

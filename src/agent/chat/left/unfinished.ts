@@ -1,0 +1,43 @@
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+import type { ConversationPlace } from '../ConversationBinding.ts'
+
+export interface LeftConversation extends ConversationPlace {
+  /** The working folder of a session that the computer doesn't know yet. */
+  initialCwd?: string
+}
+
+const keyOf = (account: string) => `tovra.chat.unfinished.${encodeURIComponent(account)}`
+
+export const isSamePlace = (one: ConversationPlace, other: ConversationPlace) =>
+  one.id === other.id && one.host === other.host && (one.world ?? 'code') === (other.world ?? 'code')
+
+/** The account's conversations in which the computer has yet to hear something that the user wrote or ordered. */
+export const unfinishedConversations = (store: KeyValueStore, account: string) =>
+  readRows(parseJson(store.get(keyOf(account)) ?? ''), readPlace)
+
+export function noteUnfinished(
+  store: KeyValueStore,
+  account: string,
+  place: LeftConversation,
+  isUnfinished: boolean,
+) {
+  const others = unfinishedConversations(store, account).filter((other) => !isSamePlace(other, place))
+  const places = isUnfinished ? [...others, place] : others
+  if (places.length > 0) store.set(keyOf(account), JSON.stringify(places))
+  else store.remove(keyOf(account))
+}
+
+function readPlace(value: unknown): LeftConversation | undefined {
+  if (!isRecord(value)) return undefined
+  const [id, host, initialCwd] = [value.id, value.host, value.initialCwd].map(filledText)
+  if (!id || !host) return undefined
+  return {
+    id,
+    host,
+    world: value.world === 'workspace' ? 'workspace' : 'code',
+    ...(value.isNew === true && { isNew: true }),
+    ...(initialCwd && { initialCwd }),
+  }
+}
