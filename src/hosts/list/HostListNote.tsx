@@ -15,7 +15,7 @@ export function HostListNote({ ctl, hosts }: { ctl: MultiNodeController; hosts: 
   const online = hosts.filter((host) => host.online).length
   return (
     <>
-      {name}
+      <span>{name}</span>
       {(online > 0 || (isSettled && hosts.length > 0)) && (
         <>
           <span aria-hidden="true">·</span>

@@ -1,4 +1,5 @@
 import { fillPlaceholders, useLocale } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Row } from '#ui/kit/Row.tsx'
@@ -45,7 +46,7 @@ export function InspectorMenu(props: NoteInspectorProps) {
   return (
     <>
       <p className={styles.facts}>
-        {stored ? <NoteDate at={stored.updated} /> : tr('尚未同步')} · {words} {tr('字', 'words')}
+        {stored ? <NoteDate at={stored.updated} /> : tr('尚未同步')} · {counted(words, tr('字', 'words'))}
       </p>
       <div className={styles.tabs}>
         {tabs.map(([tab, icon, label]) => (

@@ -1,3 +1,4 @@
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { NoteDate } from '../list/NoteDate.tsx'
@@ -67,7 +68,8 @@ function Facts({ note, markdown }: { note: OpenNote; markdown: string }) {
   const words = noteWordCount(useBetweenKeys(markdown))
   return (
     <span className={styles.facts}>
-      {updated === undefined ? tr('新建', 'New') : <NoteDate at={updated} />} · {words} {tr('字', 'words')}
+      {updated === undefined ? tr('新建', 'New') : <NoteDate at={updated} />} ·{' '}
+      {counted(words, tr('字', 'words'))}
     </span>
   )
 }

@@ -40,7 +40,7 @@ export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBac
   useNotebookKeys(desk, screen)
 
   return (
-    <div ref={screen} className={styles.screen}>
+    <div ref={screen} className={styles.screen} data-wide={isWide || undefined}>
       <PageStack
         list={<NoteListPane desk={desk} onBack={onBack} />}
         pages={desk.pages}

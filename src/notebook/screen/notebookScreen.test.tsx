@@ -67,6 +67,22 @@ test('what is undone in one note never comes from another', async () => {
   expect([stored('First'), stored('Second')]).toEqual(['First more', 'Second'])
 })
 
+test('a note on a phone turned sideways has a way back, for there is no list beside it', async () => {
+  const { open, back, text } = await openNotebook('First')
+  await page.viewport(844, 390)
+  await open('First')
+  await back()
+  await expect.element(text).not.toBeInTheDocument()
+})
+
+test('a note of one word isn’t said to have words', async () => {
+  setLocale('en')
+  onTestFinished(() => setLocale('zh'))
+  const { open } = await openNotebook('First')
+  await open('First')
+  await expect.element(page.getByText(/· 1 word$/)).toBeVisible()
+})
+
 function paste(text: Locator, picture: File) {
   const clipboardData = new DataTransfer()
   clipboardData.items.add(picture)

@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { composers } from './testComposers.tsx'
 import { button, nameOf, take, textOf } from './testControls.ts'
-import { nothing } from './testRooms.tsx'
+import { nothing, workbench } from './testRooms.tsx'
 import { here, line, show } from './testShow.tsx'
 
 test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, composer) => {
@@ -25,6 +25,17 @@ test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, compo
   await expect
     .poll(() => (after ? nameOf(document.activeElement!) : document.activeElement))
     .toBe(after ?? field)
+  await unmount()
+})
+
+test('the header of a workbench keeps clear of the phone’s status bar', async () => {
+  const { style } = document.documentElement
+  style.setProperty('--safe-top', '47px')
+  onTestFinished(() => void style.removeProperty('--safe-top'))
+  line.letGo()
+  const { unmount } = await show(await workbench(here))
+  const top = () => document.querySelector('header button')?.getBoundingClientRect().top
+  await expect.poll(top).toBeGreaterThanOrEqual(47)
   await unmount()
 })
 

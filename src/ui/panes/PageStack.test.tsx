@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { PageHeader } from '../kit/PageHeader.tsx'
@@ -87,6 +87,27 @@ test('with room for two, the deepest stand side by side; what is typed outlives 
   await button('back from services').click()
   await expect.element(page.getByRole('region', { name: 'services' })).toBeVisible()
   expect(page.getByRole('region', { name: 'cache' }).query()).toBeNull()
+})
+
+test('a page keeps clear of the camera at the side of a turned phone, and pages in it need not', async () => {
+  const clear = (name: string) => page.getByRole('region', { name }).element().getBoundingClientRect()
+  document.documentElement.style.setProperty('--safe-left', '47px')
+  onTestFinished(() => void document.documentElement.style.removeProperty('--safe-left'))
+  const [outer, inner] = [0, 1].map(() => new OpenPages<string>((page) => page))
+  outer!.open('room')
+  inner!.open('note')
+  await render(
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <PageStack
+        list={<p>tabs</p>}
+        pages={outer!}
+        render={() => (
+          <PageStack list={<p>notes</p>} pages={inner!} render={(name) => <section aria-label={name} />} />
+        )}
+      />
+    </div>,
+  )
+  await vi.waitFor(() => expect(clear('note').left).toBe(47))
 })
 
 function Letter({ mayLeave, back }: { mayLeave: () => boolean; back: () => void }) {

@@ -117,7 +117,7 @@ function Header({ workbench, isWide, isCovered, onBack }: HeaderProps) {
   const isUsable = useStore(spacesOf(workbench), (view) => view.isUsable)
   const isSomebodyBusy = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size > 0)
   return (
-    <PaneHeader>
+    <PaneHeader className={styles.header}>
       <div inert={isCovered}>
         <div className={styles.bar}>
           {!isWide && (

@@ -34,10 +34,12 @@ export function LegacyRecordRow({ organisation, record, showsName }: Props) {
           {showsName && ' · '}
           {tr(kind === 'in' ? '上班' : '下班')}
         </span>
-        <span className={styles.at}>{formatShortDateTime(at)}</span>
-        {check && <Tag>{check}</Tag>}
-        <span className={styles.status} data-status={status}>
-          {tr(punchResultLabels[status])}
+        <span className={styles.outcome}>
+          <span className={styles.at}>{formatShortDateTime(at)}</span>
+          {check && <Tag>{check}</Tag>}
+          <span className={styles.status} data-status={status}>
+            {tr(punchResultLabels[status])}
+          </span>
         </span>
       </div>
       <FieldPunchRecord organisation={organisation} punch={record} />
