@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
-import { expect, signIn, tapUntil, test } from './fixture.ts'
+import { expect, signIn, signInKept, tapUntil, test } from './fixture.ts'
 
 const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用页面未能加载' })
 const entry = (url: URL) => /\/assets\/index-[^/]+\.js$/.test(url.pathname)
@@ -58,6 +58,28 @@ test('a screen that can not be fetched says so, and the others go on', async ({ 
   await app.unroute(screen)
   // The app asks for its screens by itself, too, and may be quicker than the tap.
   await tapUntil(retry, app.getByRole('heading', { name: '我的', exact: true }))
+})
+
+test('a page whose files are gone from the server since an update offers to load anew', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const screen = /\/assets\/MeTab-[^/]+\.js$/
+  await app.route(screen, (route) => route.fulfill({ status: 404 }))
+  await app.route(`${sandbox.url}/`, async (route) => {
+    const reply = await route.fetch()
+    const body = (await reply.text()).replace(/index-[^/]+\.js/, 'index-newer.js')
+    await (route.request().isNavigationRequest() ? route.continue() : route.fulfill({ body }))
+  })
+  await signIn(app, account, { remember: true })
+  await signInKept(app)
+  const me = app.getByRole('navigation').getByRole('button', { name: '我的' })
+  await me.click()
+  await expect(app.getByText('应用已更新')).toBeVisible()
+  await app.unroute(screen)
+  await app.getByRole('button', { name: '重新加载页面' }).click()
+  await expect(app.getByRole('heading', { name: '我的', exact: true })).toBeVisible()
 })
 
 test('a first visit asks for few files', async ({ page, sandbox }) => {

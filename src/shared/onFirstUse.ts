@@ -1,4 +1,6 @@
 import { fetchAhead } from '#platform/builtModules.ts'
+import { inTime, systemClock } from '#platform/clock.ts'
+import { isPageOutdated } from '#platform/isPageOutdated.ts'
 import { type Network, network as phoneNetwork } from '#platform/network.ts'
 import { Store } from './Store.ts'
 
@@ -6,9 +8,13 @@ interface View<Value> {
   value?: Value
   /** It didn't arrive. */
   isMissing: boolean
+  /** The server may have it no more, but has a newer app. */
+  isOutdated: boolean
   /** The user has asked for it again. */
   isRetrying: boolean
 }
+
+const patienceMs = 3000
 
 /** Something heavy that is fetched when somebody first needs it, or ahead; if it fails, again with the network. */
 export class FetchedOnce<Value> extends Store<View<Value>> {
@@ -18,16 +24,18 @@ export class FetchedOnce<Value> extends Store<View<Value>> {
     private readonly load: () => Promise<Value>,
     private readonly network: Pick<Network, 'onChange'> = phoneNetwork,
   ) {
-    super({ isMissing: false, isRetrying: false })
+    super({ isMissing: false, isOutdated: false, isRetrying: false })
   }
 
   /** Fetches it unless it is there or on its way. */
   prepare = (): Promise<void> => {
     this.#fetching ??= this.load().then(
       (value) => this.change({ value, isMissing: false }),
-      () => {
+      async () => {
         this.#fetching = undefined
-        this.change({ isMissing: true })
+        const isOutdated = await inTime(systemClock, patienceMs, isPageOutdated(), false).catch(() => false)
+        // Another try may have begun meanwhile.
+        if (!this.#fetching) this.change({ isMissing: true, isOutdated })
       },
     )
     return this.#fetching

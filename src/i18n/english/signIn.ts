@@ -120,4 +120,5 @@ export default {
   '处理中…': 'Processing…',
   '页面暂时无法显示': 'This page could not be displayed',
   '重新加载页面': 'Reload page',
+  '应用已更新，重新加载后就能打开': 'The app has been updated. Reload to open this.',
 }

@@ -1,4 +1,5 @@
 import type { PluginListenerHandle } from '@capacitor/core'
+import { keyValue } from '../keyValue.ts'
 import { isAndroid, isIos, isNativeApp, nativePlugin } from '../native.ts'
 
 /** The shell's service that stays connected, notifies and counts while the app is in the background. */
@@ -93,10 +94,23 @@ const tell = async (action: (service: BackgroundServicePlugin) => Promise<unknow
   await ask<unknown>(action, undefined)
 }
 
-export const showNativeNotification = (title: string, body: string, tag?: string, route?: string) =>
-  tell((service) => service.notify({ title, body, ...(tag && { tag }), ...(route && { route }) }))
+/** So begin the keys that name what the phone shows: a notification outlives the page. */
+const shownPrefix = 'tovra.shownNotice.'
 
-export const cancelNotification = (tag: string) => tell((service) => service.cancelNotify({ tag }))
+export function showNativeNotification(title: string, body: string, tag?: string, route?: string) {
+  if (isNativeApp && tag) keyValue.set(shownPrefix + tag, '')
+  return tell((service) => service.notify({ title, body, ...(tag && { tag }), ...(route && { route }) }))
+}
+
+export function cancelNotification(tag: string) {
+  keyValue.remove(shownPrefix + tag)
+  return tell((service) => service.cancelNotify({ tag }))
+}
+
+export function cancelAllNotifications() {
+  for (const key of keyValue.keys())
+    if (key.startsWith(shownPrefix)) void cancelNotification(key.slice(shownPrefix.length))
+}
 
 export async function configureBackgroundService(
   url: string | undefined,

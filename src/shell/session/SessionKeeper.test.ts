@@ -209,7 +209,7 @@ test('a sign-in that comes after the user has signed out is ended', async () => 
 describe('while signed in', () => {
   let set: ReturnType<typeof setUp>
   beforeEach(() => {
-    set = setUp(withPassword)
+    set = setUp({ ...withPassword, 'tovra.token': 't1' })
     set.ctl.auth = { base: 'https://r', token: 't1' }
   })
 
@@ -225,8 +225,11 @@ describe('while signed in', () => {
     expect(credentials.get('tovra.token')).toBe('t9')
   })
 
-  test('the new token rests on the phone only where the sign-in is to be remembered', async () => {
-    const { keeper, ctl, credentials } = setUp({ 'tovra.user': 'mia' })
+  test.each([
+    ['where the sign-in isn’t to be remembered', { 'tovra.user': 'mia' }],
+    ['beside that of somebody whom another window remembers', { ...remembered, 'tovra.user': 'leo' }],
+  ])('the new token doesn’t rest on the phone %s', async (_, entries) => {
+    const { keeper, ctl, credentials } = setUp(entries)
     ctl.auth = { base: 'https://r', token: 't1' }
     await keeper.statusChanged('online')
     expect([ctl.setToken.mock.calls, credentials.has('tovra.token')]).toEqual([[['t9']], false])

@@ -221,7 +221,8 @@ export class SessionKeeper {
       this.#passwordChanged()
     } else if (reply.token) {
       ctl.setToken(reply.token)
-      if (this.stored.remember) this.stored.token = reply.token
+      // Another window may have somebody else's sign-in remembered.
+      if (this.stored.token) this.stored.token = reply.token
     }
   }
 

@@ -19,6 +19,7 @@ const { entries, log } = vi.hoisted(() => {
 })
 
 vi.mock('#platform/plugins/backgroundService.ts', () => ({
+  cancelAllNotifications: () => log.push('notifications gone'),
   setAppBadge: async (count: number) => log.push(`badge ${count}`),
   stopBackgroundService: async () => log.push('service stopped'),
 }))
@@ -58,7 +59,7 @@ beforeEach(() => {
 })
 
 const mia = { account: 'acct-1', username: 'mia' }
-const here = ['badge 0', 'service stopped', 'closed, 1 up, no tab']
+const here = ['badge 0', 'notifications gone', 'service stopped', 'closed, 1 up, no tab']
 const told = 'POST https://relay/logout Bearer t1'
 const stored = () => {
   const { user, remember, rememberPasswordChecked, password, token, e2eKey } = storedSession

@@ -3,12 +3,16 @@ import type { DeletedAccount } from '#account/security/accountDeletion.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { forgetHosts } from '#hosts/list/rememberHosts.ts'
 import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
-import { setAppBadge, stopBackgroundService } from '#platform/plugins/backgroundService.ts'
+import {
+  cancelAllNotifications,
+  setAppBadge,
+  stopBackgroundService,
+} from '#platform/plugins/backgroundService.ts'
+import { removeDeliveredPushes } from '#platform/plugins/pushNotifications.ts'
 import { endSignIn } from '#relay/http/login.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { clearFriendRequestNotifications } from '../notifications/push/clearFriendRequestNotifications.ts'
 import { watchLink } from '../watch/WatchLink.ts'
 import { signOutNotes } from './forgetAccount.ts'
 import { readSignOutNote } from './SignOutNotes.ts'
@@ -67,7 +71,8 @@ function endSession(ctl: SignedIn, keepServer: boolean) {
   storedSession.e2eKey = undefined
   keyValue.remove('tovra.lastTab')
   void setAppBadge(0)
-  void clearFriendRequestNotifications()
+  cancelAllNotifications()
+  void removeDeliveredPushes(() => true)
   void stopBackgroundService()
   ctl.close()
   forgetHosts()

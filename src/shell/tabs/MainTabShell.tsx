@@ -187,7 +187,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       screen={meTab}
       waiting={<MeSkeleton />}
       ctl={ctl}
-      onSignOut={() => void askToSignOut(ctl, confirm)}
+      onSignOut={() => void askToSignOut(ctl, confirm, navigator.mayEnd)}
       onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
     />
   )

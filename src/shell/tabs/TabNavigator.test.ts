@@ -106,6 +106,8 @@ test('a conversation that asks first is left once the user agrees, whoever leads
     await settled()
     expect(open()).toBe(left)
   }
+  answers.push(false)
+  expect(await navigator.mayEnd()).toBe(false)
   withdraw()
   navigator.goBack()
   expect(open()).toBeUndefined()

@@ -110,6 +110,13 @@ export class TabNavigator {
     return true
   }
 
+  /** Whether all that is open may end, as with a sign-out. What is under way there may ask first. */
+  mayEnd = () =>
+    new Promise<boolean>((hear) => {
+      const { assistant, colleague } = this.questions
+      askBefore([...assistant.all, ...colleague.all, ...this.panels.questions], hear)
+    })
+
   /** Leads to a place in the tabs, whichever room lies over them. What closes by that may ask first. */
   #show(step: Step, hear?: (isThere: boolean) => void) {
     leaveRooms((isFree) => (isFree ? this.#go(step, hear) : hear?.(false)))

@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { FetchedOnce } from '#shared/onFirstUse.ts'
-import { ErrorState } from '../kit/EmptyState.tsx'
+import { EmptyState, ErrorState } from '../kit/EmptyState.tsx'
 
 /** A screen whose code is fetched when it is first drawn, or ahead. */
 export class FetchedScreen<ScreenProps extends object> extends FetchedOnce<ComponentType<ScreenProps>> {}
@@ -37,14 +37,18 @@ export function Fetched<ScreenProps extends object>({
   )
 }
 
-/** Says that a screen's code didn't arrive, and asks for it again. */
+/** Says that a screen's code didn't arrive, and asks for it again, or for the whole page if that is too old. */
 export function MissingScreen<ScreenProps extends object>({
   screen,
 }: {
   screen: FetchedScreen<ScreenProps>
 }) {
   const tr = useTr()
-  const { isRetrying } = useSyncExternalStore(screen.subscribe, screen.snapshot)
+  const { isOutdated, isRetrying } = useSyncExternalStore(screen.subscribe, screen.snapshot)
+  if (isOutdated) {
+    const action = { label: tr('重新加载页面'), onClick: () => location.reload() }
+    return <EmptyState scene="message" text={tr('应用已更新，重新加载后就能打开')} action={action} />
+  }
   const message = tr('页面暂时无法显示')
   return <ErrorState scene="message" message={message} busy={isRetrying} onRetry={screen.retry} />
 }

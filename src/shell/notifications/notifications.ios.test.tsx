@@ -5,8 +5,14 @@ const phone = playPhone('ios', '')
 const { messagingFor } = await import('#im/data/Messaging.ts')
 const { removeDeliveredPushes } = await import('#platform/plugins/pushNotifications.ts')
 const { testRelay } = await import('#relay/testRelay.ts')
+const { showNativeNotification } = await import('#platform/plugins/backgroundService.ts')
+const { logout } = await import('../session/logout.ts')
 const { createMessagingCounts, followMessaging } = await import('./messaging.ts')
 type MultiNodeController = import('#relay/multiNodeController.ts').MultiNodeController
+
+const deliver = (...notices: object[]) => {
+  for (const data of notices) phone.emit('PushNotifications', 'delivered', { id: JSON.stringify(data), data })
+}
 
 /** The data of all that the phone shows. */
 async function delivered() {
@@ -22,10 +28,19 @@ test('a friend request that came and was answered elsewhere while the app was cl
   const { ctl: signIn } = testRelay('demo', { 'GET /app/im/friends': { friends: [], incoming: [] } })
   const background = { backgroundSocketUrl: () => undefined, backgroundApiAuth: () => undefined }
   const ctl = Object.assign(signIn, background) as unknown as MultiNodeController
-  for (const data of [{ friendRequest: { from: 'Ming' } }, { route: 'im:d:1' }])
-    phone.emit('PushNotifications', 'delivered', { id: JSON.stringify(data), data })
+  deliver({ friendRequest: { from: 'Ming' } }, { route: 'im:d:1' })
   const tr = (text: string) => text
   const stop = followMessaging(ctl, messagingFor(ctl), createMessagingCounts(ctl, tr), tr)
   await expect.poll(delivered).toEqual([{ route: 'im:d:1' }])
   stop()
+})
+
+test('whoever signs out leaves no notification to the next who holds the phone', async () => {
+  const { ctl } = testRelay('demo', { 'POST /logout': {} })
+  deliver({ route: 'im:d:2' }, { attention: { host: 'mac', id: 'q' } })
+  await showNativeNotification('林夏', '发来新消息,点开查看', 'im-d:2')
+  logout(Object.assign(ctl, { close: () => {} }))
+  await expect.poll(delivered).toEqual([])
+  const withdrawn = { plugin: 'BackgroundService', method: 'cancelNotify', request: { tag: 'im-d:2' } }
+  await expect.poll(() => phone.calls).toContainEqual(withdrawn)
 })
