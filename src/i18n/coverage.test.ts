@@ -70,7 +70,6 @@ const withoutEnglish = {
     'notebook/editor/menus/offers.ts',
   ],
   'the file has English of its own, or puts the text together first': [
-    'drive/lists/cloudRelativeTime.ts',
     'me/guide/',
     'shared/account/aiConsentTexts.ts',
     'shared/calls/callTimes.ts',
@@ -78,6 +77,7 @@ const withoutEnglish = {
     'notebook/notes/',
     'shared/notebook/saveText.ts',
     'shared/office/',
+    'shared/text/changeTimes.ts',
     'ui/wheels/',
     'voice/interpret/languages.ts',
   ],

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import { type EnglishTable, EnglishTexts } from './englishTexts.ts'
 
@@ -24,8 +25,8 @@ export function initialLocale(store: KeyValueStore, preferred: string | undefine
 
 let locale = initialLocale(keyValue, globalThis.navigator?.language)
 let translate: Translate
-const listeners = new Set<() => void>()
-const textListeners = new Set<() => void>()
+const listeners = new Listeners()
+const textListeners = new Listeners()
 const english = new EnglishTexts(() => renewTexts())
 
 export const currentLocale = () => locale
@@ -36,21 +37,11 @@ export function setLocale(next: Locale) {
   keyValue.set(storageKey, next)
   markDocument()
   renewTexts()
-  for (const listener of listeners) listener()
+  listeners.tell()
   if (next === 'en') void english.loadAll()
 }
 
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
-
-const subscribeToTexts = (listener: () => void) => {
-  textListeners.add(listener)
-  return () => textListeners.delete(listener)
-}
-
-export const useLocale = (): Locale => useSyncExternalStore(subscribe, currentLocale, currentLocale)
+export const useLocale = (): Locale => useSyncExternalStore(listeners.add, currentLocale, currentLocale)
 
 /** The text in the user's language; a text without English stays Chinese. */
 export const tr: Translate = (chinese) => translate(chinese)
@@ -58,7 +49,7 @@ export const tr: Translate = (chinese) => translate(chinese)
 /** `tr` for components: a change of language gives a new function and with it a redraw. */
 export const useTr = (): Translate =>
   useSyncExternalStore(
-    subscribeToTexts,
+    textListeners.add,
     () => translate,
     () => translate,
   )
@@ -93,7 +84,7 @@ export const prepareEnglish = english.loadAll
 
 function renewTexts() {
   translate = locale === 'en' ? (chinese) => english.get(chinese) ?? chinese : (chinese) => chinese
-  for (const listener of textListeners) listener()
+  textListeners.tell()
 }
 
 function markDocument() {

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { Listeners } from '#shared/Listeners.ts'
 
 /** Sizes of the texts in chats; the labels are translated when they are drawn. */
 export const fontScaleSteps = [
@@ -28,7 +29,7 @@ export const fontScaleStep = (index: number): FontScaleStep => fontScaleSteps[in
 /** The chosen size, which the stylesheets read from the page's root. */
 export class FontScale {
   #step: FontScaleStep
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
 
   constructor(
     private readonly store: KeyValueStore,
@@ -40,16 +41,13 @@ export class FontScale {
 
   snapshot = () => this.#step
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  subscribe = this.#listeners.add
 
   choose = (id: FontScaleStep['id']) => {
     this.#step = fontScaleStep(fontScaleIndex(id))
     this.store.set(storageKey, id)
     this.apply(this.#step.scale)
-    for (const listener of this.#listeners) listener()
+    this.#listeners.tell()
   }
 }
 

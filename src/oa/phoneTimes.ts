@@ -1,4 +1,4 @@
-import { twoDigits } from '#shared/text/clockText.ts'
+import { timeOfDay, twoDigits } from '#shared/text/clockText.ts'
 
 /** "2026-05", by the phone's calendar. */
 export function currentMonthKey(now: number) {
@@ -9,5 +9,5 @@ export function currentMonthKey(now: number) {
 /** "5/9 08:30", by the phone's clock. */
 export function formatShortDateTime(time: number) {
   const day = new Date(time)
-  return `${day.getMonth() + 1}/${day.getDate()} ${twoDigits(day.getHours())}:${twoDigits(day.getMinutes())}`
+  return `${day.getMonth() + 1}/${day.getDate()} ${timeOfDay(day)}`
 }

@@ -1,5 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
-import { distance, type Point } from './desktop/layout/scene.ts'
+import { distance, middleOf, type Point } from '#shared/points.ts'
 
 type Mode = 'pending' | 'pinch' | 'scroll'
 
@@ -13,8 +13,6 @@ interface Options {
 
 /** One finger is often heard before the other: so long its partner may take. */
 const partnerMs = { pending: 120, pinch: 32, scroll: 32 }
-
-const middle = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
 /** Two fingers that came down together. They either pinch or scroll, and stay with that. */
 export class FingerPair {
@@ -46,7 +44,7 @@ export class FingerPair {
   }
 
   get centre() {
-    return middle(...this.#pair)
+    return middleOf(...this.#pair)
   }
 
   /** How many times as far apart they are as when they landed. */

@@ -1,3 +1,5 @@
+import { Listeners } from '#shared/Listeners.ts'
+
 export interface KeyboardState {
   open: boolean
   /** How much of the window the keyboard covers now, in px. */
@@ -7,14 +9,11 @@ export interface KeyboardState {
 }
 
 let keyboardState: KeyboardState = { open: false, liveHeight: 0, rememberedHeight: 0 }
-const listeners = new Set<(state: KeyboardState) => void>()
+const listeners = new Listeners<[KeyboardState]>()
 
 export const getKeyboardState = () => keyboardState
 
-export function subscribeKeyboardState(listener: (state: KeyboardState) => void) {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const subscribeKeyboardState = listeners.add
 
 export function setKeyboardState(next: KeyboardState) {
   const same =
@@ -23,5 +22,5 @@ export function setKeyboardState(next: KeyboardState) {
     next.rememberedHeight === keyboardState.rememberedHeight
   if (same) return
   keyboardState = next
-  for (const listener of listeners) listener(next)
+  listeners.tell(next)
 }

@@ -60,7 +60,10 @@ const kinds: Record<string, (world: World) => Part[]> = {
   voice: (world) => [file(world, 'voice.wav', tone(3), { voice: true, durationMs: 3000 })],
   file: (world) => [file(world, '结算页改版说明 v3.pdf', pdfFile(['结算页']))],
   sticker: (world) => [file(world, 'sticker.png', picture(120, 120), { sticker: { id: 's1' } })],
-  place: () => [{ type: 'location', body: JSON.stringify(place) }],
+  place(world) {
+    const thumb = relayFilesOf(world).keep('map.png', picture(600, 240)).id
+    return [{ type: 'location', body: JSON.stringify({ ...place, thumb }) }]
+  },
   code: () => [{ type: 'code', body: JSON.stringify({ lang: 'ts', code: 'export const answer = 42' }) }],
   contact: () => [{ type: 'text', body: '[个人名片] emma' }],
   record: (world) => [{ type: 'record', body: recordOf(world, true) }],

@@ -1,5 +1,6 @@
 import { type LoginConfigResult, loadLoginConfigWithHints } from '#relay/http/loginConfig.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
+import { Listeners } from '#shared/Listeners.ts'
 
 interface LoadedLoginConfig {
   /** The relay that the configuration is of. */
@@ -12,16 +13,13 @@ interface LoadedLoginConfig {
 export class LoginConfigLoader {
   #state: LoadedLoginConfig = { url: '', config: defaultSignInConfig, ready: false }
   #generation = 0
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
 
   constructor(private readonly load = loadLoginConfigWithHints) {}
 
   snapshot = () => this.#state
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  subscribe = this.#listeners.add
 
   async open(url: string) {
     this.#set({ url, config: defaultSignInConfig, ready: false })
@@ -42,6 +40,6 @@ export class LoginConfigLoader {
 
   #set(state: LoadedLoginConfig) {
     this.#state = state
-    for (const listener of this.#listeners) listener()
+    this.#listeners.tell()
   }
 }

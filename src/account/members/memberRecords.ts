@@ -1,5 +1,5 @@
 import { sumCredits } from '#shared/models/sumCredits.ts'
-import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { subAccountNamePattern } from './memberNames.ts'
 
 /** An account that a main account has made for somebody of its team. */
@@ -34,7 +34,6 @@ interface SubAccountList {
 }
 
 const amount = (value: unknown) => finiteNumber(value) ?? 0
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 
 function readSubAccount(row: unknown): SubAccount | undefined {
   if (!isRecord(row) || row.id === undefined || typeof row.username !== 'string') return

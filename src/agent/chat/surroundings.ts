@@ -1,3 +1,4 @@
+import { ensureAiConsent } from '#account/consent/aiConsent.ts'
 import { onOnboardingChanged } from '#agent/onboarding/onboarding.ts'
 import { type VoiceDraftStorage, voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
 import { type Roster, rosterFor } from '#people/roster/Roster.ts'
@@ -5,8 +6,6 @@ import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
-import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
-import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { type AppEvents, listen } from '#shared/events.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { SessionMirror } from '../mirror/SessionMirror.ts'
@@ -53,15 +52,7 @@ export const appSurroundings: ConversationSurroundings = {
     const frame = requestAnimationFrame(action)
     return () => cancelAnimationFrame(frame)
   },
-  async consents() {
-    try {
-      await aiConsentStore.ensure('first-use')
-      return true
-    } catch (error) {
-      if (isAiConsentDeclined(error)) return false
-      throw error
-    }
-  },
+  consents: ensureAiConsent,
   isThere: async () => true,
   onAppActive: onAppActiveChange,
   onDraftMove: (listener) => listen('tovra:oa-route-draft', listener),

@@ -1,5 +1,5 @@
 import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf, isRecord } from '#shared/records.ts'
 import { clipCodePoints } from '#shared/text/codePoints.ts'
 
 /** What each of the map tools does. */
@@ -51,7 +51,6 @@ type Fields = Record<string, unknown>
 type Summary = (fields: Fields) => string
 
 const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 const listOf = (value: unknown) => (Array.isArray(value) ? value.map(fieldsOf) : [])
 
 /** Texts that hold a number count, and so does nothing at all, as 0. */

@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
-import { filledText, isRecord, textOf } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, textOf } from '#shared/records.ts'
 import type { BackgroundTask, TeamMember } from '#shared/tasks/backgroundTask.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 
@@ -59,7 +59,6 @@ export interface Monitor {
 
 type Fields = Record<string, unknown>
 
-const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
 const worldOf = (value: unknown): World | undefined =>
   value === 'code' || value === 'workspace' ? value : undefined
 
@@ -78,19 +77,19 @@ const statuses = ['queued', 'running', 'cancelling', 'done', 'error', 'cancelled
 export function readTask(fields: Fields): ListedTask | undefined {
   const id = filledText(fields.id)
   if (!id) return undefined
-  const createdAt = numberOf(fields.createdAt) ?? 0
+  const createdAt = finiteNumber(fields.createdAt) ?? 0
   return {
     ...(fields as Partial<BackgroundTask>),
     id,
     label: textOf(fields.label),
     status: statuses.find((status) => status === fields.status) ?? 'done',
     createdAt,
-    startedAt: numberOf(fields.startedAt),
-    updatedAt: numberOf(fields.updatedAt) ?? createdAt,
-    finishedAt: numberOf(fields.finishedAt),
-    tokens: numberOf(fields.tokens),
-    toolCalls: numberOf(fields.toolCalls),
-    agentCount: numberOf(fields.agentCount),
+    startedAt: finiteNumber(fields.startedAt),
+    updatedAt: finiteNumber(fields.updatedAt) ?? createdAt,
+    finishedAt: finiteNumber(fields.finishedAt),
+    tokens: finiteNumber(fields.tokens),
+    toolCalls: finiteNumber(fields.toolCalls),
+    agentCount: finiteNumber(fields.agentCount),
     phase: filledText(fields.phase),
     log: textOf(fields.log),
     members: Array.isArray(fields.members) ? listOf(fields.members, readMember) : undefined,
@@ -100,12 +99,12 @@ export function readTask(fields: Fields): ListedTask | undefined {
 
 const readMember = (fields: Fields): ListedMember => ({
   label: textOf(fields.label),
-  memberIndex: numberOf(fields.memberIndex),
+  memberIndex: finiteNumber(fields.memberIndex),
   agentType: filledText(fields.agentType),
-  tokens: numberOf(fields.tokens) ?? 0,
-  toolCalls: numberOf(fields.toolCalls) ?? 0,
-  updatedAt: numberOf(fields.updatedAt) ?? 0,
-  startedAt: numberOf(fields.startedAt),
+  tokens: finiteNumber(fields.tokens) ?? 0,
+  toolCalls: finiteNumber(fields.toolCalls) ?? 0,
+  updatedAt: finiteNumber(fields.updatedAt) ?? 0,
+  startedAt: finiteNumber(fields.startedAt),
   done: fields.done === true,
   log: textOf(fields.log),
   logTruncated: fields.logTruncated === true,
@@ -130,11 +129,11 @@ function readService(fields: Fields): Service | undefined {
   return {
     ...definedFields({
       goneReason: filledText(fields.goneReason),
-      exitCode: numberOf(fields.exitCode),
+      exitCode: finiteNumber(fields.exitCode),
       purpose: filledText(fields.purpose),
       lifetime: filledText(fields.lifetime),
       retainReason: filledText(fields.retainReason),
-      pid: numberOf(fields.pid),
+      pid: finiteNumber(fields.pid),
       cwd: filledText(fields.cwd),
       owner: ownerOf(fields),
     }),
@@ -142,7 +141,7 @@ function readService(fields: Fields): Service | undefined {
     label: textOf(fields.label) || id,
     alive: fields.alive === true,
     stopping: fields.stopping === true,
-    startedAt: numberOf(fields.startedAt) ?? 0,
+    startedAt: finiteNumber(fields.startedAt) ?? 0,
   }
 }
 
@@ -152,14 +151,14 @@ export const parseMonitorRows = (rows: unknown): Monitor[] =>
 function readMonitor(fields: Fields): Monitor | undefined {
   const { id, kind = 'monitor' } = fields
   if (typeof id !== 'string' || isBlank(id) || kind !== 'monitor') return undefined
-  const remainingMs = numberOf(fields.remainingMs)
+  const remainingMs = finiteNumber(fields.remainingMs)
   return {
     ...definedFields({
       why: textOf(fields.why).trim() || undefined,
       remainingMs: remainingMs && Math.max(0, remainingMs),
-      wakesUsed: numberOf(fields.wakesUsed),
-      maxWakes: numberOf(fields.maxWakes),
-      hits: numberOf(fields.hits),
+      wakesUsed: finiteNumber(fields.wakesUsed),
+      maxWakes: finiteNumber(fields.maxWakes),
+      hits: finiteNumber(fields.hits),
       owner: ownerOf(fields, 'code'),
     }),
     id,

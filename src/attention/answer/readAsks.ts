@@ -1,22 +1,18 @@
 import { tr } from '#i18n/locale.ts'
 import { outboundCallConfirmOf } from '#shared/calls/proposal.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf, filledText } from '#shared/records.ts'
 import type { BrowserTakeoverRequest, PermissionRequest, QuestionOption, QuestionRequest } from './asks.ts'
 
-type Fields = Record<string, unknown>
-
-const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 const flagOf = (value: unknown) => value === true || undefined
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 export function readPermissionRequest(value: unknown): PermissionRequest {
   const { title, toolName, risk, outsideWorkspace } = fieldsOf(value)
   return definedFields({
-    title: textOf(title),
-    toolName: textOf(toolName),
+    title: filledText(title),
+    toolName: filledText(toolName),
     ...readAction(value),
-    risk: textOf(risk),
+    risk: filledText(risk),
     outsideWorkspace: flagOf(outsideWorkspace),
   })
 }
@@ -25,8 +21,8 @@ export function readPermissionRequest(value: unknown): PermissionRequest {
 function readAction(value: unknown) {
   const { description, command, paths } = fieldsOf(value)
   return {
-    description: textOf(description),
-    command: textOf(command),
+    description: filledText(description),
+    command: filledText(command),
     paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
   }
 }
@@ -35,15 +31,15 @@ export function readQuestionRequest(value: unknown): QuestionRequest {
   const { question, options, multiSelect, allowFreeText, secret, browserTakeover, ...others } =
     fieldsOf(value)
   return definedFields({
-    question: textOf(question) ?? textOf(others.title) ?? textOf(others.toolName),
+    question: filledText(question) ?? filledText(others.title) ?? filledText(others.toolName),
     ...readAction(value),
     ...readChoices((Array.isArray(options) ? options : []).map(readOption), others.outboundCall),
     multiSelect: flagOf(multiSelect),
     allowFreeText: flagOf(allowFreeText),
     secret: flagOf(secret),
     browserTakeover: readTakeover(browserTakeover),
-    imageBase64: textOf(others.imageBase64),
-    imageMediaType: textOf(others.imageMediaType),
+    imageBase64: filledText(others.imageBase64),
+    imageMediaType: filledText(others.imageMediaType),
   })
 }
 
@@ -63,13 +59,17 @@ function readChoices(
 
 function readTakeover(value: unknown): BrowserTakeoverRequest | undefined {
   const { id, url, tabId } = fieldsOf(value)
-  const name = textOf(id)
-  return name ? { id: name, url: textOf(url) ?? '', tabId: textOf(tabId) ?? '' } : undefined
+  const name = filledText(id)
+  return name ? { id: name, url: filledText(url) ?? '', tabId: filledText(tabId) ?? '' } : undefined
 }
 
 /** An option without a value is answered with its label, and one without either with its number. */
 function readOption(option: unknown, place: number): QuestionOption {
   const { value, label, description } = fieldsOf(option)
   const answer = String(value ?? label ?? place + 1)
-  return definedFields({ value: answer, label: textOf(label) ?? answer, description: textOf(description) })
+  return definedFields({
+    value: answer,
+    label: filledText(label) ?? answer,
+    description: filledText(description),
+  })
 }

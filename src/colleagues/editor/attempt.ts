@@ -1,6 +1,6 @@
 import type { AiColleague } from '#people/roster/colleague.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf } from '#shared/records.ts'
 
 /** The making of a colleague that nobody has confirmed yet: another try mustn't make them twice. */
 export interface Attempt {
@@ -32,5 +32,3 @@ export function readAttempt(text: string | undefined): Attempt | undefined {
   if (typeof host !== 'string' || typeof name !== 'string' || typeof newest !== 'number') return undefined
   return { host, name, newest }
 }
-
-const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})

@@ -1,1 +1,1 @@
-export const tablePictureName = (now = new Date()) => `表格-${now.toISOString().slice(5, 10)}.png`
+export const tablePictureName = () => `表格-${new Date().toISOString().slice(5, 10)}.png`

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import { Listeners } from '#shared/Listeners.ts'
 
 /** Composers that share their mode: those of conversations with an assistant, and those of chats. */
@@ -12,11 +12,11 @@ const changes = new Listeners()
 const unsaved = new Map<ComposerKey, boolean>()
 
 /** Whether the composer opens for talking instead of typing. */
-const readComposerVoiceMode = (composer: ComposerKey, store: KeyValueStore = keyValue) =>
-  unsaved.get(composer) ?? store.get(composerVoiceModeKey(composer)) === 'voice'
+const readComposerVoiceMode = (composer: ComposerKey) =>
+  unsaved.get(composer) ?? keyValue.get(composerVoiceModeKey(composer)) === 'voice'
 
-export function setComposerVoiceMode(composer: ComposerKey, on: boolean, store: KeyValueStore = keyValue) {
-  const isSaved = store.set(composerVoiceModeKey(composer), on ? 'voice' : 'keyboard')
+export function setComposerVoiceMode(composer: ComposerKey, on: boolean) {
+  const isSaved = keyValue.set(composerVoiceModeKey(composer), on ? 'voice' : 'keyboard')
   if (isSaved) unsaved.delete(composer)
   else unsaved.set(composer, on)
   changes.tell()

@@ -64,7 +64,8 @@ async function readKept(path: string) {
 let prunedAt = Number.NEGATIVE_INFINITY
 
 /** Deletes what is old, and then the oldest while the rest is too much. */
-async function pruneWhenDue(now = Date.now()) {
+async function pruneWhenDue() {
+  const now = Date.now()
   if (now - prunedAt < pruneEveryMs) return
   prunedAt = now
   const cache = phoneCache()

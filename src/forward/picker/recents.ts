@@ -34,6 +34,6 @@ export const recentForwardItems = (
     .filter(({ disabled }) => !disabled)
     .slice(0, limit)
 
-export function forgetForwardRecents(store: KeyValueStore = keyValue) {
-  for (const key of store.keys()) if (key.startsWith(prefix)) store.remove(key)
+export function forgetForwardRecents() {
+  for (const key of keyValue.keys()) if (key.startsWith(prefix)) keyValue.remove(key)
 }

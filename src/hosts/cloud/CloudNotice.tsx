@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -7,7 +8,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { CloudInstance } from './CloudInstance.ts'
 import { type CloudRestartView, isRestarting } from './CloudRestartView.ts'
 import styles from './CloudState.module.css'
-import { cloudStopReason, retryTimeText } from './cloudTexts.ts'
+import { cloudStopReason } from './cloudTexts.ts'
 import type { CloudWorkspace } from './cloudWorkspace.ts'
 
 /** How the assistant in the cloud stands, above its conversation; nothing while all is well. */
@@ -66,7 +67,7 @@ export function CloudHaltedBanner({ instance, halted: { reason, retryAt } }: Hal
   const tr = useTr()
   const work = useStore(instance, ({ work }) => work)
   const again = retryAt
-    ? tr('下次自动再试：') + retryTimeText(retryAt, Date.now())
+    ? tr('下次自动再试：') + formatChatTime(retryAt)
     : tr('不会再自动重试，可以手动重启。')
   return (
     <Notice tone="danger">

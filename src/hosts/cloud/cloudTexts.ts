@@ -1,4 +1,3 @@
-import { twoDigits } from '#shared/text/clockText.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 export interface CloudConfig {
@@ -52,12 +51,4 @@ export function cloudStopReason(reason: string, tr: Translate) {
     ? '云端时钟或租约异常'
     : (stopReasons[kind] ?? '云 Nimbra 中断')
   return reason ? `${tr(text)} (${reason})` : tr(text)
-}
-
-/** "14:05", with the day when that isn't today. */
-export function retryTimeText(at: number, now: number) {
-  const time = new Date(at)
-  const clock = `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
-  const isToday = time.toDateString() === new Date(now).toDateString()
-  return isToday ? clock : `${time.getMonth() + 1}/${time.getDate()} ${clock}`
 }

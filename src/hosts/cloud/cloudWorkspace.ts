@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { type CloudIdentity, cloudWorkspaceIdentity } from '#shared/hosts/cloudIdentity.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { fieldsOf, filledText, finiteNumber, isRecord } from '#shared/records.ts'
 
 /** The user's assistant in the cloud as the relay tells of it. */
 export interface CloudWorkspace {
@@ -16,25 +16,24 @@ export interface CloudWorkspace {
   halted?: { reason: string; retryAt?: number }
 }
 
-const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
-const reasonOf = (value: unknown) => (isRecord(value) ? filledText(value.reason) : undefined)
+const reasonOf = (value: unknown) => filledText(fieldsOf(value).reason)
 
 function readWorkspace(row: Record<string, unknown>): CloudWorkspace | undefined {
   const workspaceId = filledText(row.workspaceId)
   if (!workspaceId) return undefined
   const identity = cloudWorkspaceIdentity(row)
-  const { lastFailure, halted } = isRecord(row.recovery) ? row.recovery : {}
+  const { lastFailure, halted } = fieldsOf(row.recovery)
   const failure = reasonOf(lastFailure)
   return definedFields({
     workspaceId,
-    generation: identity?.generation ?? numberOf(row.generation) ?? 0,
+    generation: identity?.generation ?? finiteNumber(row.generation) ?? 0,
     state: filledText(row.state) ?? '',
     identity,
     lastFailure: failure
-      ? { reason: failure, generation: numberOf((lastFailure as { generation: unknown }).generation) ?? 0 }
+      ? { reason: failure, generation: finiteNumber(fieldsOf(lastFailure).generation) ?? 0 }
       : undefined,
     halted: isRecord(halted)
-      ? definedFields({ reason: reasonOf(halted) ?? '', retryAt: numberOf(halted.retryAt) })
+      ? definedFields({ reason: reasonOf(halted) ?? '', retryAt: finiteNumber(halted.retryAt) })
       : undefined,
   })
 }

@@ -1,5 +1,5 @@
 import { normalizeRelativePath } from '#shared/files/paths.ts'
-import { filledText, isRecord, textOf } from '#shared/records.ts'
+import { fieldsOf, filledText, listOf, textOf } from '#shared/records.ts'
 
 export interface KnowledgeLibrary {
   id: string
@@ -33,9 +33,7 @@ export interface EmbedStatus {
   total: number
 }
 
-const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.trunc(value) : 0)
+export const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.trunc(value) : 0)
 
 export function readLibraries(reply: unknown) {
   const { libraries, inboxDir } = fieldsOf(reply)

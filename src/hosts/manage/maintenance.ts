@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 export type MaintenanceAction = 'update' | 'restart' | 'update-restart'
@@ -17,7 +17,6 @@ export interface Outcome {
   text: string
 }
 
-const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 const texts = (value: unknown) =>
   Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string') : []
 
@@ -25,11 +24,11 @@ export function readMaintenanceResult(reply: unknown): MaintenanceResult {
   if (!isRecord(reply)) return {}
   const { message, update, restarted, skipped, errors } = reply
   return {
-    message: text(message),
-    update: { message: isRecord(update) ? text(update.message) : undefined },
+    message: filledText(message),
+    update: { message: isRecord(update) ? filledText(update.message) : undefined },
     restarted: texts(restarted),
     skipped: texts(skipped),
-    errors: Array.isArray(errors) ? errors.map((one) => text(one) ?? JSON.stringify(one)) : [],
+    errors: Array.isArray(errors) ? errors.map((one) => filledText(one) ?? JSON.stringify(one)) : [],
   }
 }
 

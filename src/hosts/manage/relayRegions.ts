@@ -10,13 +10,9 @@ export const regionLabel = (id: string, locale: Locale) =>
 type Regions = Pick<MultiNodeController, 'preferredNode' | 'setPreferredNode'>
 
 /** Makes the region the primary one, now and at the next sign-in; without one the fastest serves. */
-export async function chooseRegion(
-  ctl: Regions,
-  id: RelayNodeId | undefined,
-  session: Pick<typeof storedSession, 'url'> = storedSession,
-) {
+export async function chooseRegion(ctl: Regions, id: RelayNodeId | undefined) {
   if (id === ctl.preferredNode) return
   const region = relayNodes.find((node) => node.id === id)
-  if (region) session.url = region.ws
+  if (region) storedSession.url = region.ws
   await ctl.setPreferredNode(id)
 }

@@ -1,4 +1,4 @@
-import { filledText, isRecord } from '#shared/records.ts'
+import { fieldsOf, filledText, isRecord, listOf } from '#shared/records.ts'
 
 export interface MemoryEntry {
   id: string
@@ -35,9 +35,6 @@ export interface ChannelState {
   isExpired: boolean
   lastPollAt?: number
 }
-
-const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 
 export const readMemories = (reply: unknown): readonly MemoryEntry[] =>
   listOf(fieldsOf(reply).entries).flatMap((entry) => {

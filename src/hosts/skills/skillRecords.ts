@@ -1,4 +1,4 @@
-import { filledText, isNumberBetween, isRecord, textOf } from '#shared/records.ts'
+import { filledText, isNumberBetween, isRecord, listOf, textOf } from '#shared/records.ts'
 
 /** Skills serve the assistant ("workspace") or coding sessions, or both. */
 export type SkillWorld = 'code' | 'workspace'
@@ -32,8 +32,6 @@ export interface StoreSkill {
   /** Where the computer gets it from. */
   url: string
 }
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 
 function worldsOf(value: unknown): readonly SkillWorld[] | undefined {
   if (!Array.isArray(value)) return

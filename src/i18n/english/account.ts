@@ -62,7 +62,6 @@ export default {
   '手机号已绑定': 'Phone number linked',
   '撤回同意后，我们就不能再为你提供登录、聊天和 AI 服务。要撤回，可以注销账号（「我的」页面底部），也可以联系客服处理。': 'If you withdraw consent, we can no longer provide sign-in, chat or AI. To withdraw, delete your account (at the bottom of the Me page), or contact support.',
   '去注销账号': 'Delete account',
-  '联系客服': 'Contact support',
   '绑定手机号': 'Link your phone number',
   '更换手机号': 'Change phone number',
   '解绑手机号': 'Remove phone number',

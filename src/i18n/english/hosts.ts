@@ -123,7 +123,6 @@ export default {
   '余额': 'Balance',
   '积分': 'credits',
   '搜索模型、分组': 'Search models, groups',
-  '搜索模型': 'Search models',
   '{n} 个模型': '{n} models',
   '最近使用': 'Recent',
   '最近': 'Recent',

@@ -279,7 +279,6 @@ export default {
   '从 iCloud 下载': 'Downloading from iCloud',
   '视频转码中': 'Converting video',
   '转文字': 'Transcribe',
-  '播放失败': 'Playback failed',
   '转文字(按时长计积分)': 'Transcribe (credits by duration)',
   '拉取语音失败': 'Failed to load voice message',
   '转写失败': 'Transcription failed',

@@ -7,7 +7,6 @@ export default {
   '中国香港': 'Hong Kong, China',
   '无法连接中继服务': 'Can\'t reach the relay service',
   '登录状态已变更': 'Your sign-in has changed',
-  '本环境没有 WebSocket 实现': 'WebSocket is not available in this environment',
   '远程协助连接已断开': 'The remote assistance connection is down',
   '缺少消息 id': 'The message ID is missing',
   '不能把命令发给本机:目标就是这台电脑。本机的活直接在本地做,绕中继会和自己抢锁。': 'Commands can\'t be sent to this computer itself. Do the work locally instead of going through the relay.',

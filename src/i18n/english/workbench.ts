@@ -148,7 +148,6 @@ export default {
   '删除后不可恢复。': 'This cannot be undone.',
   '执行中 {n}': 'Active {n}',
   '{results} 成果 · {tasks} 任务': '{results} results · {tasks} tasks',
-  '删除 {name}': 'Delete {name}',
   '新建工作台': 'New Workbench',
   '在本群新建工作台': 'New workbench in this group',
   '编辑工作台': 'Rename workbench',

@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
+import { fieldsOf, filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
 import type { MailCommands } from './MailBackend.ts'
@@ -29,7 +29,6 @@ export const lineOf = (value: unknown) => withoutDirectionMarks(textUpTo(value))
 const countOf = (value: unknown) => (isCount(value) ? value : 0)
 
 /** The record that is read, or an empty one in its place. */
-const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
 
 function oneOf<const Known extends string>(value: unknown, ...known: Known[]): Known | undefined {
   return known.find((one) => one === value)

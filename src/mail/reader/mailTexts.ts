@@ -1,4 +1,4 @@
-import { twoDigits } from '#shared/text/clockText.ts'
+import { timeOfDay } from '#shared/text/clockText.ts'
 import type { MailAddress } from '../engine/mailRecords.ts'
 
 const nearMs = 300 * 24 * 3_600_000
@@ -10,7 +10,7 @@ export function formatMailTime(value: number | Date | undefined, now: number | D
   if (!date.getTime()) return ''
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
   if (date.toDateString() === today.toDateString()) {
-    return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+    return timeOfDay(date)
   }
   const isNear = year === today.getFullYear() && Math.abs(date.getTime() - today.getTime()) < nearMs
   return isNear ? `${month}月${day}日` : `${year}/${month}/${day}`

@@ -18,7 +18,7 @@ interface Props {
 export function LocationBubble({ place, map, onOpen }: Props) {
   const tr = useTr()
   const card = useRef<HTMLButtonElement>(null)
-  const { url, broken } = useLoadedPicture(map, useSeenOnce(card))
+  const { url, failed, broken } = useLoadedPicture(map, useSeenOnce(card))
   const coordinates = [place.lat, place.lng].map((degrees) => degrees.toFixed(5)).join(', ')
   return (
     <button
@@ -32,7 +32,11 @@ export function LocationBubble({ place, map, onOpen }: Props) {
         onOpen()
       }}
     >
-      {url && <GivenPicture className={styles.map} src={url} alt="" onError={broken} />}
+      {url ? (
+        <GivenPicture className={styles.map} src={url} alt="" onError={broken} />
+      ) : (
+        map && !failed && <span className={styles.map} />
+      )}
       <span className={styles.text}>
         <span className={styles.name}>
           <Icon name="pin" size={18} />

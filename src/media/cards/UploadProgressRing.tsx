@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { clamp } from '../viewer/gestures/clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 import styles from './UploadProgressRing.module.css'
 
 interface Props {

@@ -1,4 +1,4 @@
-import { clamp } from '../viewer/gestures/clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 
 /** How a card of a deck lies; what is missing is 0, the scale 1. */
 export interface Pose {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { UploadReply, UploadRequest } from '#files/relay/imUploadTransport.ts'
 import { imUploadSupport } from '#files/relay/uploadImFile.ts'
+import type { PickedMedia } from '../picker/handles/PickedMedia.ts'
 import { type UploadedAttachment, uploadAttachment } from './uploadAttachment.ts'
 
 const auth = { base: 'https://relay.example.org', token: 'token' }
@@ -66,4 +67,29 @@ test('a picture that the phone is still writing isn’t sent in half', async () 
   const half = new File([new Uint8Array([0xff, 0xd8, 0xff, 0xda, 0, 2, 1])], 'a.jpg')
   const error = '图片只写了一半(相册还在写入),稍后点击重发'
   expect((await upload(half)).result).toEqual({ ok: false, error, notice: `a.jpg: ${error}` })
+})
+
+test('it is told what the phone does before a video leaves it', async () => {
+  const video = {
+    kind: 'video',
+    name: '海.mp4',
+    mime: 'video/mp4',
+    readFile: async () => ({ ok: false, reason: 'cancelled' }),
+    chunkSource: async () => ({ ok: false, reason: 'cancelled' }),
+    onProgress(listener) {
+      listener({ phase: 'cloud', fraction: 0.4 })
+      return () => {}
+    },
+  } as Partial<PickedMedia> as PickedMedia
+  const onProgress = vi.fn()
+  await uploadAttachment({
+    attachment: video,
+    body: { fileId: 'local:1', name: video.name, size: 0 },
+    key: '1',
+    auth: () => auth,
+    signal: new AbortController().signal,
+    onProgress,
+    onRead: () => {},
+  })
+  expect(onProgress.mock.calls).toEqual([['prep', 40, 'cloud']])
 })

@@ -31,7 +31,8 @@ interface Upload {
   key: string
   auth: () => HttpAuth | null
   signal: AbortSignal
-  onProgress: (kind: 'prep' | 'up', pct: number) => void
+  /** `phase` is what the phone does before anything is sent: "cloud" or "transcode". */
+  onProgress: (kind: 'prep' | 'up', pct: number, phase?: string) => void
   /** Hears of a picture that has just been read. */
   onRead: (file: File) => void
   transport?: UploadTransport
@@ -46,7 +47,7 @@ export async function uploadAttachment(upload: Upload): Promise<UploadedAttachme
   }
   const unfollow = isPickedMedia(attachment)
     ? attachment.onProgress(({ fraction, phase }) => {
-        if (preparing.includes(phase)) onProgress('prep', percentOf(fraction, 1))
+        if (preparing.includes(phase)) onProgress('prep', percentOf(fraction, 1), phase)
       })
     : () => {}
   const read = await readAttachment(attachment).finally(unfollow)

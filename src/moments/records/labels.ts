@@ -1,5 +1,7 @@
 import { fillPlaceholders } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { daysBetween } from '#shared/text/changeTimes.ts'
+import { timeOfDay } from '#shared/text/clockText.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { type AudienceGroup, audienceSize, type MomentAudience, type MomentVisibility } from './audience.ts'
 import type { MomentNotice } from './moment.ts'
@@ -53,7 +55,7 @@ export function noticeLine(notice: MomentNotice, me: string, nameOf: NameOf, tr:
   return tr('赞了') + nameOf(notice.momentAuthor) + tr('的动态')
 }
 
-const [minute, hour, day] = [60_000, 3_600_000, 86_400_000]
+const [minute, hour] = [60_000, 3_600_000]
 
 export function momentTimeLabel(at: number, now: number, tr: Translate) {
   const age = now - at
@@ -61,10 +63,7 @@ export function momentTimeLabel(at: number, now: number, tr: Translate) {
   if (age < hour) return `${Math.floor(age / minute)} ${tr('分钟前')}`
   const [made, today] = [new Date(at), new Date(now)]
   if (made.toDateString() === today.toDateString()) return `${Math.floor(age / hour)} ${tr('小时前')}`
-  if (made.toDateString() === new Date(now - day).toDateString()) {
-    const [hours, minutes] = [made.getHours(), made.getMinutes()].map((part) => String(part).padStart(2, '0'))
-    return `${tr('昨天')} ${hours}:${minutes}`
-  }
+  if (daysBetween(at, now) === 1) return `${tr('昨天')} ${timeOfDay(made)}`
   const date = { y: made.getFullYear(), m: made.getMonth() + 1, d: made.getDate() }
   const isThisYear = date.y === today.getFullYear()
   return fillPlaceholders(tr(isThisYear ? '{m}月{d}日' : '{y}年{m}月{d}日'), date)

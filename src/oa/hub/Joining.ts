@@ -57,7 +57,7 @@ export class Joining extends Store<JoiningView> {
 
   /** The answer is what to tell the user. */
   async respond({ org }: OaInvitation, accept: boolean): Promise<string | undefined> {
-    const reply = await this.#ask('POST', '/app/oa/invites/respond', { org, accept })
+    const reply = await this.#post('/app/oa/invites/respond', { org, accept })
     await this.refresh()
     // A second try of the same request is refused, though the first has done it.
     const isDone = accept
@@ -73,7 +73,7 @@ export class Joining extends Store<JoiningView> {
     if (arrived === null) return unconfirmed().text
     if (arrived !== name) {
       const earlier = this.orgs.snapshot().orgs.map(({ id }) => id)
-      const found = () => this.#ask('POST', '/app/oa/orgs', { name })
+      const found = () => this.#post('/app/oa/orgs', { name })
       const answer = await this.#founding.send({ what: name, earlier }, found)
       if (!answer?.ok) return answer ? troubleOf(answer).text : ''
       await this.refresh()
@@ -91,7 +91,7 @@ export class Joining extends Store<JoiningView> {
     return orgs.flatMap(({ id, name }) => (name === wanted ? id : []))
   }
 
-  #ask = (method: string, path: string, body?: object) => this.signIn.ask(method, path, { as: 'oa', body })
+  #post = (path: string, body: object) => this.signIn.ask('POST', path, { as: 'oa', body })
 
   protected override whileHeard() {
     const stops = [

@@ -1,6 +1,6 @@
 import { skillInstallTimeoutMs } from '#shared/hosts/methods.ts'
 import { isSkillPackageList } from '#shared/hosts/skillPackages.ts'
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf, listOf } from '#shared/records.ts'
 import { errorMessage } from '../errors.ts'
 import type { HostMethodLink } from '../link.ts'
 import {
@@ -33,8 +33,6 @@ const asIs = (reply: unknown) => reply
 const orNull = (reply: unknown) => reply ?? null
 const nothing = () => {}
 const noAnswer = () => null
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const fields = (value: unknown) => (isRecord(value) ? value : {})
 
 /** The host's answer; every failure is the caller's. */
 const ask =
@@ -75,13 +73,13 @@ const answer = (questionId: string, { selected, freeText, images }: QuestionAnsw
 ]
 
 const readServices = (reply: unknown) => {
-  const { services, unreadable, monitors } = Array.isArray(reply) ? { services: reply } : fields(reply)
-  return { services: list(services), unreadable: unreadable === true, monitors: list(monitors) }
+  const { services, unreadable, monitors } = Array.isArray(reply) ? { services: reply } : fieldsOf(reply)
+  return { services: listOf(services), unreadable: unreadable === true, monitors: listOf(monitors) }
 }
 
 const readMemories = (reply: unknown) => {
-  const { entries, total, semantic, health } = fields(reply)
-  const rows = list(entries)
+  const { entries, total, semantic, health } = fieldsOf(reply)
+  const rows = listOf(entries)
   return {
     entries: rows,
     total: typeof total === 'number' ? total : rows.length,
@@ -91,7 +89,7 @@ const readMemories = (reply: unknown) => {
 }
 
 const readSkills = (reply: unknown) => {
-  const { skills, storeInstalls } = fields(reply)
+  const { skills, storeInstalls } = fieldsOf(reply)
   if (!Array.isArray(skills)) throw new Error('技能列表响应格式错误')
   return { skills: skills as unknown[], storeInstalls: storeInstalls ?? {} }
 }
@@ -173,7 +171,7 @@ export const hostMethods = {
       'agent.insert',
       { sessionId, text, id, world: world || undefined, inputSource: inputSource || undefined },
     ],
-    (reply) => fields(reply).inserted === true,
+    (reply) => fieldsOf(reply).inserted === true,
   ),
   deliverUserMessage,
   deliveryStatus,
@@ -187,18 +185,18 @@ export const hostMethods = {
   memorySearch: askOr(
     noAnswer,
     (query: string) => ['memory.search', { query }],
-    (reply) => list(fields(reply).entries),
+    (reply) => listOf(fieldsOf(reply).entries),
   ),
   memoryDelete: ask(
     (id: string) => ['memory.delete', { id }],
-    (reply) => fields(reply).removed === true,
+    (reply) => fieldsOf(reply).removed === true,
   ),
   personaGet: askOr(noAnswer, () => ['persona.get']),
   personaSave: ask((text: string) => ['persona.save', { text }]),
   channelsList: askOr(
     noAnswer,
     () => ['channels.list'],
-    (reply) => list(fields(reply).channels),
+    (reply) => listOf(fieldsOf(reply).channels),
   ),
 
   /** Null when the host is too old to have skills. */

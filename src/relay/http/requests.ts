@@ -77,7 +77,7 @@ export async function accountRequest(
   const causeOf = (error: unknown) => (isTimeout(error) ? tr('请求超时') : nameOf(error))
   try {
     const ask = async (signal: AbortSignal) => {
-      const reply = await fetchImpl(trimSlashes(auth.base) + path, { ...request, signal })
+      const reply = await fetchImpl(withoutEnding(auth.base, '/') + path, { ...request, signal })
       return await readReply(reply, (error) => causeOf(signal.aborted ? signal.reason : error))
     }
     return await timedRequest(systemClock, timeoutMs, ask, cancelled)
@@ -113,8 +113,6 @@ async function readReply(reply: Response, causeOf: (error: unknown) => string): 
     body,
   }
 }
-
-const trimSlashes = (base: string) => withoutEnding(base, '/')
 
 const withCause = (text: string, cause: string) => text.replace('{cause}', () => cause)
 

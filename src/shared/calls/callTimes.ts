@@ -1,9 +1,6 @@
 import { beijingOffsetMs } from '../beijingTime.ts'
+import { weekdays } from '../text/changeTimes.ts'
 
-const weekdays = {
-  zh: ['周日', '周一', '周二', '周三', '周四', '周五', '周六'],
-  en: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
-}
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 /** When a call is to be placed, in China's time: "3月5日（周四）09:07". Another year than this one is named. */

@@ -1,6 +1,6 @@
 import { latestTime } from '../beijingTime.ts'
 import { definedFields } from '../definedFields.ts'
-import { filledText, finiteNumber, isNumberBetween, isRecord, textOf } from '../records.ts'
+import { filledText, finiteNumber, isNumberBetween, isRecord, textOf, trimmedText } from '../records.ts'
 
 /** The assistant's tools for phoning somebody on the user's behalf. */
 export const outboundCallToolNames = [
@@ -98,7 +98,6 @@ export interface OutboundDial {
 
 const detailCharacters = 200
 
-const trimmedText = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
 const positive = (value: unknown) =>
   isNumberBetween(value, 0, Number.MAX_VALUE) && value > 0 ? value : undefined
 const timeOf = (value: unknown) => (isNumberBetween(value, 1, latestTime) ? value : undefined)

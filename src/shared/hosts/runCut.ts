@@ -1,4 +1,4 @@
-import { isRecord } from '../records.ts'
+import { isCount, isRecord } from '../records.ts'
 
 /** The point at which the transcript of a run was cut, as computers send it in `historyReset`. */
 export interface RunCut {
@@ -11,10 +11,9 @@ export interface RunCut {
 export function parseRunCut(value: unknown): RunCut | undefined {
   if (!isRecord(value)) return
   const { revision, runId, cutIndex, messageId } = value
-  if (!isPosition(revision) || !isPosition(cutIndex) || !isName(runId)) return
+  if (!isCount(revision) || !isCount(cutIndex) || !isName(runId)) return
   if (messageId === undefined) return { revision, runId, cutIndex }
   return isName(messageId) ? { revision, runId, cutIndex, messageId } : undefined
 }
 
-const isPosition = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 const isName = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''

@@ -32,6 +32,6 @@ export function writeImAux(account: string, key: ImAuxKey, value: unknown, store
 }
 
 /** Forgets it for every account. */
-export function clearImAux(store: KeyValueStore = keyValue) {
-  for (const key of store.keys()) if (key.startsWith(copyPrefix)) store.remove(key)
+export function clearImAux() {
+  for (const key of keyValue.keys()) if (key.startsWith(copyPrefix)) keyValue.remove(key)
 }

@@ -1,10 +1,10 @@
-import { twoDigits } from '../text/clockText.ts'
+import { timeOfDay } from '../text/clockText.ts'
 import type { Translate } from '../text/translate.ts'
 
 /** When a message was sent: "09:05" today, "12/18 09:05" on another day. */
 export function formatChatTime(ms: number, timeFirst = false, now = Date.now()): string {
   const date = new Date(ms)
-  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+  const time = timeOfDay(date)
   if (date.toDateString() === new Date(now).toDateString()) return time
   const day = `${date.getMonth() + 1}/${date.getDate()}`
   return timeFirst ? `${time} ${day}` : `${day} ${time}`

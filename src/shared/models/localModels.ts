@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { isRecord, textOf } from '../records.ts'
+import { fieldsOf, textOf } from '../records.ts'
 
 /** A model of one of a computer's own providers. */
 export interface LocalModel {
@@ -11,7 +11,6 @@ export interface LocalModel {
   contextLength?: number
 }
 
-const fields = (value: unknown) => (isRecord(value) ? value : {})
 const count = (value: unknown) => (typeof value === 'number' ? value : undefined)
 
 /** The models behind the providers of a computer's configuration. */
@@ -19,15 +18,15 @@ export const readLocalModels = (providers: unknown): LocalModel[] =>
   Array.isArray(providers) ? providers.flatMap(modelsOf) : []
 
 function modelsOf(provider: unknown): LocalModel[] {
-  const { id, name, models, defaultModel, modelCapabilities, capabilities } = fields(provider)
+  const { id, name, models, defaultModel, modelCapabilities, capabilities } = fieldsOf(provider)
   if (typeof id !== 'string') return []
   const listed = Array.isArray(models) && models.length ? (models as unknown[]) : [defaultModel]
   const names = listed.filter((model) => typeof model === 'string' && model !== '') as string[]
-  const general = fields(capabilities)
+  const general = fieldsOf(capabilities)
   const providerName = textOf(name).trim()
   const contextLength = count(general.maxContextTokens) ?? 0
   return names.map((model) => {
-    const own = fields(fields(modelCapabilities)[model])
+    const own = fieldsOf(fieldsOf(modelCapabilities)[model])
     return definedFields({
       providerId: id,
       model,

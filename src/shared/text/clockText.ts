@@ -1,5 +1,8 @@
 export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
+/** The time of day on the phone's clock: "09:05". */
+export const timeOfDay = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+
 /** How far a recording or a call has got, in minutes and seconds: "75:04". */
 export function formatClock(ms: number) {
   const seconds = Math.max(0, Math.floor(ms / 1000))

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../records.ts'
+import { fieldsOf, isRecord, textOf } from '../records.ts'
 import type {
   AudioPart,
   SessionMessage,
@@ -15,7 +15,6 @@ const maybeText = (value: unknown) => (typeof value === 'string' ? value : undef
 const maybeNumber = (value: unknown) => (Number.isFinite(value) ? value : undefined)
 const count = (value: unknown) => maybeNumber(value) ?? 0
 const maybeRecord = (value: unknown) => (isRecord(value) ? value : undefined)
-const record = (value: unknown) => (isRecord(value) ? value : {})
 const nothing = () => undefined
 
 /** The same record when nothing had to be mended, so that it isn't drawn anew. */
@@ -109,7 +108,7 @@ const parts: Record<SessionMessagePart['type'], Shape> = {
     transcription: fitting({ status: textOf, text: maybeText, error: maybeText }),
   },
   reasoning: { text: textOf, native: maybeText, lean },
-  tool_use: { id: textOf, name: (value) => textOf(value) || 'tool', input: record },
+  tool_use: { id: textOf, name: (value) => textOf(value) || 'tool', input: fieldsOf },
   tool_result: toolResult,
 }
 
@@ -131,7 +130,7 @@ export const readAudioPart = (value: unknown) =>
     ? (readPart(value) as AudioPart)
     : undefined
 
-export const readToolResult = (value: unknown) => mended(record(value), toolResult) as unknown as ToolResult
+export const readToolResult = (value: unknown) => mended(fieldsOf(value), toolResult) as unknown as ToolResult
 
 const readParts = listOf(readPart)
 
@@ -158,4 +157,4 @@ const message: Shape = {
 }
 
 /** A message that can be drawn, whatever the computer wrote. */
-export const readMessage = (value: unknown) => mended(record(value), message) as unknown as SessionMessage
+export const readMessage = (value: unknown) => mended(fieldsOf(value), message) as unknown as SessionMessage

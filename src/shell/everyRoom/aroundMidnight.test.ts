@@ -1,8 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { usageView } from '#account/credits/usage/usageView.ts'
 import { sessionTimeLabel } from '#agent/sessions/rows/labels.ts'
-import { cloudRelativeTime } from '#drive/lists/cloudRelativeTime.ts'
-import { retryTimeText } from '#hosts/cloud/cloudTexts.ts'
 import { formatDueTime } from '#im/data/groups/GroupTodos.ts'
 import { formatMailTime } from '#mail/reader/mailTexts.ts'
 import { meetingRecordName } from '#media/audio/meeting/meetingCapture.ts'
@@ -50,10 +48,8 @@ describe('on a phone in China', () => {
   test.each<[string, When, today: unknown, yesterday: unknown]>([
     ['a message', (time, now) => formatChatTime(time, false, now), '00:30', '12/31 23:30'],
     ['what a group has to do', formatDueTime, '00:30', '12/31 23:30'],
-    ['the next try of a cloud assistant', retryTimeText, '00:30', '12/31 23:30'],
     ['a conversation', sessionTimeLabel, '00:30', '12/31'],
     ['a mail', formatMailTime, '00:30', '2026/12/31'],
-    ['a file', cloudRelativeTime, '00:30', '昨天 23:30'],
     ['a note', (time, now) => noteDateLabel(time, false, now), '00:30', '昨天 23:30'],
     [
       'a group of notes',

@@ -3,6 +3,6 @@ import { keyValue } from '#platform/keyValue.ts'
 const threeDays = 259_200_000
 
 /** Whether the prompt was put off and its time hasn't come yet. */
-export const isSnoozed = (key: string, now = Date.now()) => now < (Number(keyValue.get(key)) || 0)
+export const isSnoozed = (key: string) => Date.now() < (Number(keyValue.get(key)) || 0)
 
-export const snooze = (key: string, now = Date.now()) => keyValue.set(key, String(now + threeDays))
+export const snooze = (key: string) => keyValue.set(key, String(Date.now() + threeDays))

@@ -3,6 +3,7 @@ import { tr } from '#i18n/locale.ts'
 import { sleep } from '#platform/clock.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
@@ -26,7 +27,7 @@ interface SessionRequest {
  */
 export class SessionKeeper {
   #request: SessionRequest = { showSignIn: false, notice: undefined, isRenewing: false }
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
   #autoSignInTried = false
   #refreshedAt = Number.NEGATIVE_INFINITY
   #signedInAgain = false
@@ -39,10 +40,7 @@ export class SessionKeeper {
 
   snapshot = () => this.#request
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  subscribe = this.#listeners.add
 
   /** Restores the stored sign-in; once for each start of the app, unless it failed for want of a network. */
   async restore() {
@@ -270,6 +268,6 @@ export class SessionKeeper {
     const request = { ...this.#request, ...change }
     if (JSON.stringify(request) === JSON.stringify(this.#request)) return
     this.#request = request
-    for (const listener of this.#listeners) listener()
+    this.#listeners.tell()
   }
 }

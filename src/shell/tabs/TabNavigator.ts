@@ -4,6 +4,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { askBefore, LeaveQuestions } from '#ui/layers/leaving.ts'
 import { leaveRooms } from '#ui/rooms.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
@@ -32,7 +33,7 @@ export class TabNavigator {
   /** What is open over the sessions of the open computer, or beside them. */
   readonly panels = sessionPanels()
   #now: Navigation
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
   /** What is under way in the open conversation with an assistant, and in that with a colleague. */
   readonly questions = { assistant: new LeaveQuestions(), colleague: new LeaveQuestions() }
   #hasEnteredCloud = false
@@ -49,10 +50,7 @@ export class TabNavigator {
 
   snapshot = () => this.#now
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  subscribe = this.#listeners.add
 
   /** Follows the lists of computers and of assistants in the cloud; the answer ends it. */
   start() {
@@ -152,7 +150,7 @@ export class TabNavigator {
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
     if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)
     this.#select(selectedHost(next)?.device)
-    for (const listener of this.#listeners) listener()
+    this.#listeners.tell()
     this.settle()
   }
 

@@ -16,10 +16,10 @@ interface Tap {
  * Lets a double tap do one thing. Its second half is dropped where the first has brought something else under the
  * finger, and on each control with `data-once`.
  */
-export function installDoubleTapGuard(page: Document = document) {
+export function installDoubleTapGuard() {
   const ended = new AbortController()
   let last: Tap | undefined
-  page.addEventListener(
+  document.addEventListener(
     'click',
     (event) => {
       // Keyboards and screen readers count no clicks.

@@ -5,17 +5,17 @@ const waitMs = 1500
  * For a press that has done its work while the finger is still down: the click of that finger hits nothing, whatever has
  * come up beneath it. The next press counts again.
  */
-export function ignoreGhostClick(page: Window = window) {
+export function ignoreGhostClick() {
   const ended = new AbortController()
   const { signal } = ended
   const end = () => ended.abort()
   const ahead = { capture: true, signal }
-  page.addEventListener('pointerdown', end, ahead)
-  page.addEventListener('keydown', end, ahead)
+  window.addEventListener('pointerdown', end, ahead)
+  window.addEventListener('keydown', end, ahead)
   for (const release of ['pointerup', 'pointercancel', 'touchend'] as const) {
-    page.addEventListener(release, () => setTimeout(end, waitMs), { ...ahead, passive: true })
+    window.addEventListener(release, () => setTimeout(end, waitMs), { ...ahead, passive: true })
   }
-  page.addEventListener(
+  window.addEventListener(
     'click',
     (event) => {
       // Keyboards and screen readers count no clicks.

@@ -15,11 +15,11 @@ interface Press {
  * What is pressed may move away before it is let go, because something above it came or went. The tap is its all the same,
  * and not that of whatever has come to lie there.
  */
-export function keepTapsWithTheirPress(page: Window = window) {
+export function keepTapsWithTheirPress() {
   const ended = new AbortController()
   const { signal } = ended
   let press: Press | undefined
-  page.addEventListener(
+  window.addEventListener(
     'pointerdown',
     ({ clientX: x, clientY: y, isPrimary, target, timeStamp: at }) => {
       const control = pressableAt(target)
@@ -27,7 +27,7 @@ export function keepTapsWithTheirPress(page: Window = window) {
     },
     { capture: true, passive: true, signal },
   )
-  page.addEventListener(
+  window.addEventListener(
     'click',
     (event) => {
       // Keyboards and screen readers count no clicks.

@@ -8,6 +8,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { Listeners } from '#shared/Listeners.ts'
 import { isComposingKey } from '../composingKey.ts'
 import { PaneSightContext } from './paneSight.ts'
 
@@ -89,14 +90,11 @@ export function useEscapeAsBack(enabled: boolean) {
 /** How many screens of one kind are open; listeners hear only of the first and the last. */
 class OpenCount {
   #count = 0
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
 
   any = () => this.#count > 0
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  subscribe = this.#listeners.add
 
   open() {
     this.#change(1)
@@ -106,7 +104,7 @@ class OpenCount {
   #change(step: number) {
     const before = this.any()
     this.#count += step
-    if (this.any() !== before) for (const listener of this.#listeners) listener()
+    if (this.any() !== before) this.#listeners.tell()
   }
 }
 

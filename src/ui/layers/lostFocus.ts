@@ -7,10 +7,10 @@ import { isDisplayed } from './isDisplayed.ts'
  * A row goes once it is dealt with, and a button rests while it works. Whoever presses keys then finds the focus beside
  * it, or where it was.
  */
-export function findLostFocus(page: Document = document) {
+export function findLostFocus() {
   let place: ReturnType<typeof placeOf> | undefined
   const find = () => {
-    if (!place || page.activeElement !== page.body) return
+    if (!place || document.activeElement !== document.body) return
     const element = place.element.deref()
     const isResting = element?.matches(':disabled') && element.isConnected && isDisplayed(element)
     if (!isResting) focusAgain(place)
@@ -24,8 +24,8 @@ export function findLostFocus(page: Document = document) {
   }
   const ended = new AbortController()
   const { signal } = ended
-  page.addEventListener('pointerdown', stop, { capture: true, signal })
-  page.addEventListener(
+  document.addEventListener('pointerdown', stop, { capture: true, signal })
+  document.addEventListener(
     'focusin',
     ({ target }) => {
       stop()

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useState, useSyncExternalStore } from 'react'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { readSafeAreaInsets, usableWidth, useWindowSize } from '../theme/safeArea.ts'
 
 export const splitLeftKey = 'tovra.im.splitLeft'
@@ -35,7 +36,7 @@ export class ColumnWidth {
   #chosen: number | undefined
   /** Where the handle is while it is dragged. */
   #dragged: number | undefined
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
 
   constructor(private readonly kept: { read(): number | undefined; save(width: number | undefined): void }) {
     this.#chosen = kept.read()
@@ -43,10 +44,7 @@ export class ColumnWidth {
 
   snapshot = () => this.#dragged ?? this.#chosen
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  subscribe = this.#listeners.add
 
   drag(width: number) {
     this.#dragged = width
@@ -61,7 +59,7 @@ export class ColumnWidth {
   }
 
   #tell() {
-    for (const listener of this.#listeners) listener()
+    this.#listeners.tell()
   }
 }
 

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { applyStatusBarColor } from './statusBar.ts'
 import {
   defaultTheme,
@@ -20,7 +21,7 @@ function storedTheme(): ThemeId {
 }
 
 let theme = storedTheme()
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 export const currentTheme = () => theme
 
@@ -28,15 +29,10 @@ export function setTheme(id: string) {
   theme = isThemeId(id) ? id : defaultTheme
   keyValue.set(themeStorageKey, theme)
   applyTheme(theme)
-  for (const listener of listeners) listener()
+  listeners.tell()
 }
 
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
-
-export const useTheme = () => [useSyncExternalStore(subscribe, currentTheme), setTheme] as const
+export const useTheme = () => [useSyncExternalStore(listeners.add, currentTheme), setTheme] as const
 
 /** Shows the theme: page colours at once, the system's status bar as soon as the new styles hold. */
 function applyTheme(id: ThemeId) {

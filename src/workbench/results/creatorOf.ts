@@ -5,8 +5,6 @@ import type { WorkbenchResult } from '../records/result.ts'
 export interface ResultCreator extends ParticipantRef {
   /** Empty when nobody here knows it. */
   name: string
-  /** They still belong to the group. */
-  isMember: boolean
 }
 
 const agentPrefix = 'agent:'
@@ -17,8 +15,8 @@ export function creatorOf(
   members: readonly GroupRosterEntry[],
 ): ResultCreator {
   const member = members.find((candidate) => saverKeyOf(candidate) === createdBy)
-  if (member) return { kind: member.kind, id: member.id, name: member.name || createdName, isMember: true }
+  if (member) return { kind: member.kind, id: member.id, name: member.name || createdName }
   const isAi = createdBy.startsWith(agentPrefix)
   const id = isAi ? createdBy.slice(agentPrefix.length) : createdBy
-  return { kind: isAi ? 'ai' : 'human', id, name: createdName, isMember: false }
+  return { kind: isAi ? 'ai' : 'human', id, name: createdName }
 }

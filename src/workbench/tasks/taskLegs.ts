@@ -10,6 +10,10 @@ export function taskLegs(task: WorkbenchTask): readonly TaskLeg[] {
 
 const isRunning = ({ work }: Pick<TaskLeg, 'work'>) => work?.state === 'running'
 
+/** The part came to nothing and can be given out again. */
+export const hasFailed = ({ done, work }: TaskLeg) =>
+  !done && (work?.state === 'failed' || work?.state === 'denied')
+
 /** Whether it can be handed over together with others: not while somebody works on it. */
 export const isBatchable = (task: WorkbenchTask) =>
   !task.done && !isRunning(task) && !taskLegs(task).some((leg) => !leg.done && isRunning(leg))

@@ -22,7 +22,7 @@ export function OperationsCollapse({ operationId, count, running, children }: Pr
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (isOpen && !wasOpen) setWasOpen(true)
   return (
-    <div className={styles.group}>
+    <div>
       <div id={id} className={styles.body} hidden={!isOpen}>
         {(isOpen || wasOpen) && children}
       </div>

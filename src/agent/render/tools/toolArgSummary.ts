@@ -1,3 +1,4 @@
+import { filledText } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 type Input = Readonly<Record<string, unknown>>
@@ -8,20 +9,18 @@ const longest = 80
 const separator = ' · '
 const usualFields = ['path', 'file', 'command', 'pattern', 'query', 'prompt', 'task']
 
-const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
-
 const first =
   (...fields: string[]): Rule =>
   (input) =>
-    fields.map((field) => text(input[field])).find(Boolean)
+    fields.map((field) => filledText(input[field])).find(Boolean)
 
-const joined = (...values: unknown[]) => values.flatMap((value) => text(value) ?? []).join(separator)
+const joined = (...values: unknown[]) => values.flatMap((value) => filledText(value) ?? []).join(separator)
 
 const messageToAgent: Rule = ({ agent_id, message, prompt }) => joined(agent_id, message ?? prompt)
 
 const rules: Record<string, Rule> = {
   lsp: ({ operation, path, symbol }) =>
-    [text(operation), text(path) ?? text(symbol)].filter(Boolean).join(':') || undefined,
+    [filledText(operation), filledText(path) ?? filledText(symbol)].filter(Boolean).join(':') || undefined,
   use_skill: first('name'),
   browser: first('action'),
   computer: first('action'),
@@ -36,7 +35,7 @@ const rules: Record<string, Rule> = {
   list_agents: (_, tr) => tr('当前会话'),
   delegate_to_colleague: ({ colleague, task }) => joined(colleague, task),
   message_colleague: ({ action, text: words }, tr) =>
-    action === 'list' ? tr('看看有哪些同事') : (text(words) ?? tr('（只发附件）')),
+    action === 'list' ? tr('看看有哪些同事') : (filledText(words) ?? tr('（只发附件）')),
 }
 
 const clip = (summary: string) => (summary.length > longest ? `${summary.slice(0, longest)}…` : summary)
@@ -47,5 +46,5 @@ export function toolArgSummary(name: string, input: Input, tr: Translate): strin
   const usual = usualFields
     .map((field) => input[field])
     .find((value) => value !== undefined && value !== null)
-  return clip((rule?.(input, tr) ?? text(usual)) || JSON.stringify(input))
+  return clip((rule?.(input, tr) ?? filledText(usual)) || JSON.stringify(input))
 }

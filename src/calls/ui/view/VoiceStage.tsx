@@ -53,7 +53,7 @@ export function VoiceStage(props: VoiceCallViewProps & { primary: Ref<HTMLButton
       <div className={styles.captions}>
         <CallCaptions captions={captions} peer={name} />
       </div>
-      <footer className={styles.foot}>
+      <footer>
         <div className={styles.actions}>
           {!hasEnded && props.extraActions}
           <CallButton

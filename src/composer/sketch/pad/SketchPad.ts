@@ -1,5 +1,6 @@
 import { errorMessage } from '#relay/errors.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { distance } from '#shared/points.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { cutToUnits } from '#shared/text/codePoints.ts'
@@ -35,8 +36,6 @@ import { eraserFactor, type SketchTool } from './sketchTools.ts'
 const sketchHitSlop = 12
 /** So far a finger strays without moving a text, in px of the screen. */
 const strayPx = 6
-
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 
 /** A sheet of paper and what its user does to it. Places are px of the drawing; `zoom` is the screen's px for one. */
 export class SketchPad extends Store<PadView> {

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { distance, type Point } from '#shared/points.ts'
 import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
 import { isDisplayed } from '#ui/layers/isDisplayed.ts'
@@ -18,11 +19,6 @@ interface StageElements {
   area: HTMLElement
   /** Laid out at the stage's width, and scaled. */
   content: HTMLElement
-}
-
-interface Point {
-  x: number
-  y: number
 }
 
 const restMs = 160
@@ -169,5 +165,3 @@ export class ZoomStage extends Store<StageView> {
     area.style.height = `${Math.max(1, content.offsetHeight * scale)}px`
   }
 }
-
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)

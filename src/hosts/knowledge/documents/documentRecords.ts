@@ -1,6 +1,7 @@
 import { allowedDocTypes, type DocumentType } from '#shared/files/documentTypes.ts'
 import { fileEntryName, normalizeRelativePath } from '#shared/files/paths.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { fieldsOf, filledText } from '#shared/records.ts'
+import { countOf } from '../knowledgeRecords.ts'
 
 export interface KnowledgeDocument {
   id: string
@@ -28,9 +29,6 @@ export interface KnowledgeDocsReply {
   /** What the computer reads documents with. */
   environment: { status: 'ready' | 'preparing' | 'error'; error?: string }
 }
-
-const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
-const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.trunc(value) : 0)
 
 function readDocument(value: unknown): KnowledgeDocument[] {
   const { id, filename, relativePath, status, error, pages, chunks } = fieldsOf(value)

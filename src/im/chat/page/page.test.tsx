@@ -564,8 +564,8 @@ test('in a forwarded record AIs have names too', async () => {
   await expect.element(page.getByRole('button', { name: /周会/ })).toHaveTextContent('AI同事：三点可以')
 })
 
-test('a picture can be looked at while it is being sent', async () => {
-  const { page, places } = await openChat(
+test('a picture tells what the phone does to send it, and can be looked at meanwhile', async () => {
+  const { messaging, page, places } = await openChat(
     relayWith({ 'GET /app/im/pull': { messages: [message(20)], latest: 20 } }),
   )
   await expect.element(page.getByText('第 20 条')).toBeVisible()
@@ -575,8 +575,22 @@ test('a picture can be looked at while it is being sent', async () => {
   const body = JSON.stringify({ fileId: 'local:p', name: '山顶.png', size: 1, image })
   const { local } = places.visit!.thread
   local.add({ id: 'p', sender: 'demo', type: 'file', body, at: Date.now(), local: 'sending' })
+  const { transfers } = messaging.sending
+  transfers.begin('local:p', 'prep', () => {})
+  transfers.progress('local:p', 'prep', 40, 'cloud')
+  await expect.element(page.getByRole('progressbar', { name: '从 iCloud 下载' })).toBeVisible()
   await page.getByRole('button', { name: '山顶.png' }).click()
   await expect.element(page.getByRole('dialog', { name: '预览' })).toBeVisible()
+})
+
+test('a place shows the map that its sender has sent along', async () => {
+  const map = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  rememberImageUrl('map-1', Promise.resolve(map))
+  const body = JSON.stringify({ lat: 30.26, lng: 120.14, name: '断桥', thumb: 'map-1' })
+  const place = { ...message(20), type: 'location', body }
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages: [place], latest: 20 } }))
+  const card = page.getByRole('button', { name: '查看位置' })
+  await expect.poll(() => card.element().querySelector('img')?.src).toBe(map)
 })
 
 test('a sticker pack is fetched although the catalogue changes meanwhile', async () => {

@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
@@ -59,13 +60,7 @@ function readTodo(value: unknown): GroupTodo | undefined {
 export const isTodoLate = ({ done, dueAt, firedAt }: GroupTodo, now: number) =>
   !done && ((dueAt > 0 && dueAt <= now) || firedAt > 0)
 
-/** The time of day, with the date before it on any other day. */
-export function formatDueTime(at: number, now: number) {
-  const date = new Date(at)
-  const time = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
-  const isToday = date.toDateString() === new Date(now).toDateString()
-  return isToday ? time : `${date.getMonth() + 1}/${date.getDate()} ${time}`
-}
+export const formatDueTime = (at: number, now: number) => formatChatTime(at, false, now)
 
 const isAskedFor = ({ dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =>
   text === todo.text && dueAt === todo.dueAt && repeat === todo.repeat && sameJson(remind, todo.remind)

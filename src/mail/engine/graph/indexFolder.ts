@@ -1,15 +1,13 @@
-import { type PhoneFolder, phoneFolder } from '#platform/plugins/filesystem.ts'
+import { phoneFolder } from '#platform/plugins/filesystem.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import type { IndexFolder } from './GraphIndexes.ts'
 
 const name = 'mail-graph-v1'
 
 /** The folder among the app's own files, where nobody looks into it. */
-export function graphIndexFolder(
-  folder: () => PhoneFolder | undefined = () => phoneFolder('LIBRARY'),
-): IndexFolder {
+export function graphIndexFolder(): IndexFolder {
   const files = () => {
-    const found = folder()
+    const found = phoneFolder('LIBRARY')
     if (!found) throw new Error('The app has no files here')
     return found
   }

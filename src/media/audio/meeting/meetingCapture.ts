@@ -1,4 +1,5 @@
 import { randomBase36 } from '#platform/randomId.ts'
+import { twoDigits } from '#shared/text/clockText.ts'
 import type { RecorderFormat } from '../recorder/recorderFormats.ts'
 
 export interface MeetingSegment {
@@ -77,12 +78,11 @@ export const restingCapture = (
 })
 
 export const segmentName = (index: number, { extension }: RecorderFormat) =>
-  `段${String(index).padStart(2, '0')}.${extension}`
+  `段${twoDigits(index)}.${extension}`
 
 /** "会议记录-20270301-093000-k3" */
 export function meetingRecordName(now: Date, suffix = randomBase36(2)) {
-  const part = (value: number) => String(value).padStart(2, '0')
-  const day = `${now.getFullYear()}${part(now.getMonth() + 1)}${part(now.getDate())}`
-  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(part).join('')
+  const day = `${now.getFullYear()}${twoDigits(now.getMonth() + 1)}${twoDigits(now.getDate())}`
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('')
   return `会议记录-${day}-${time}-${suffix}`
 }

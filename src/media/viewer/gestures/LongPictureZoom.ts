@@ -1,4 +1,4 @@
-import { clamp } from './clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 import type { Movable } from './Mover.ts'
 import { PictureZoom } from './PictureZoom.ts'
 import { atRest, type Point, type Size, zoomAroundPoint } from './zoom.ts'

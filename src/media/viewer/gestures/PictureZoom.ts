@@ -1,4 +1,4 @@
-import { clamp } from './clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 import type { Movable } from './Mover.ts'
 import {
   atRest,

@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { distance, middleOf } from '#shared/points.ts'
 import type { DismissDrag } from './DismissDrag.ts'
 import { isDismissStart } from './dismiss.ts'
 import type { PageStrip } from './PageStrip.ts'
@@ -35,9 +36,6 @@ interface Finger {
   /** Whether it has been alone and still, so that its end is a tap. */
   taps: boolean
 }
-
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
-const between = (a: Point, b: Point) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
 /** Tells what fingers want and hands it on. Points are px from the middle of the stage, times are ms. */
 export class ViewerGestures {
@@ -90,7 +88,7 @@ export class ViewerGestures {
   move(points: readonly Point[], at: number) {
     if (this.#pinching) {
       const [a, b] = points
-      if (a && b) this.#zoom?.pinch(between(a, b), distance(a, b))
+      if (a && b) this.#zoom?.pinch(middleOf(a, b), distance(a, b))
       return true
     }
     const finger = this.#finger
@@ -184,7 +182,7 @@ export class ViewerGestures {
     this.strip.settle()
     this.#forget()
     this.#pinching = true
-    this.#zoom?.startPinch(between(a, b), Math.max(1, distance(a, b)))
+    this.#zoom?.startPinch(middleOf(a, b), Math.max(1, distance(a, b)))
   }
 
   #decide(dx: number, dy: number): Mode {

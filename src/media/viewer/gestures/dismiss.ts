@@ -1,4 +1,4 @@
-import { clamp } from './clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 
 /** How far a picture has been dragged towards its closing: 0 to 1. */
 export const dismissProgress = (dy: number, range = 320) => (dy > 0 ? Math.min(1, dy / range) : 0)

@@ -1,4 +1,4 @@
-import { clamp } from './clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 
 /** A finger's way that turns pages rather than scrolls or drags. */
 export const isHorizontalSwipe = (dx: number, dy: number) =>

@@ -1,4 +1,4 @@
-import { clamp } from './clamp.ts'
+import { clamp } from '#shared/clamp.ts'
 
 export interface Point {
   x: number

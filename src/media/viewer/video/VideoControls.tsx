@@ -12,7 +12,7 @@ export function VideoControls({ playback }: { playback: VideoPlayback }) {
   const { playing, position, duration } = useStore(playback)
   const [now, all] = [position, duration].map((seconds) => formatPlayTime(seconds * 1000))
   return (
-    <div className={`${controls.bar} ${controls.foot} ${styles.controls}`}>
+    <div className={`${controls.bar} ${controls.foot}`}>
       <OverButton
         icon={playing ? 'pause' : 'play'}
         label={playing ? tr('暂停') : tr('播放')}

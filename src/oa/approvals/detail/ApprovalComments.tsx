@@ -87,7 +87,7 @@ function Comment({ comment, disabled, remove }: CommentProps) {
   const locale = useLocale()
   const { author, body, canDelete, createdAt, isSystem } = comment
   return (
-    <div className={styles.comment}>
+    <div>
       <p className={styles.about}>
         <span className={styles.author}>{oaPersonName(author)}</span>
         {isSystem && <Tag>{tr('系统记录')}</Tag>}

@@ -17,7 +17,7 @@ export function ApprovalFlowTimeline({ detail }: { detail: OaApproval }) {
   return (
     <>
       <h3 className={styles.head}>{tr('审批流程')}</h3>
-      <ol className={styles.flow}>
+      <ol>
         {nodes.map(({ entries, mark, stepNo }) => (
           <li key={stepNo} className={styles.node}>
             <span className={styles.mark} data-mark={mark}>

@@ -1,7 +1,7 @@
 import { parseJson } from '#shared/json.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import type { OaFormField } from '#shared/office/formFields.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { fieldsOf, filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { LostSending } from '#shared/sync/LostAnswer.ts'
 import { officeDrafts } from '../../officeDrafts.ts'
@@ -26,30 +26,29 @@ export interface KeptForm extends Lists, Pick<Entries, 'approvers' | 'values'> {
 }
 
 const texts = (rows: unknown) => readRows(rows, filledText)
-const recordOf = (value: unknown) => (isRecord(value) ? value : {})
 
 function readItem(row: unknown): ItemRow | undefined {
   const id = isRecord(row) ? finiteNumber(row.id) : undefined
-  return id === undefined ? undefined : { id, cells: recordOf((row as ItemRow).cells) }
+  return id === undefined ? undefined : { id, cells: fieldsOf((row as ItemRow).cells) }
 }
 
 function readFile(row: unknown): UploadedFile | undefined {
-  const { id, name } = recordOf(row)
+  const { id, name } = fieldsOf(row)
   return typeof id === 'string' && typeof name === 'string' ? { id, name } : undefined
 }
 
 const readMap = <Row>(value: unknown, readList: (rows: unknown) => readonly Row[]) =>
-  new Map(Object.entries(recordOf(value)).map(([key, rows]) => [key, readList(rows)]))
+  new Map(Object.entries(fieldsOf(value)).map(([key, rows]) => [key, readList(rows)]))
 
 function readForm(value: unknown): KeptForm | undefined {
   if (!isRecord(value) || typeof value.fields !== 'string') return
   const lost = isRecord(value.lost) && {
-    what: recordOf(value.lost.what),
+    what: fieldsOf(value.lost.what),
     earlier: texts(value.lost.earlier),
   }
   return {
     fields: value.fields,
-    values: recordOf(value.values),
+    values: fieldsOf(value.values),
     approvers: texts(value.approvers),
     rows: readMap(value.rows, (rows) => readRows(rows, readItem)),
     links: readMap(value.links, readLinkables),

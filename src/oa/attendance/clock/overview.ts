@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { fieldsOf, filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 import { type AttendancePunch, type AttendanceSchedule, readPunch, readSchedule } from '../rules/schedule.ts'
 
@@ -71,8 +71,6 @@ export interface OaAttendanceOverview {
   rule: Readonly<Record<string, unknown>>
 }
 
-const recordOf = (value: unknown) => (isRecord(value) ? value : {})
-
 function readNext(value: unknown): NextPunch | undefined {
   if (!isRecord(value) || (value.kind !== 'in' && value.kind !== 'out')) return undefined
   return {
@@ -116,7 +114,7 @@ function readTrip(value: unknown): BusinessTrip | undefined {
 export function readOverview(value: unknown): OaAttendanceOverview | undefined {
   if (!isRecord(value) || !isRecord(value.config)) return undefined
   const { alerts, capabilities, config, me, serverReminders, viewer, yourIp } = value
-  const [today, field] = [recordOf(value.today), recordOf(value.field)]
+  const [today, field] = [fieldsOf(value.today), fieldsOf(value.field)]
   return {
     config: {
       workStart: textOf(config.workStart),
@@ -128,8 +126,8 @@ export function readOverview(value: unknown): OaAttendanceOverview | undefined {
     },
     today: { in: readPunch(today.in), out: readPunch(today.out) },
     me: readMyDay(me),
-    alerts: readRows(recordOf(me).alerts ?? alerts, readAlert),
-    capabilities: recordOf(capabilities),
+    alerts: readRows(fieldsOf(me).alerts ?? alerts, readAlert),
+    capabilities: fieldsOf(capabilities),
     serverReminders: serverReminders === true,
     field: {
       eligible: field.eligible === true,

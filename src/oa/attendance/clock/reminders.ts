@@ -2,7 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { showNativeNotification } from '#platform/plugins/backgroundService.ts'
 import { attendanceMinuteOf } from '#shared/office/attendanceDay.ts'
-import { twoDigits } from '#shared/text/clockText.ts'
+import { timeOfDay, twoDigits } from '#shared/text/clockText.ts'
 import { dayPlanOf } from '../rules/dayPlan.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 import { needsPunches } from '../rules/schedule.ts'
@@ -45,7 +45,7 @@ function clockText(text: string, shift: number) {
 function dueByPhone({ config, today }: OaAttendanceOverview, now: number): DueReminder | undefined {
   const date = new Date(now)
   const day = `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
-  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+  const time = timeOfDay(date)
   if (today.in) return time >= (config.workEnd || usualEnd) ? { day, kind: 'out' } : undefined
   const start = config.workStart || usualStart
   const isTime = time >= clockText(start, -minutesBefore) && time <= clockText(start, minutesAfter)

@@ -1,5 +1,6 @@
-import { clamp } from '#media/viewer/gestures/clamp.ts'
 import { type Point, panBounds, type Size, zoomAroundPoint } from '#media/viewer/gestures/zoom.ts'
+import { clamp } from '#shared/clamp.ts'
+import { distance, middleOf } from '#shared/points.ts'
 import { Store } from '#shared/Store.ts'
 
 const mostZoom = 4
@@ -23,9 +24,6 @@ interface Pinch {
   middle: Point
   distance: number
 }
-
-const between = (a: Point, b: Point) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 
 /** A picture that is moved and enlarged behind a frame, and always fills it. Points are counted from its middle. */
 export class Crop extends Store<View> {
@@ -64,7 +62,7 @@ export class Crop extends Store<View> {
     this.#travel = Number.POSITIVE_INFINITY
     this.#pinch = {
       from: this.snapshot(),
-      middle: between(a, b),
+      middle: middleOf(a, b),
       distance: Math.max(leastDistance, distance(a, b)),
     }
   }
@@ -77,7 +75,7 @@ export class Crop extends Store<View> {
     const [a, b] = this.#fingers.values()
     if (this.#pinch && a && b) {
       const { from, middle, distance: before } = this.#pinch
-      const now = between(a, b)
+      const now = middleOf(a, b)
       const zoom = clamp((from.zoom * distance(a, b)) / before, 1, mostZoom)
       const { x, y } = zoomAroundPoint(from.x, from.y, from.zoom, middle.x, middle.y, zoom)
       return this.#place(zoom, x + now.x - middle.x, y + now.y - middle.y)

@@ -17,10 +17,10 @@ export class HardwareKeys {
   ) {}
 
   /** Hears them before anything else in the window does. */
-  listen = (page: Window = window) => {
+  listen = () => {
     const ended = new AbortController()
     const hear = (type: 'keydown' | 'keyup', handle: (event: KeyboardEvent) => boolean) =>
-      page.addEventListener(
+      window.addEventListener(
         type,
         (event) => {
           if (!handle(event)) return

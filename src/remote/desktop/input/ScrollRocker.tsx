@@ -50,7 +50,6 @@ export function ScrollRocker({ disabled, send, sceneY, releaseVersion }: Props) 
       <button
         type="button"
         aria-label={tr('拖动滚动')}
-        className={styles.track}
         disabled={disabled}
         onPointerDown={(event) => {
           event.preventDefault()

@@ -1,7 +1,8 @@
 import { type Clock, monotonicClock } from '#platform/clock.ts'
 import { clamp } from '#shared/clamp.ts'
+import { distance } from '#shared/points.ts'
 import { FingerPair } from '../../FingerPair.ts'
-import { distance, type Point, unmoved, type ViewTransform } from '../layout/scene.ts'
+import { type Point, unmoved, type ViewTransform } from '../layout/scene.ts'
 import {
   clampWheel,
   type RemoteButton,

@@ -43,8 +43,6 @@ export const unitPoint = ({ x, y }: Point, { left, top, width, height }: Rect): 
   y: clamp((y - top) / Math.max(1, height), 0, 1),
 })
 
-export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
-
 /** Enlarges the picture about its centre, then moves it. The computer never hears of it. */
 export interface ViewTransform extends Point {
   scale: number

@@ -1,10 +1,10 @@
-import { twoDigits } from '#shared/text/clockText.ts'
+import { timeOfDay } from '#shared/text/clockText.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 
 /** The time of day: "09:05". */
 export function formatClockTime(time: number | undefined) {
   const date = new Date(time || Number.NaN)
-  return Number.isNaN(date.getTime()) ? '' : `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+  return Number.isNaN(date.getTime()) ? '' : timeOfDay(date)
 }
 
 /** Only the end of a text is ever shown, so that is all that gets read of a long one. */

@@ -38,8 +38,8 @@ test.each<[string, string, string[], Partial<typeof nobody> | object, object]>([
 test.each([
   ['agent:c1', '', { kind: 'ai', id: 'c1', name: '阿栗' }],
   ['b1', 'old', { kind: 'bot', id: 'b1', name: '官网小修' }],
-  ['agent:c9', '小舟', { kind: 'ai', id: 'c9', name: '小舟', isMember: false }],
-  ['p9', '', { kind: 'human', id: 'p9', name: '', isMember: false }],
+  ['agent:c9', '小舟', { kind: 'ai', id: 'c9', name: '小舟' }],
+  ['p9', '', { kind: 'human', id: 'p9', name: '' }],
 ])('who made a result is known by %s', (createdBy, createdName, creator) =>
   expect(creatorOf({ createdBy, createdName }, members)).toMatchObject(creator),
 )

@@ -17,15 +17,13 @@ import { DeleteTaskDialog } from '../dialogs/DeleteTaskDialog.tsx'
 import { ParallelAssignDialog } from '../dialogs/ParallelAssignDialog.tsx'
 import { useTaskDisplay } from '../parts/useTask.ts'
 import { tasksOf } from '../Tasks.ts'
-import { taskLegs } from '../taskLegs.ts'
+import { hasFailed, taskLegs } from '../taskLegs.ts'
 import styles from './TaskActions.module.css'
 
 interface Props {
   workbench: Workbench
   task: WorkbenchTask
 }
-
-const hasFailed = ({ done, work }: TaskLeg) => !done && (work?.state === 'failed' || work?.state === 'denied')
 
 /** What can be done about a task. */
 export function TaskActions({ workbench, task }: Props) {

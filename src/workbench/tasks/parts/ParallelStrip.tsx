@@ -6,10 +6,11 @@ import { findRosterMember } from '../../people/mentionIdentity.ts'
 import { ParticipantAvatar } from '../../people/ParticipantAvatar.tsx'
 import { peopleOf } from '../../people/People.ts'
 import { Pulse } from '../../people/Pulse.tsx'
-import type { TaskLeg, WorkbenchTask } from '../../records/task.ts'
+import type { WorkbenchTask } from '../../records/task.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { tasksOf } from '../Tasks.ts'
+import { hasFailed } from '../taskLegs.ts'
 import styles from './ParallelStrip.module.css'
 import { useTaskDisplay } from './useTask.ts'
 
@@ -19,8 +20,6 @@ interface Props {
   /** Parts that failed can be given out again. */
   canRetry?: boolean
 }
-
-const hasFailed = ({ done, work }: TaskLeg) => !done && (work?.state === 'failed' || work?.state === 'denied')
 
 /** Those who do a task side by side, and how far each of them is. Nothing for a task that one does alone. */
 export function ParallelStrip({ workbench, task, canRetry = false }: Props) {

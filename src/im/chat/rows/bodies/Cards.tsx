@@ -1,5 +1,6 @@
 import { useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { chatPicture } from '#media/cards/chatPictures.ts'
 import { LocationBubble } from '#media/cards/LocationBubble.tsx'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
@@ -78,8 +79,15 @@ export function ContactCard({ content: { username } }: BodyProps<'contact'>) {
 }
 
 export function PlaceBubble({ place }: { place: MapLocation }) {
+  const { ctl } = useIm()
   const { layers } = useVisit()
-  return <LocationBubble place={place} onOpen={() => layers.show({ kind: 'place', place })} />
+  return (
+    <LocationBubble
+      place={place}
+      map={place.thumb ? chatPicture(ctl, place.thumb, 'map.png') : undefined}
+      onOpen={() => layers.show({ kind: 'place', place })}
+    />
+  )
 }
 
 export const PlaceCard = ({ content: { place } }: BodyProps<'location'>) => <PlaceBubble place={place} />

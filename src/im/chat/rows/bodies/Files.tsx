@@ -171,7 +171,7 @@ interface UploadProps {
 /** Lies over what is still on its way to the relay. */
 function Upload({ file, isLine, message }: UploadProps) {
   const { transfers } = useIm().messaging.sending
-  const pct = useStore(transfers, ({ running }) => running.get(file.fileId)?.pct)
+  const transfer = useStore(transfers, ({ running }) => running.get(file.fileId))
   const isUnderWay = message.local === 'sending' && isLocalFileId(file.fileId)
-  return isUnderWay && <UploadProgressRing pct={pct} isOnMark={isLine} />
+  return isUnderWay && <UploadProgressRing pct={transfer?.pct} phase={transfer?.phase} isOnMark={isLine} />
 }

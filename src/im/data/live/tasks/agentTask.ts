@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { filledText, finiteNumber, isCount, isRecord, readRows, textOf } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 
@@ -69,7 +69,6 @@ export interface AgentTaskStatus {
 const onlyTrue = (value: unknown) => (value === true ? true : undefined)
 const flagOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
 const kindOf = (value: unknown) => actionKinds.find((kind) => kind === value)
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 
 function readAsk(value: unknown): TaskAsk | undefined {
   if (!isRecord(value)) return undefined

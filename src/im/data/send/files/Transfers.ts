@@ -5,6 +5,8 @@ export interface Transfer {
   kind: 'down' | 'prep' | 'up'
   /** 0 to 99: the whole is told by its end. */
   pct: number
+  /** What the phone does to prepare it. */
+  phase?: string | undefined
 }
 
 /** How far files of messages have got on their way, by their ids. */
@@ -22,9 +24,10 @@ export class Transfers extends Store<{ running: ReadonlyMap<string, Transfer> }>
     this.#set(fileId, { kind, pct: 0 })
   }
 
-  progress(fileId: string, kind: Transfer['kind'], pct: number) {
+  progress(fileId: string, kind: Transfer['kind'], pct: number, phase?: string) {
     const known = this.snapshot().running.get(fileId)
-    if (known && (known.kind !== kind || known.pct !== pct)) this.#set(fileId, { kind, pct })
+    const isNews = known?.kind !== kind || known.pct !== pct || known.phase !== phase
+    if (known && isNews) this.#set(fileId, { kind, pct, phase })
   }
 
   end(fileId: string) {

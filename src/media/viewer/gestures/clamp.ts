@@ -1,1 +1,0 @@
-export const clamp = (v: number, min: number, max: number) => Math.min(max, Math.max(min, v))
