@@ -133,7 +133,8 @@ export class Controller extends DelegatingController implements ControllerLink {
   /** Signs in, or registers, without touching the connection; whatever goes wrong stands in the result. */
   login(url: string, username: string, password: string, register: boolean, options: LoginOptions = {}) {
     const request = { ...options, url, username, password, register }
-    return login(request, this.hintHeaders(options.hints), this.adapters.fetch)
+    const { clock, fetch } = this.adapters
+    return login(request, this.hintHeaders(options.hints), fetch, clock)
   }
 
   setClientHints(provider: (() => ClientHints) | undefined) {

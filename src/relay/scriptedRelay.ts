@@ -8,7 +8,9 @@ type Listener = (event: { data: unknown }) => void
 /** The phone's end of a socket that a test opens, feeds and cuts. */
 export class ScriptedSocket implements RelaySocket {
   readyState = 0
+  /** All but pings. */
   readonly sent: RelayFrame[] = []
+  pings = 0
   readonly #listeners: Record<string, Listener[]> = {}
 
   constructor(readonly url: string) {}
@@ -18,7 +20,9 @@ export class ScriptedSocket implements RelaySocket {
   }
 
   send(text: string) {
-    this.sent.push(JSON.parse(text))
+    const frame: RelayFrame = JSON.parse(text)
+    if (frame.t === 'ping') this.pings++
+    else this.sent.push(frame)
   }
 
   open() {

@@ -47,7 +47,6 @@ async function setUp(entries: Record<string, string> = {}) {
     confirm: async () => true,
     options,
     stored,
-    clock,
   })
   signIn.agreement.setAgreed(true)
   return { signIn, stored, ctl }

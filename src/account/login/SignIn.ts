@@ -1,5 +1,4 @@
 import { currentLocale } from '#i18n/locale.ts'
-import { type Clock, systemClock } from '#platform/clock.ts'
 import { openExternal } from '#platform/openExternal.ts'
 import { recordClientHintsDecision } from '#relay/http/clientHints.ts'
 import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
@@ -53,7 +52,6 @@ interface Surroundings {
   confirm: Confirm
   options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
   stored?: StoredSession
-  clock?: Clock
 }
 
 const shortestPassword = 8
@@ -65,21 +63,13 @@ export class SignIn extends Store<SignInState> {
   readonly #controller: () => Promise<MultiNodeController>
   readonly #options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
   readonly #stored: StoredSession
-  readonly #clock: Clock
   #reloaded: Promise<LoginConfigResult> | undefined
   readonly #interest = new Interest()
   #isResetUncertain = false
   /** Name and password of an account that the relay may have made, though nobody knows. */
   #openRegistration: string | undefined
 
-  constructor({
-    controller,
-    relayUrl,
-    confirm,
-    options,
-    stored = storedSession,
-    clock = systemClock,
-  }: Surroundings) {
+  constructor({ controller, relayUrl, confirm, options, stored = storedSession }: Surroundings) {
     const { user, rememberPasswordChecked: remember } = stored
     const password = remember ? stored.password : undefined
     super({
@@ -102,7 +92,6 @@ export class SignIn extends Store<SignInState> {
     this.#controller = controller
     this.#options = options
     this.#stored = stored
-    this.#clock = clock
     this.agreement = new ConsentAgreement((page) => openExternal(this.legalPageUrl(page)), confirm)
   }
 
@@ -314,7 +303,7 @@ export class SignIn extends Store<SignInState> {
     const consent = agreed ? { version: await this.consentVersion() } : undefined
     const outcome = await passwordSignIn(
       { relayUrl, username, password, register, keeps, consent },
-      { controller: this.#controller, stored: this.#stored, clock: this.#clock, wanted },
+      { controller: this.#controller, stored: this.#stored, wanted },
     )
     if (!outcome || !wanted()) return outcome?.ok === true
     this.change({ busy: false })

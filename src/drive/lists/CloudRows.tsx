@@ -9,6 +9,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
 import type { CloudLists } from './CloudLists.ts'
@@ -50,6 +51,7 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
   const confirm = useConfirm()
   const { kind } = store
   const { error, lists } = useStore(store)
+  useRetries(error !== '', store.reload)
   const [openRow, setOpenRow] = useState<string | null>(null)
   const remove = async ({ id, title }: CloudListItem) => {
     setOpenRow(null)

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
 import type { PageProps } from '../places/pages.ts'
@@ -19,6 +20,7 @@ export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageP
   const { orgs } = useOrgDirectory(ctl)
   const [person] = useState(() => new PersonProfile(username, messaging.signIn))
   const { error, profile } = useStore(person)
+  useRetries(error !== '', person.loadProfile)
   const remark = remarks.get(normalizeAccount(username))
   const isHere = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
   const friendship = [friends, incoming, outgoing].findIndex(isHere)

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useContacts } from '#people/contacts/useContacts.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MomentPostCard } from '../card/MomentPostCard.tsx'
 import { PendingPostCard } from '../card/PendingPostCard.tsx'
@@ -41,6 +42,7 @@ export function MomentsFeed({ author, onOpenUser }: Props) {
   const isOwnFeed = (author ?? me) === me
   const pending = usePendingMoments()
   const queued = isOwnFeed ? pending : []
+  useRetries(error !== '', feed.refresh)
   // Whom I block, and who I don't, changes what I see.
   useEffect(() => void feed.refresh(), [blocked, feed])
 

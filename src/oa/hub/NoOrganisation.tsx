@@ -5,6 +5,7 @@ import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { joiningFor } from './Joining.ts'
 import styles from './NoOrganisation.module.css'
 
@@ -18,6 +19,7 @@ export function NoOrganisation({ ctl, onCreate }: Props) {
   const tr = useTr()
   const { error, loaded, loading, orgs } = useOaOrgs(ctl)
   const joining = useController(ctl, joiningFor)
+  useRetries(Boolean(error), joining.refresh)
   const trouble = tr('企业信息暂时无法加载')
   return (
     <div className={styles.place}>

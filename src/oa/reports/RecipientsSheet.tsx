@@ -16,7 +16,7 @@ import type { ChosenRecipients } from './useRecipients.ts'
 export const RecipientTroubles = ({ recipients }: { recipients: ChosenRecipients }) => (
   <>
     <OaErrorRetry error={recipients.error} loading={recipients.isLoading} retry={recipients.reload} />
-    <OaErrorRetry error={recipients.saveError} loading={recipients.isSaving} retry={recipients.save} />
+    <OaErrorRetry byHand error={recipients.saveError} loading={recipients.isSaving} retry={recipients.save} />
   </>
 )
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import { login } from './login.ts'
 
 const credentials = { url: 'wss://relay.example.org', username: 'ann', password: 'secret', register: false }
@@ -52,4 +53,13 @@ test.each([
     throw failure
   }) as typeof fetch
   expect(await login(credentials, {}, failing)).toEqual({ error })
+})
+
+test('an answer that never comes is awaited for twenty seconds', async () => {
+  const clock = new ManualClock()
+  const silent = ((_, init) =>
+    new Promise((_, reject) => init?.signal?.addEventListener('abort', () => reject()))) as typeof fetch
+  const result = login(credentials, {}, silent, clock)
+  await clock.advance(20_000)
+  expect(await result).toEqual({ error: '请求超时' })
 })

@@ -1,8 +1,12 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
 import type { ClientHints } from '#shared/account/requestHints.ts'
 import { isRecord } from '#shared/records.ts'
 import { readErrorShape } from '../errors.ts'
 import { relayHttpBase } from './addresses.ts'
+import { isTimeout, timedRequest } from './timedRequest.ts'
+
+const loginTimeoutMs = 20_000
 
 export interface LoginOptions {
   consentVersion?: string
@@ -23,15 +27,19 @@ interface LoginRequest extends LoginOptions {
   register: boolean
 }
 
+const errorOf = (error: unknown) => ({
+  error: isTimeout(error) ? '请求超时' : (error instanceof Error && error.message) || '无法连接中继服务',
+})
+
 /** Signs in, or registers; whatever goes wrong stands in the result. */
 export async function login(
   { url, username, password, register, consentVersion, surface, lang }: LoginRequest,
   hintHeaders: Record<string, string>,
   request: typeof fetch,
+  clock: Clock = systemClock,
 ): Promise<LoginResult> {
-  let reply: Response
-  try {
-    reply = await request(`${relayHttpBase(url)}/${register ? 'register' : 'login'}`, {
+  const ask = async (signal: AbortSignal) => {
+    const reply = await request(`${relayHttpBase(url)}/${register ? 'register' : 'login'}`, {
       method: 'POST',
       headers: { 'content-type': 'application/json', ...hintHeaders },
       body: JSON.stringify({
@@ -41,12 +49,14 @@ export async function login(
         ...(surface && { surface }),
         ...(lang && { lang }),
       }),
+      signal,
     })
-  } catch (error) {
-    return { error: (error instanceof Error && error.message) || '无法连接中继服务' }
+    const json: unknown = await reply.json().catch(() => signal.throwIfAborted())
+    return { ok: reply.ok, status: reply.status, json }
   }
-  const { status, ok } = reply
-  const json: unknown = await reply.json().catch(() => undefined)
+  const reply = await timedRequest(clock, loginTimeoutMs, ask).catch(errorOf)
+  if ('error' in reply) return reply
+  const { json, ok, status } = reply
   const body = isRecord(json) ? json : {}
   if (!ok || typeof body.token !== 'string' || !body.token) {
     const { message, code } = readErrorShape(json)

@@ -12,8 +12,10 @@ let relay: ScriptedRelay
 let ctl: Controller
 /** What the relay's web server says, by path; a number is a failed status. */
 let answers: Record<string, unknown>
-const request = vi.fn(async (url: string | URL | Request, _options?: RequestInit) => {
+const request = vi.fn(async (url: string | URL | Request, options?: RequestInit) => {
   const answer = answers[new URL(String(url)).pathname]
+  if (answer === 'silent')
+    return new Promise<Response>((_, reject) => options?.signal?.addEventListener('abort', () => reject()))
   if (answer === 'unreachable') throw new TypeError('fetch failed')
   return typeof answer === 'number' ? new Response(null, { status: answer }) : Response.json(answer)
 })
@@ -101,6 +103,15 @@ test('a fetch that failed is tried again and again until it succeeds, or the use
   ctl.close()
   await relay.clock.advance(120_000)
   expect(fetches()).toBe(5)
+})
+
+test('an answer that never comes is asked for again', async () => {
+  answers['/account/me'] = 'silent'
+  relay.greet(computer('mac'))
+  await relay.clock.advance(20_000)
+  answers['/account/me'] = { credits: 7 }
+  await relay.clock.advance(2500)
+  expect(ctl.balance).toBe(7)
 })
 
 test('account and models are taken each for itself', async () => {

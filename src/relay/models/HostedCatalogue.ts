@@ -7,6 +7,7 @@ import type { HostedModel } from '#shared/models/hostedModels.ts'
 import { parseProviderModels, type WithheldModels } from '#shared/models/withheldModels.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { RelayLinkError } from '../errors.ts'
+import { timedRequest } from '../http/timedRequest.ts'
 import type { ControllerLink, HostedCataloguePart } from '../link.ts'
 import { offeringsOf, readHostedModels, readHostView, withOfferings } from './hostedModels.ts'
 
@@ -33,6 +34,7 @@ interface CatalogueFollowers {
 }
 
 const fetchSpacingMs = 20_000
+const fetchTimeoutMs = 20_000
 /** After a failure: the first wait, which doubles each time, and the longest. */
 const retryMs = 2500
 const longestRetryMs = 60_000
@@ -124,11 +126,13 @@ export class HostedCatalogue implements HostedCataloguePart {
     if (!auth) return
     const epoch = this.hostedEpoch
     const number = ++this.#hostedFetchSeq
-    const read = async (path: string, headers?: Record<string, string>) => {
-      const authorization = `Bearer ${auth.token}`
-      const reply = await this.adapters.fetch(auth.base + path, { headers: { authorization, ...headers } })
-      return reply.ok ? ((await reply.json()) as unknown) : undefined
-    }
+    const { clock, fetch } = this.adapters
+    const read = (path: string, hints?: Record<string, string>) =>
+      timedRequest(clock, fetchTimeoutMs, async (signal): Promise<unknown> => {
+        const headers = { authorization: `Bearer ${auth.token}`, ...hints }
+        const reply = await fetch(auth.base + path, { headers, signal })
+        return reply.ok ? reply.json() : undefined
+      })
     const replies = await Promise.all([
       read('/account/me', this.link.hintHeaders()),
       read('/v1/models'),

@@ -28,8 +28,6 @@ beforeEach(async () => {
   )
 })
 
-const pings = () => relay.socket.sent.filter(({ t }) => t === 'ping').length
-
 function connect() {
   connection.start()
   relay.greet()
@@ -98,12 +96,20 @@ test('an address that no socket takes is tried again instead of staying "connect
 test('a silent link is closed only where the relay is known to answer pings', async () => {
   connect()
   await relay.clock.advance(120_000)
-  expect(pings()).toBe(4)
+  expect(relay.socket.pings).toBe(5)
   expect(connection.status).toBe('online')
   relay.socket.deliver({ t: 'pong' })
   await relay.clock.advance(30_000)
-  expect(pings()).toBe(5)
+  expect(relay.socket.pings).toBe(6)
   await relay.clock.advance(30_000)
+  expect(connection.status).toBe('offline')
+})
+
+test('a link that dies soon after its greeting is noticed', async () => {
+  connect()
+  expect(relay.socket.pings).toBe(1)
+  relay.socket.deliver({ t: 'pong' })
+  await relay.clock.advance(60_000)
   expect(connection.status).toBe('offline')
 })
 
@@ -122,7 +128,7 @@ test('back in the foreground, an open socket must answer within 2.5 seconds', as
   relay.socket.deliver({ t: 'pong' })
   connection.resume()
   connection.resume()
-  expect(pings()).toBe(1)
+  expect(relay.socket.pings).toBe(2)
   await relay.clock.advance(2499)
   expect(connection.status).toBe('online')
   await relay.clock.advance(1)
@@ -148,7 +154,7 @@ test('a link over which somebody waits in vain is given up after 8 seconds witho
   connection.check()
   await relay.clock.advance(4000)
   connection.check()
-  expect(pings()).toBe(1)
+  expect(relay.socket.pings).toBe(2)
   relay.socket.deliver({ t: 'colleagues' })
   await relay.clock.advance(4000)
   expect(connection.status).toBe('online')
@@ -177,13 +183,13 @@ test.each([
 })
 
 test.each([
-  ['that never answered a ping', 0, 1],
-  ['that owes an answer', 30_000, 2],
+  ['that never answered a ping', 0, 2],
+  ['that owes an answer', 30_000, 3],
 ])('a phone without a network leaves its link at once, also one %s', async (_, connectedMs, sent) => {
   connect()
   await relay.clock.advance(connectedMs)
   connection.resume(true)
-  expect(pings()).toBe(sent)
+  expect(relay.socket.pings).toBe(sent)
   await relay.clock.advance(2500)
   expect(connection.status).toBe('offline')
 })

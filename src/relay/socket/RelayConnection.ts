@@ -193,7 +193,10 @@ export class RelayConnection {
   /** The relay let this phone in. */
   greeted() {
     this.#uncodedErrors = 0
+    const isNew = this.status !== 'online'
     this.set('online')
+    // Silence is noticed only once a ping was answered, and this link may die before the next one.
+    if (isNew && this.#socket) this.#ping(this.#socket)
   }
 
   /** The relay won't have this sign-in any more. It closes the socket itself. */

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { PagesView } from '#shared/sync/Pages.ts'
 import type { Scene } from '../panes/scenes/SceneArt.tsx'
+import { useRetries } from '../useRetries.ts'
 import { Button } from './Button.tsx'
 import { EmptyState, ErrorState } from './EmptyState.tsx'
 import styles from './Listed.module.css'
@@ -25,6 +26,7 @@ interface Props {
 export function Listed({ list, onRetry, scene, empty, action, waiting, children }: Props) {
   const tr = useTr()
   const { rows, isLoaded, isLoading, error } = list
+  useRetries(error !== '', onRetry)
   if (rows.length > 0) {
     return (
       <>

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { PaneShown } from '../layers/PaneShown.tsx'
 import { Listed } from './Listed.tsx'
 
 setLocale('zh')
@@ -28,4 +29,18 @@ test.each([
   expect(again.query() !== null).toBe(offersRetry)
   if (offersRetry) await again.click()
   expect(retry).toHaveBeenCalledTimes(offersRetry ? 1 : 0)
+})
+
+test('what failed is asked for again by itself, until it is there or out of sight', async () => {
+  vi.useFakeTimers()
+  retry.mockClear()
+  const { rerender } = await render(draw({ error: '连不上服务器' }))
+  vi.advanceTimersByTime(15_000)
+  expect(retry).toHaveBeenCalledTimes(1)
+  await rerender(<PaneShown value={false}>{draw({ error: '连不上服务器' })}</PaneShown>)
+  vi.advanceTimersByTime(30_000)
+  await rerender(draw({ isLoaded: true }))
+  vi.advanceTimersByTime(30_000)
+  expect(retry).toHaveBeenCalledTimes(1)
+  vi.useRealTimers()
 })

@@ -1,11 +1,10 @@
 import { wasUnanswered, withCause } from '#account/authReplies.ts'
 import type { StoredSession } from '#account/storedSession.ts'
 import { currentLocale } from '#i18n/locale.ts'
-import { type Clock, inTime } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { clientHintsAccepted, clientHintsFor, recordClientHintsDecision } from '#relay/http/clientHints.ts'
-import { endSignIn, type LoginResult } from '#relay/http/login.ts'
+import { endSignIn } from '#relay/http/login.ts'
 import { fetchLoginConfig } from '#relay/http/loginConfig.ts'
 import { pickFastestRelay } from '#relay/http/probe.ts'
 import { isTimeout } from '#relay/http/timedRequest.ts'
@@ -13,10 +12,6 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { fetchAccountKey } from '#relay/socket/accountKey.ts'
 import { importE2eKey } from '#relay/socket/cipher.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
-
-/** Nobody waits for longer than this, however slow the network is. */
-const loginTimeoutMs = 20_000
-const timedOut = '请求超时'
 
 interface PasswordSignIn {
   relayUrl: string
@@ -32,7 +27,6 @@ interface PasswordSignIn {
 interface Surroundings {
   controller: () => Promise<MultiNodeController>
   stored: StoredSession
-  clock: Clock
   /** False once the user has left the screen. */
   wanted(): boolean
 }
@@ -50,7 +44,7 @@ type Outcome =
 /** Signs in, connects every region and keeps the sign-in. Without an answer the user has gone on meanwhile. */
 export async function passwordSignIn(
   { relayUrl, username, password, register, keeps, consent }: PasswordSignIn,
-  { controller, stored, clock, wanted }: Surroundings,
+  { controller, stored, wanted }: Surroundings,
 ): Promise<Outcome | undefined> {
   const ctl = await controller().catch(errorMessage)
   if (typeof ctl === 'string') return { ok: false, error: unreachable(ctl), isOpen: false }
@@ -60,19 +54,14 @@ export async function passwordSignIn(
   }
   if (!wanted()) return
 
-  const reply = await inTime<LoginResult>(
-    clock,
-    loginTimeoutMs,
-    ctl.login(url, username, password, register, {
-      hints: clientHintsFor(url),
-      ...(consent && {
-        consentVersion: consent.version,
-        surface: register ? 'register' : 'login',
-        lang: currentLocale(),
-      }),
+  const reply = await ctl.login(url, username, password, register, {
+    hints: clientHintsFor(url),
+    ...(consent && {
+      consentVersion: consent.version,
+      surface: register ? 'register' : 'login',
+      lang: currentLocale(),
     }),
-    { error: timedOut },
-  )
+  })
   const isAbandoned = () => {
     if (wanted()) return false
     if (reply.token) endSignIn(url, reply.token)
@@ -111,6 +100,6 @@ export async function passwordSignIn(
 
 const isNetworkError = (error: unknown) => error instanceof TypeError || error instanceof DOMException
 
-const causeOf = (error: unknown) => (isTimeout(error) ? timedOut : errorMessage(error))
+const causeOf = (error: unknown) => (isTimeout(error) ? '请求超时' : errorMessage(error))
 
 const unreachable = (cause: string) => withCause('连不上服务器：{cause}', cause)

@@ -15,6 +15,7 @@ import type { TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
 
 const storageMs = 1500
+const silenceMs = 5000
 
 interface TurnCourierParts {
   binding: ConversationBinding
@@ -70,7 +71,7 @@ export class TurnCourier {
 
   /** False when the message has to be tried again later, and those after it with it. */
   async #bring(entry: PendingUserMessage) {
-    const { binding, run, pending, localQueue, transcript, preparation, isOpen } = this.parts
+    const { binding, run, pending, localQueue, transcript, preparation, clock, isOpen } = this.parts
     // After a stop nothing begins by itself. Only a turn tells the computer which folder a new session has, and takes the
     // sound of what was said along.
     const needsTurn =
@@ -80,12 +81,13 @@ export class TurnCourier {
     const isRetry = entry.wasTried === true
     const tried: PendingUserMessage = { ...entry, wasTried: true }
     if (!isRetry) void pending.update(tried)
+    const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const delivered = await deliverPendingMessage(binding, tried, {
       checkFirst: isRetry,
       stillCurrent: isOpen,
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
-    })
+    }).finally(stopWaiting)
     if (delivered === 'not now') return false
     if (delivered === 'unanswerable') return this.#handBack(tried)
     if (delivered === 'needs a turn') this.#queue(tried)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import { HostReplyError } from '#relay/errors.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
@@ -136,6 +136,20 @@ test.each([
   // Nothing of the turn was heard, so it is followed from where it stands.
   expect(computer.subscriptions).toHaveLength(hasIt ? 1 : 0)
   expect(shown(chat)).toEqual(hasIt ? ['hello'] : [])
+})
+
+test('the link is looked after while neither a message nor the stop after it is answered', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const checkLinkTo = vi.spyOn(computer.ctl, 'checkLinkTo')
+  computer.delayMs = 60_000
+  say(chat, 'one')
+  await clock.advance(1000)
+  void chat.stop()
+  await clock.advance(10_000)
+  expect(checkLinkTo).toHaveBeenCalledWith('pc')
 })
 
 test('a run whose end got lost is over after some seconds of silence', async () => {

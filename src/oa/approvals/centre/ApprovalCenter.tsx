@@ -144,7 +144,12 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
       <div className={styles.troubles}>
         {missing && (
           <div ref={bringIntoView}>
-            <OaErrorRetry error={missing.error} loading={false} retry={() => void openById(missing.id)} />
+            <OaErrorRetry
+              byHand
+              error={missing.error}
+              loading={false}
+              retry={() => void openById(missing.id)}
+            />
           </div>
         )}
         {!list.error && (
