@@ -9,6 +9,13 @@ test.each([
   ['the same token again', { 'tovra.remember': '1' }, { token: 'old' }, ['new', 'old', 'key'], 0],
   ['a new token reconnects', { 'tovra.remember': '1' }, { token: 't2' }, ['new', 't2', 'new key'], 1],
   ['nothing is kept for who isn’t remembered', {}, { token: 't2' }, ['new', 'old', undefined], 1],
+  [
+    'nothing is kept beside somebody whom another window remembers',
+    { 'tovra.remember': '1', 'tovra.pw': '', 'tovra.token': '' },
+    { token: 't2' },
+    [undefined, undefined, undefined],
+    1,
+  ],
 ])('after a change of password, %s', async (_, remembered, reply, kept, connections) => {
   const stored = testSession({
     'tovra.url': 'wss://relay.test',

@@ -14,7 +14,8 @@ export async function refreshStoredCredentials(
   { username, password, token }: NewPassword,
   stored: StoredSession = storedSession,
 ) {
-  const { remember } = stored
+  // Another window may have somebody else's sign-in remembered.
+  const remember = stored.remember && stored.token !== undefined
   if (remember || stored.password) stored.password = password
   if (!token) return
   if (token === ctl.httpAuth()?.token) {

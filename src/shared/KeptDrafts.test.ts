@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { keptTexts } from './KeptDrafts.ts'
+import { KeptDrafts, keptTexts } from './KeptDrafts.ts'
 
 test('what is written in two windows at once stays, but for what was sent', () => {
   const storage = memoryKeyValue()
@@ -24,4 +24,26 @@ test('the newest drafts outlive the page', () => {
   expect(drafts.snapshot().drafts.size).toBe(25)
   const ids = [...keptTexts(storage, 'drafts').snapshot().drafts.keys()]
   expect([ids.length, ids.at(0), ids.at(-1)]).toEqual([20, '6', '7'])
+})
+
+test('a draft stays as it was stored while another one is written, and what mustn’t lie there doesn’t', () => {
+  const storage = memoryKeyValue()
+  const open = () =>
+    new KeptDrafts<{ rows: ReadonlyMap<string, string> }>({
+      storage,
+      key: 'drafts',
+      read: (value) => ({ rows: new Map(value as [string, string][]) }),
+      clean: ({ rows }) => (rows.has('secret') ? undefined : ([...rows] as never)),
+    })
+  const form = { rows: new Map([['day', 'Monday']]) }
+  const drafts = open()
+  drafts.keep('a', form)
+  drafts.keep('b', form)
+  drafts.keep('c', form)
+  drafts.keep('b', { rows: new Map([['secret', '1234']]) })
+  expect(drafts.has('b')).toBe(true)
+  expect([...open().snapshot().drafts]).toEqual([
+    ['a', form],
+    ['c', form],
+  ])
 })

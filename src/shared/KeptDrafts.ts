@@ -17,7 +17,11 @@ interface Parts<Draft> {
 /** What somebody is writing, by the id of what it belongs to. The newest few outlive the page. */
 export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMap<string, Draft> }> {
   constructor(private readonly parts: Parts<Draft>) {
-    super({ drafts: new Map(storedRows(parts)) })
+    const rows = storedRows(parts).flatMap(([id, value]): [string, Draft][] => {
+      const draft = parts.read(value)
+      return draft ? [[id, draft]] : []
+    })
+    super({ drafts: new Map(rows) })
   }
 
   get = (id: string) => this.snapshot().drafts.get(id)
@@ -38,26 +42,27 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
   }
 
   #change(id: string, draft?: Draft) {
-    const withIt = (rows: Iterable<[string, Draft]>, draft?: Draft) => [
-      ...[...rows].filter(([other]) => other !== id),
-      ...(draft ? [[id, draft] satisfies [string, Draft]] : []),
-    ]
-    this.change({ drafts: new Map(withIt(this.snapshot().drafts, draft)) })
     const { storage, key, clean } = this.parts
+    this.change({ drafts: new Map(rowsWith(this.snapshot().drafts, id, draft)) })
     // Another window of the app may have written there since.
-    const stored = withIt(storedRows(this.parts), draft && clean(draft)).slice(-most)
+    const stored = rowsWith(storedRows(this.parts), id, draft && clean(draft)).slice(-most)
     if (stored.length > 0) storage.set(key, JSON.stringify(stored))
     else storage.remove(key)
   }
 }
 
-function storedRows<Draft>({ storage, key, read }: Parts<Draft>) {
-  const stored = parseJson(storage.get(key) ?? '')
-  return (Array.isArray(stored) ? stored : []).flatMap((row): [string, Draft][] => {
-    const [id, value] = Array.isArray(row) ? row : []
-    const draft = read(value)
-    return typeof id === 'string' && draft ? [[id, draft]] : []
-  })
+/** The rows with this one as the newest, or without it. */
+const rowsWith = <Value>(rows: Iterable<[string, Value]>, id: string, value: Value | undefined) => [
+  ...[...rows].filter(([other]) => other !== id),
+  ...(value === undefined ? [] : [[id, value] satisfies [string, Value]]),
+]
+
+/** As they were written: only `read` makes drafts of them. */
+function storedRows({ storage, key }: Pick<Parts<never>, 'key' | 'storage'>) {
+  const rows = parseJson(storage.get(key) ?? '')
+  return (Array.isArray(rows) ? rows : []).filter(
+    (row): row is [string, unknown] => Array.isArray(row) && typeof row[0] === 'string',
+  )
 }
 
 /** Drafts that are a text and nothing else. */

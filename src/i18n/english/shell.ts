@@ -155,6 +155,6 @@ export default {
   '无效的笔记保存回执': 'The notebook sent an invalid receipt',
   '笔记保存超时，请在笔记本中查看同步结果': 'Saving timed out. Check the notebook for the result.',
   '还有 {n} 条消息没有发出，退出登录后会丢失。': 'Messages not sent yet: {n}. Logging out deletes them.',
-  '还有 {n} 个文件没有上传完，退出登录后会中断。': 'Files still uploading: {n}. Logging out stops them.',
+  '还有 {n} 个文件没有上传完，退出登录后会中断。': 'Files not uploaded yet: {n}. Logging out stops them.',
   '仍要退出': 'Log out anyway',
 }

@@ -94,7 +94,8 @@ export class MailDesk extends Store<View> {
   readonly lineIsBack = () => {
     void this.accounts.reload()
     void this.snapshot().folder?.lineIsBack()
-    for (const { mail } of this.pages.snapshot().open) mail?.lineIsBack()
+    // Below a mail that is being written none is read: that would end its sending.
+    this.pages.snapshot().open.at(-1)?.mail?.lineIsBack()
   }
 
   readonly openFolder = (mailbox: string) => {

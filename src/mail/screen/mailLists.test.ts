@@ -242,6 +242,11 @@ test('a mail that couldn’t be read is read once the line is back, one that is 
   await vi.waitFor(() => expect(mail!.snapshot().error).toBeTruthy())
   const read = { from: [], to: [], cc: [], replyTo: [], messageId: '1', text: 'Hello', attachments: [] }
   answers['mail.message'] = () => ({ message: { ...summary(1), ...read } })
+  const written = desk.write(account('ann'))
+  desk.lineIsBack()
+  // Reading would end the sending of what lies over it.
+  expect(count('mail.message')).toBe(1)
+  desk.pages.close({ written })
   desk.lineIsBack()
   await vi.waitFor(() => expect(mail!.snapshot()).toMatchObject({ message: { uid: 1 }, error: '' }))
   desk.lineIsBack()
