@@ -53,14 +53,15 @@ const stores: Record<string, (organisation: Organisation) => Followed> = {
   leave: (organisation) => new LeaveQuotas(organisation, true),
 }
 
+const rest = async () => {
+  for (let turns = 0; turns < 20; turns++) await settled()
+}
+
 test.each(Object.entries(stores))(
   'news of %s lead to requests only while somebody reads them',
   async (_, open) => {
     const office = testOffice({ myRole: 'owner' }, { 'GET /app/oa/orgs/o1/report-prefs': 503 })
     const asked = vi.spyOn(globalThis, 'fetch')
-    const rest = async () => {
-      for (let turns = 0; turns < 20; turns++) await settled()
-    }
     const requestsForNews = async () => {
       asked.mockClear()
       office.tellIm({ event: 'friend' })
@@ -77,5 +78,24 @@ test.each(Object.entries(stores))(
     expect(await requestsForNews()).toBeGreaterThan(0)
     stop()
     expect(await requestsForNews()).toBe(0)
+  },
+)
+
+test.each(['a working day', 'an approval', 'days of attendance', 'punches at an older relay'])(
+  'why %s can’t be read stays in sight while it is asked for again',
+  async (name) => {
+    const office = testOffice({})
+    const store = stores[name]!(office.organisation) as Followed & { snapshot(): { error: string } }
+    const errors = new Set<string>()
+    const stop = store.subscribe(() => errors.add(store.snapshot().error))
+    await rest()
+    const { error } = store.snapshot()
+    errors.clear()
+    office.restoreLink()
+    office.tellStatus('online')
+    await rest()
+    expect(error).not.toBe('')
+    expect([...errors]).toEqual([error])
+    stop()
   },
 )

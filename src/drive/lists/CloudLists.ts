@@ -46,6 +46,9 @@ export class CloudLists extends Store<View> {
     return this.#loads.refresh()
   }
 
+  /** Reads them again if that failed. Why something else wasn't done stays in sight. */
+  retry = () => this.#loadError && this.#loads.refresh()
+
   /** Makes an empty one, in a group for everybody there. Answers with its id when it can be opened. */
   create = async (conv?: string): Promise<string | undefined> => {
     if (this.snapshot().isCreating) return

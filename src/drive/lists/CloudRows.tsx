@@ -51,7 +51,7 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
   const confirm = useConfirm()
   const { kind } = store
   const { error, lists } = useStore(store)
-  useRetries(error !== '', store.reload)
+  useRetries(error !== '', store.retry)
   const [openRow, setOpenRow] = useState<string | null>(null)
   const remove = async ({ id, title }: CloudListItem) => {
     setOpenRow(null)

@@ -7,6 +7,7 @@ import { wsToHttpUrl } from '#relay/http/addresses.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { CloudDocsScreen, CloudTablesScreen } from './CloudListScreen.tsx'
+import { cloudListsFor } from './CloudLists.ts'
 import type { CloudScreenActions } from './CloudScreenActions.ts'
 import { forgetCloudLists } from './cloudListCopies.ts'
 
@@ -239,4 +240,19 @@ test('a failure tells what it is and keeps the list', async () => {
   await expect.element(screen.getByRole('alert')).toHaveTextContent('不行')
   await userEvent.click(screen.getByRole('button', { name: '重试' }))
   await expect.element(screen.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('lists that are asked for again take away only their own trouble', async () => {
+  const relay = testRelay()
+  const lists = cloudListsFor.tables(relay.ctl)
+  relay.troubles.set('GET /app/tables', 'refused')
+  await lists.reload()
+  expect(lists.snapshot().error).toBe('不行')
+  relay.troubles.clear()
+  await lists.retry()
+  expect(lists.snapshot().error).toBe('')
+  relay.troubles.set('DELETE /app/tables/a', 'refused')
+  await lists.delete('a')
+  await lists.retry()
+  expect(lists.snapshot().error).toBe('不行')
 })

@@ -28,8 +28,6 @@ export const lineOf = (value: unknown) => withoutDirectionMarks(textUpTo(value))
 
 const countOf = (value: unknown) => (isCount(value) ? value : 0)
 
-/** The record that is read, or an empty one in its place. */
-
 function oneOf<const Known extends string>(value: unknown, ...known: Known[]): Known | undefined {
   return known.find((one) => one === value)
 }

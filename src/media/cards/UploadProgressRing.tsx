@@ -46,7 +46,7 @@ export function UploadProgressRing({ pct, phase, isOnMark }: Props) {
         />
       </svg>
       {known !== undefined && <b className={styles.percent}>{known}%</b>}
-      {phase !== undefined && <span className={styles.phase}>{label}</span>}
+      {phase !== undefined && !isOnMark && <span className={styles.phase}>{label}</span>}
     </span>
   )
 }

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { FileCard } from './FileCard.tsx'
 import { ImgBubble } from './ImgBubble.tsx'
+import { LocationBubble } from './LocationBubble.tsx'
 import type { PictureLoader } from './PictureLoader.ts'
 import { UploadProgressRing } from './UploadProgressRing.tsx'
 import { VideoBubble } from './VideoBubble.tsx'
@@ -106,12 +107,29 @@ test('a video without a picture of its own gets one made, and tells its length',
   await expect.element(page.getByText('0:18')).toBeVisible()
 })
 
+test('the map of a place is fetched once that comes into sight', async () => {
+  const map = { key: 'map', load: vi.fn(async () => dot) }
+  await render(
+    <div data-testid="chat" style={{ height: 300, overflow: 'auto' }}>
+      <div style={{ height: 3000 }} />
+      <LocationBubble place={{ lat: 30.2, lng: 120.1 }} map={map} onOpen={nothing} />
+    </div>,
+  )
+  // The browser tells what is in sight with the next frame.
+  for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+  expect(map.load).not.toHaveBeenCalled()
+  page.getByRole('button', { name: '查看位置' }).element().scrollIntoView()
+  await expect.poll(() => map.load).toHaveBeenCalledTimes(1)
+})
+
 test.each([
-  [{ pct: 99.7 }, '发送中', '99'],
-  [{ pct: Number.NaN, phase: 'cloud' }, '从 iCloud 下载', null],
-  [{ phase: 'transcode' }, '视频转码中', null],
-])('the ring over what is being sent: %o', async (props, name, value) => {
+  [{ pct: 99.7 }, '发送中', '99', '99%'],
+  [{ pct: Number.NaN, phase: 'cloud' }, '从 iCloud 下载', null, '从 iCloud 下载'],
+  [{ phase: 'transcode' }, '视频转码中', null, '视频转码中'],
+  [{ pct: 40, phase: 'transcode', isOnMark: true }, '视频转码中', '40', '40%'],
+])('the ring over what is being sent: %o', async (props, name, value, text) => {
   await render(<UploadProgressRing {...props} />)
   const ring = page.getByRole('progressbar', { name }).element()
   expect(ring.getAttribute('aria-valuenow')).toBe(value)
+  expect(ring.textContent).toBe(text)
 })

@@ -44,7 +44,7 @@ export class ReportComments extends Store<CommentsView> {
     const { end, isLoading, start } = this.snapshot()
     if (mode === 'more' && isLoading) return
     const turn = ++this.#turn
-    this.change({ isLoading: true, error: '' })
+    this.change({ isLoading: true })
     try {
       const from = await this.#from(mode)
       const isNew = mode === 'more' || mode === 'latest'
@@ -57,7 +57,7 @@ export class ReportComments extends Store<CommentsView> {
       if (turn !== this.#turn) return
       const isMore = mode === 'more'
       const rows = isMore ? appendNewById(this.snapshot().rows, found.rows) : found.rows
-      this.change({ ...found, rows, start: isMore ? start : found.start, isLoading: false })
+      this.change({ ...found, rows, start: isMore ? start : found.start, isLoading: false, error: '' })
     } catch (error) {
       if (turn === this.#turn) this.change({ isLoading: false, error: (error as Error).message })
     }

@@ -57,6 +57,16 @@ test('comments are a window that grows, jumps to the newest, and outlives deleti
   expect(shown()).toEqual([0, 25, 25, false])
 })
 
+test('why comments can’t be read stays in sight while they are asked for again', async () => {
+  const answers: Answer[] = [{ error: '网络不可用' }, { ok: { comments: [] } }]
+  const window = new ReportComments({ ask: async () => answers.shift(), path: '/o' }, readReport(row(1))!)
+  await window.load('refresh')
+  const again = window.load('refresh')
+  expect(window.snapshot()).toMatchObject({ error: '网络不可用', isLoading: true })
+  await again
+  expect(window.snapshot().error).toBe('')
+})
+
 test('a report shows the newest answer, in whichever order they come', async () => {
   const replies = [heldReply<Answer>(), heldReply<Answer>()] as const
   const asked = replies.values()

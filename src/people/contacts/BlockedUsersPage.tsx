@@ -29,15 +29,17 @@ export function BlockedUsersPage({ ctl, onBack }: Props) {
   const isOpen = useRef(true)
   const [blocked, setBlocked] = useState<readonly BlockedUser[]>()
   const [error, setError] = useState('')
+  const [isLoading, setIsLoading] = useState(false)
   const [pending, setPending] = useState<ReadonlySet<string>>(new Set())
 
   const load = async () => {
-    setError('')
+    setIsLoading(true)
     const reply = await signedInTo(ctl).ask('GET', '/app/im/blocks')
     if (!isOpen.current || !reply) return
     const list = parseBlockList(reply.ok)
     if (list) setBlocked(list)
-    else setError(reply.error || tr('拉取失败'))
+    setError(list ? '' : reply.error || tr('拉取失败'))
+    setIsLoading(false)
   }
   const begin = useEffectEvent(load)
   useEffect(() => {
@@ -63,7 +65,7 @@ export function BlockedUsersPage({ ctl, onBack }: Props) {
     <div className={styles.page}>
       <PageHeader title={tr('黑名单')} onBack={onBack} />
       <Listed
-        list={{ rows: blocked ?? [], isLoaded: blocked !== undefined, isLoading: false, error }}
+        list={{ rows: blocked ?? [], isLoaded: blocked !== undefined, isLoading, error }}
         scene="message"
         waiting={
           <p className={styles.waiting} role="status">

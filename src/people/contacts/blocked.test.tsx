@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { testRelay } from '#relay/testRelay.ts'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { BlockedUsersPage } from './BlockedUsersPage.tsx'
 
@@ -38,7 +38,11 @@ test('a list that fails to load can be asked for again', async () => {
   const { page: opening, replies } = open({ [list]: 503 })
   const page = await opening
   await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 503')
-  replies[list] = { blocks: [] }
-  await page.getByRole('button', { name: '重试' }).click()
+  const held = heldReply<object>()
+  replies[list] = () => held.reply
+  const again = page.getByRole('button', { name: '重试' })
+  await again.click()
+  await expect.element(again).toHaveAttribute('aria-busy', 'true')
+  held.give({ blocks: [] })
   await expect.element(page.getByText('没有拉黑任何人')).toBeVisible()
 })

@@ -107,6 +107,8 @@ test('a silent link is closed only where the relay is known to answer pings', as
 
 test('a link that dies soon after its greeting is noticed', async () => {
   connect()
+  // The relay tells of the computers again whenever one comes or goes.
+  relay.socket.deliver({ t: 'hosts' })
   expect(relay.socket.pings).toBe(1)
   relay.socket.deliver({ t: 'pong' })
   await relay.clock.advance(60_000)

@@ -31,16 +31,20 @@ test.each([
   expect(retry).toHaveBeenCalledTimes(offersRetry ? 1 : 0)
 })
 
-test('what failed is asked for again by itself, until it is there or out of sight', async () => {
+test('what failed is asked for again by itself, ever more seldom, until it is there or out of sight', async () => {
   vi.useFakeTimers()
   retry.mockClear()
   const { rerender } = await render(draw({ error: '连不上服务器' }))
   vi.advanceTimersByTime(15_000)
   expect(retry).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(29_000)
+  expect(retry).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(1000)
+  expect(retry).toHaveBeenCalledTimes(2)
   await rerender(<PaneShown value={false}>{draw({ error: '连不上服务器' })}</PaneShown>)
   vi.advanceTimersByTime(30_000)
   await rerender(draw({ isLoaded: true }))
   vi.advanceTimersByTime(30_000)
-  expect(retry).toHaveBeenCalledTimes(1)
+  expect(retry).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })

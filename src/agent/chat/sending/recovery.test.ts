@@ -138,18 +138,21 @@ test.each([
   expect(shown(chat)).toEqual(hasIt ? ['hello'] : [])
 })
 
-test('the link is looked after while neither a message nor the stop after it is answered', async () => {
+test.each([
+  ['while neither a message nor the stop after it is answered', 60_000, true],
+  ['no longer once they are', 0, false],
+])('the link is looked after %s', async (_, delayMs, isChecked) => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.runId = 'r1'
   const chat = await phone.open()
   const checkLinkTo = vi.spyOn(computer.ctl, 'checkLinkTo')
-  computer.delayMs = 60_000
+  computer.delayMs = delayMs
   say(chat, 'one')
   await clock.advance(1000)
   void chat.stop()
   await clock.advance(10_000)
-  expect(checkLinkTo).toHaveBeenCalledWith('pc')
+  expect(checkLinkTo.mock.calls.length > 0).toBe(isChecked)
 })
 
 test('a run whose end got lost is over after some seconds of silence', async () => {

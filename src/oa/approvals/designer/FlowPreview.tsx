@@ -104,7 +104,7 @@ export function FlowPreview({ organisation, type }: Props) {
         {isBusy ? tr('解析中…') : tr('解析真实审批链')}
       </Button>
       <div className={styles.outcome}>
-        <OaErrorRetry error={error} loading={isBusy} retry={() => void resolve()} />
+        <OaErrorRetry byHand error={error} loading={isBusy} retry={() => void resolve()} />
         {resolution && <Resolution {...resolution} />}
       </div>
     </Section>

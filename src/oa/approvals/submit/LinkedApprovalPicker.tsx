@@ -95,7 +95,7 @@ function Choice({ form, field, chosen, close }: ChoiceProps) {
           </Strip>
         )}
       </div>
-      <OaErrorRetry error={error} loading={isLoading} retry={() => void list.restart()} />
+      <OaErrorRetry error={error} loading={isLoading} retry={() => void list.retry()} />
       <div className={styles.rows}>
         {rows.map((approval) => {
           const isChosen = chosen.some(({ id }) => id === approval.id)

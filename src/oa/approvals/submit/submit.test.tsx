@@ -137,6 +137,24 @@ test('a search for approvals to link shows the results of its last text; those t
   await expect.element(page.getByRole('textbox', { name: '金额' })).toHaveValue('100.1')
 })
 
+test('approvals to link stay in sight while those after them are asked for again', async () => {
+  const linkable = 'GET /app/oa/approvals/linkable'
+  const first = [{ id: 'a', sn: 'BX-1', title: '差旅', remaining: 1 }]
+  const page = await open({ [linkable]: { approvals: first, more: true } })
+  await page.getByRole('group', { name: '关联报销' }).getByRole('button').click()
+  const row = page.getByRole('button', { name: /BX-1/ })
+  await expect.element(row).toBeVisible()
+  page.office.replies[linkable] = 503
+  await page.getByRole('button', { name: '加载更多' }).click()
+  const held = heldReply<object>()
+  page.office.replies[linkable] = () => held.reply
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(row).toBeVisible()
+  held.give({ approvals: [{ id: 'b', sn: 'BX-2', title: '差旅', remaining: 1 }] })
+  await expect.element(page.getByRole('button', { name: /BX-2/ })).toBeVisible()
+  await expect.element(row).toBeVisible()
+})
+
 test('a form can be filed again as soon as the relay answers again', async () => {
   const page = await open()
   const { organisation, replies } = page.office

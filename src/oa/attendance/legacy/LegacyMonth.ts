@@ -116,7 +116,7 @@ export class LegacyMonth extends Store<LegacyView> {
 
   #show(changes: Partial<LegacyView>) {
     this.#export.abort()
-    this.change({ ...changes, records: undefined, leaves: [] })
+    this.change({ ...changes, records: undefined, leaves: [], error: '' })
     return this.#reload.restart()
   }
 
@@ -159,7 +159,7 @@ export class LegacyMonth extends Store<LegacyView> {
   }
 
   async #load({ isOutdated, signal }: LoadTurn) {
-    this.change({ isLoading: true, error: '' })
+    this.change({ isLoading: true })
     const answer = await this.#askRecords(this.snapshot().member ? 'all' : 'me', signal)
     if (isOutdated()) return
     const { leaves, records } = answer?.ok ?? {}
@@ -169,6 +169,7 @@ export class LegacyMonth extends Store<LegacyView> {
     this.change({
       records: readRows(records, readAttendanceRecord).filter(this.#isShown),
       leaves: readRows(leaves, readLeaveRecord).filter(this.#isShown),
+      error: '',
     })
     if (!this.isTeam) return
     const summed = await this.#ask(`summary?month=${this.month}`, signal)

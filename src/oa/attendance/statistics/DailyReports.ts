@@ -46,7 +46,7 @@ export class DailyReports extends Store<ReportsView> {
   }
 
   show(changes: Partial<ReportFilter>) {
-    this.change({ filter: { ...this.snapshot().filter, ...changes }, report: undefined })
+    this.change({ filter: { ...this.snapshot().filter, ...changes }, report: undefined, error: '' })
     return this.reload()
   }
 
@@ -90,11 +90,11 @@ export class DailyReports extends Store<ReportsView> {
 
   async #load({ isOutdated, signal }: LoadTurn) {
     const { day, member, month } = this.snapshot().filter
-    this.change({ isLoading: true, error: '' })
+    this.change({ isLoading: true })
     const answer = await this.#ask(day ? `day=${day}` : `month=${month}`, member, signal)
     if (isOutdated()) return
     const report = answer?.ok && readReport(answer.ok)
-    if (report) return this.change({ report, isLoading: false })
+    if (report) return this.change({ report, isLoading: false, error: '' })
     this.change({ isLoading: false, ...(answer && { error: answer.error || tr('加载失败') }) })
   }
 }
