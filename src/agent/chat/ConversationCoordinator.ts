@@ -9,7 +9,7 @@ import { type ChatController, ConversationBinding, type ConversationPlace } from
 import { ConversationFlow } from './ConversationFlow.ts'
 import { ConversationNotices } from './ConversationNotices.ts'
 import { ConversationWatch } from './ConversationWatch.ts'
-import { noteUnfinished } from './left/unfinished.ts'
+import { noteUnfinished, unfinishedAt } from './left/unfinished.ts'
 import { type NextFrame, RunIntake } from './run/RunIntake.ts'
 import { type RunOwner, RunStore } from './run/RunStore.ts'
 import { RunSpeedTracker } from './run/speedMeter.ts'
@@ -109,10 +109,10 @@ export class ConversationCoordinator {
   readonly #hasBegun = new Promise<void>((resolve) => {
     this.#begin = resolve
   })
-  #isShown = true
+  #isShown: boolean
   #isRestoring = false
-  /** The phone remembers that the conversation isn't finished. */
-  #isNoted = false
+  /** What the phone remembers of it while it isn't finished. */
+  #noted: string | undefined
 
   constructor(
     ctl: ChatController,
@@ -121,6 +121,7 @@ export class ConversationCoordinator {
   ) {
     this.#around = { ...appSurroundings, ...around }
     this.#initialCwd = initialCwd
+    this.#isShown = !this.#around.isUnseen
     const { clock, storage, mirror, rosterFor } = this.#around
     const binding = new ConversationBinding(ctl, place, storage)
     const notices = new ConversationNotices(clock)
@@ -171,7 +172,8 @@ export class ConversationCoordinator {
         due: (what) => this.#flow.due(what),
         restQueue: (ms) => this.#flow.restQueue(ms),
         sent: () => this.#sent.tell(),
-        skipsQuestion: () => void this.skipQuestion(),
+        // Nobody has seen what is asked.
+        skipsQuestion: () => void (this.#around.isUnseen || this.skipQuestion()),
         begunAfterStop: (runId) => void this.actions.abort(runId, this.localQueue.snapshot().held),
       },
     })
@@ -185,6 +187,7 @@ export class ConversationCoordinator {
     this.pending = pending
     this.localQueue = localQueue
     this.hostQueue = hostQueue
+    if (unfinishedAt(storage, binding.account, binding)?.isHeld) localQueue.hold()
 
     const stores = { ...common, transcript, liveCopy, sync, pager, edits, pending, localQueue, hostQueue }
     const actions = new ConversationActions({
@@ -192,7 +195,7 @@ export class ConversationCoordinator {
       storage: this.#around.storage,
       news: {
         historyDue: () => {
-          this.#noteUnfinished()
+          if (this.#isOpen) this.#noteUnfinished()
           this.#flow.due({ history: true })
         },
         queueDue: () => this.#flow.due({ queue: true }),
@@ -250,16 +253,18 @@ export class ConversationCoordinator {
   /** The computer has yet to hear something that the user wrote or ordered here. */
   get isUnfinished() {
     const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')
-    return isUnknown || this.localQueue.isDue || this.draft.isAwaited || this.actions.stops.any
+    const isLeaving = isUnknown || this.localQueue.isDue || this.#outgoing.turns.isBeginning
+    return isLeaving || this.draft.isAwaited || this.actions.stops.any
   }
 
   #noteUnfinished = () => {
     const { isUnfinished, binding, cwd } = this
-    if (isUnfinished === this.#isNoted) return
-    this.#isNoted = isUnfinished
     const { id, host, world, account } = binding
     const isNew = binding.isNew && !this.transcript.currentWindowRecord
-    const place = { id, host, world, isNew, initialCwd: cwd }
+    const place = { id, host, world, isNew, initialCwd: cwd, isHeld: this.localQueue.snapshot().held }
+    const noted = isUnfinished ? JSON.stringify(place) : undefined
+    if (noted === this.#noted) return
+    this.#noted = noted
     noteUnfinished(this.#around.storage, account, place, isUnfinished)
   }
 

@@ -25,6 +25,8 @@ export interface ConversationSurroundings {
   /** The phone's own copy of the account's conversations on this computer, when it isn't the usual one. */
   mirror?: SessionMirror
   newId: () => string
+  /** Nobody looks: only what was sent or ordered here goes on. */
+  isUnseen: boolean
   nextFrame: NextFrame
   /** Whether the user agrees to the use of AI, asking if need be. */
   consents: () => Promise<boolean>
@@ -48,6 +50,7 @@ export const appSurroundings: ConversationSurroundings = {
   keptFiles,
   voiceDrafts,
   newId: randomId,
+  isUnseen: false,
   nextFrame(action) {
     const frame = requestAnimationFrame(action)
     return () => cancelAnimationFrame(frame)

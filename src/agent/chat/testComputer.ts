@@ -362,6 +362,7 @@ export class TestPhone {
     () => this.clock.now(),
   )
   consent = true
+  consents = async () => this.consent
   /** Tell that the app comes to the front or leaves it. */
   readonly appActive = new Listeners<[boolean]>()
   #ids = 0
@@ -380,7 +381,7 @@ export class TestPhone {
   }
 
   /** A conversation that isn't open yet. */
-  create(options: Partial<ConversationOptions> = {}) {
+  create(options: Partial<ConversationOptions> = {}, { isUnseen = false } = {}) {
     const { clock, storage, outbox, mirror, imageDrafts, keptFiles, voiceDrafts } = this
     return new ConversationCoordinator(
       this.computer.ctl,
@@ -394,8 +395,9 @@ export class TestPhone {
         keptFiles,
         voiceDrafts,
         newId: () => `id-${++this.#ids}`,
+        isUnseen,
         nextFrame: (action) => clock.after(16, action),
-        consents: async () => this.consent,
+        consents: () => this.consents(),
         onAppActive: this.appActive.add,
         onDraftMove: () => () => {},
         onOnboardingChanged: () => () => {},

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { keptMeetings } from '#media/audio/meeting/keptMeetings.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
+import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { TestLocks } from '#platform/testLocks.ts'
 import type { ConversationCoordinator, ConversationOptions } from '../ConversationCoordinator.ts'
+import { forgetConversations } from '../forgetConversations.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { LeftConversations } from './LeftConversations.ts'
 
@@ -16,6 +19,9 @@ class PhoneInUse extends TestPhone {
   signIn = { isCurrent: true }
   readonly roster: object[] = []
   readonly locks = new TestLocks()
+  hasLocks = true
+  /** An old phone has no locks, and no other window. */
+  isAlone = false
   #window = this.locks.open()
   left = this.#start()
 
@@ -35,10 +41,14 @@ class PhoneInUse extends TestPhone {
       ctl: this.computer.ctl,
       storage: this.storage,
       clock: this.clock,
-      locks: this.#window,
+      locks: this.hasLocks
+        ? this.isAlone
+          ? { ...this.#window, hold: async () => () => {} }
+          : this.#window
+        : undefined,
       rosterFor: () => rosterOf(this.roster),
       isCurrent: () => signIn.isCurrent,
-      create: (place) => this.create(place),
+      create: (place) => this.create(place, { isUnseen: true }),
     })
   }
 
@@ -92,6 +102,10 @@ const heard = ({ delivered, runs }: TestComputer) => [
   ...delivered.map(({ text }) => text),
   ...runs.map(({ params }) => params.prompt),
 ]
+
+const busy = () => {
+  throw new Error('busy')
+}
 
 test('what was written without a link leaves once there is one, though its conversation was left', async () => {
   const { phone, computer, clock } = await leftInTunnel()
@@ -201,4 +215,202 @@ test.each([
   expect(computer.runId).toBe(left)
   const orders = left ? [] : [{ runId: 'r1', holdQueue: true }]
   expect(computer.asked('agent.abort')).toMatchObject([{ runId: 'r1' }, ...orders])
+})
+
+test('a message waits when the assistant was stopped after it, and so does what the computer has queued', async () => {
+  const { phone, computer, clock } = await leftInTunnel(
+    async (chat) => {
+      say(chat, 'hello')
+      await settled()
+      void chat.stop()
+    },
+    { runId: 'r1' },
+  )
+  computer.restoreLink()
+  await clock.advance(60_000)
+  expect(computer.asked('agent.abort').at(-1)).toMatchObject({ runId: 'r1', holdQueue: true })
+  expect(heard(computer)).toEqual([])
+  const { chat } = await phone.show()
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'hello' }])
+})
+
+test('what waited behind a stopped run doesn’t follow another one unseen', async () => {
+  const { computer, clock } = await leftInTunnel(
+    (chat) => {
+      chat.localQueue.add('q1', { text: 'later' })
+      void chat.stop()
+      chat.draft.write('not sent')
+    },
+    { runId: 'r1' },
+  )
+  computer.runId = 'r2'
+  computer.delayMs = 400
+  computer.restoreLink()
+  await clock.advance(900)
+  computer.runId = undefined
+  for (const { end } of computer.subscriptions) end()
+  await clock.advance(60_000)
+  expect(heard(computer)).toEqual([])
+})
+
+test.each([
+  ['unseen', false],
+  ['when somebody opens it', true],
+])('a message that was stopped before the app died isn’t sent after all, %s', async (_, isSeen) => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  const { chat } = await phone.show()
+  say(chat, 'hello')
+  await clock.advance(10)
+  expect(computer.runs).toHaveLength(1)
+  computer.hold()
+  void chat.stop()
+  await settled()
+  chat.close()
+  computer.hold()()
+  phone.restart()
+  if (isSeen) await phone.show()
+  else phone.left.look()
+  await clock.advance(60_000)
+  expect(heard(computer)).toEqual(['hello'])
+})
+
+test('a computer that can’t tell for a moment is asked again, and one that never hears isn’t asked for ever', async () => {
+  const { computer, clock } = await leftInTunnel()
+  computer.answers['sessions.get'] = busy
+  computer.answers['agent.deliveryStatus'] = busy
+  computer.answers['agent.deliverUserMessage'] = busy
+  computer.restoreLink()
+  await clock.advance(1000)
+  expect(computer.asked('agent.deliverUserMessage')).toEqual([])
+  delete computer.answers['sessions.get']
+  await clock.advance(60_000)
+  expect(computer.asked('agent.deliverUserMessage')).toHaveLength(1)
+  await clock.advance(3_600_000)
+  const { length } = computer.calls
+  computer.setOnline(true)
+  await clock.advance(60_000)
+  expect(computer.calls).toHaveLength(length)
+})
+
+test('without locks nothing goes on unseen, for another window may show it', async () => {
+  const { phone, computer, clock } = await leftInTunnel()
+  phone.hasLocks = false
+  phone.restart()
+  computer.restoreLink()
+  await clock.advance(10_000)
+  expect(heard(computer)).toEqual([])
+  await phone.show()
+  expect(heard(computer)).toEqual(['hello'])
+})
+
+test('a message that leaves unseen answers no question that nobody has read', async () => {
+  const { phone, computer, clock } = await leftInTunnel(
+    async (chat) => {
+      chat.draft.addFiles([new File(['x'], 'a.txt')])
+      say(chat, 'look')
+    },
+    { runId: 'r1' },
+  )
+  const [file] = await phone.keptFiles.load('demo|tovra.chat.pending.code.pc.s1')
+  await phone.keptFiles.put('demo|tovra.chat.pending.code.pc.s1', { ...file!, ref: '/inbox/a.txt' }, 0)
+  phone.consents = () => sleep(1000, clock).then(() => true)
+  computer.restoreLink()
+  await clock.advance(500)
+  computer.subscriptions
+    .at(-1)!
+    .emit({ type: 'question-ask', questionId: 'q1', question: '?', options: ['a'] })
+  await clock.advance(5000)
+  expect(heard(computer)).toEqual([expect.stringContaining('look')])
+  expect(computer.asked('agent.answer')).toEqual([])
+})
+
+test('nothing goes on unseen beside the screen that shows it', async () => {
+  const { phone, computer, clock } = await leftInTunnel()
+  phone.isAlone = true
+  phone.restart()
+  await phone.show()
+  computer.calls.length = 0
+  computer.restoreLink()
+  await clock.advance(5000)
+  expect(heard(computer)).toEqual(['hello'])
+  expect(computer.asked('sessions.get').filter(({ tail }) => tail === 1)).toEqual([])
+})
+
+test('the first message of a session leaves unseen however slowly the phone stores it', async () => {
+  const { phone, computer, clock } = await leftInTunnel(undefined, { isNew: true })
+  const { set } = phone.outbox
+  phone.outbox.set = async (key, value) => {
+    await sleep(1400, clock)
+    await set(key, value)
+  }
+  computer.restoreLink()
+  await clock.advance(4000)
+  expect(heard(computer)).toEqual(['hello'])
+})
+
+test('a computer that goes away again for hours gets the message when it is back', async () => {
+  const { computer, clock } = await leftInTunnel()
+  computer.answers['agent.deliverUserMessage'] = busy
+  computer.restoreLink()
+  await clock.advance(1500)
+  computer.setOnline(false)
+  await clock.advance(7_200_000)
+  delete computer.answers['agent.deliverUserMessage']
+  const { length } = computer.calls
+  await clock.advance(60_000)
+  expect(computer.calls).toHaveLength(length)
+  computer.setOnline(true)
+  await clock.advance(10_000)
+  expect(heard(computer)).toEqual(['hello'])
+})
+
+test('an order from an earlier visit that is refused late keeps no later message back', async () => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'before'))
+  computer.runId = 'r1'
+  computer.answers['agent.abort'] = async () => {
+    await sleep(3000, clock)
+    busy()
+  }
+  computer.answers['agent.deliverUserMessage'] = busy
+  const first = await phone.show()
+  void first.chat.stop()
+  await settled()
+  first.leave()
+  const second = await phone.show()
+  computer.setOnline(false)
+  say(second.chat, 'hello')
+  await clock.advance(100)
+  computer.setOnline(true)
+  await clock.advance(10_000)
+  second.leave()
+  delete computer.answers['agent.deliverUserMessage']
+  await clock.advance(10_000)
+  expect(heard(computer)).toEqual(['hello'])
+})
+
+test('a recording that was cut short doesn’t come back while nobody looks', async () => {
+  const load = vi.spyOn(keptMeetings, 'load').mockResolvedValue(undefined)
+  const { computer, clock } = await leftInTunnel(undefined, { id: 'workspace-main', world: 'workspace' })
+  expect(load).toHaveBeenCalledOnce()
+  computer.restoreLink()
+  await clock.advance(5000)
+  expect(heard(computer)).toEqual(['hello'])
+  expect(load).toHaveBeenCalledOnce()
+})
+
+test('what an account has left unfinished is forgotten with it', async () => {
+  const { phone } = await leftInTunnel(
+    async (chat) => {
+      say(chat, 'hello')
+      await settled()
+      void chat.stop()
+    },
+    { runId: 'r1' },
+  )
+  expect(phone.storage.keys()).toHaveLength(2)
+  await forgetConversations({ account: 'demo' }, phone.storage, phone.outbox)
+  expect(phone.storage.keys()).toEqual([])
 })

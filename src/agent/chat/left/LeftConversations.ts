@@ -2,9 +2,11 @@ import { knownAccount } from '#account/knownAccount.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { type Locks, locks } from '#platform/locks.ts'
+import { hasLocks, type Locks, locks } from '#platform/locks.ts'
+import { isNativeApp } from '#platform/native.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { isRecord } from '#shared/records.ts'
@@ -15,13 +17,16 @@ import { isSamePlace, type LeftConversation, noteUnfinished, unfinishedConversat
 
 const lookMs = 1000
 /** Until a computer is asked again that couldn't tell. */
-const restMs = 5000
+const restMs = 10_000
+/** A computer that is there and still hasn't heard everything by then is left alone. */
+const longestMs = 30 * 60_000
 
 interface Parts {
   ctl: ChatController
   storage: KeyValueStore
   clock: Clock
-  locks: Locks
+  /** Without them nothing goes on unseen: another window may have the conversation. */
+  locks?: Locks
   rosterFor: ConversationSurroundings['rosterFor']
   /** Whether the same person is still signed in. */
   isCurrent: () => boolean
@@ -62,12 +67,13 @@ export class LeftConversations {
   }
 
   look = () => {
-    const { ctl, storage, isCurrent } = this.parts
+    const { ctl, storage, locks, isCurrent } = this.parts
     if (!isCurrent()) {
       this.#unfollow()
       for (const end of this.#unseen.values()) end()
       return
     }
+    if (!locks) return
     const taken = [...this.#shown, ...this.#unseen.keys()]
     for (const place of unfinishedConversations(storage, knownAccount(ctl, storage))) {
       // An assistant in the cloud is spoken to through a controller of its own, which only its screens have.
@@ -77,14 +83,16 @@ export class LeftConversations {
   }
 
   async #goOn(place: LeftConversation) {
-    const { clock } = this.parts
+    const { ctl, clock } = this.parts
     const isWanted = () => this.#unseen.has(place)
     this.#unseen.set(place, () => this.#unseen.delete(place))
     const letGo = await this.#hold(place)
     const isThere = isWanted() && (await this.#isThere(place).catch(() => undefined))
     if (isWanted()) {
-      if (isThere === undefined) await sleep(restMs, clock)
-      else if (isThere) await this.#finish(place)
+      if (isThere === undefined) {
+        if (ctl.reachOf(place.host) === 'there') await sleep(restMs, clock)
+        clock.after(0, this.look)
+      } else if (isThere) await this.#finish(place)
       else this.#forget(place)
     }
     letGo()
@@ -92,8 +100,10 @@ export class LeftConversations {
   }
 
   /** Settles once no other window has the conversation. */
-  #hold = ({ host, world = 'code', id }: LeftConversation) =>
-    this.parts.locks.hold(`tovra-chat|${JSON.stringify([host, world, id])}`).catch(() => () => {})
+  async #hold({ host, world = 'code', id }: LeftConversation) {
+    const held = this.parts.locks?.hold(`tovra-chat|${JSON.stringify([host, world, id])}`)
+    return (await held?.catch(() => {})) ?? (() => {})
+  }
 
   /** Whether the conversation still is where it was left; undefined when nobody can tell. */
   async #isThere({ id, host, world, isNew }: LeftConversation) {
@@ -113,20 +123,20 @@ export class LeftConversations {
   }
 
   async #finish(place: LeftConversation) {
-    const chat = this.parts.create(place)
-    chat.setShown(false)
+    const { clock, create } = this.parts
+    const chat = create(place)
     const close = chat.start()
     this.#unseen.set(place, () => {
       this.#unseen.delete(place)
       close()
     })
-    const { pending, run } = chat
-    const isKnown = await pending.load()
-    do await sleep(lookMs, this.parts.clock)
-    while (chat.isOpen && (chat.isUnfinished || run.running))
+    const end = clock.now() + longestMs
+    await chat.pending.load()
+    do await sleep(lookMs, clock)
+    while (chat.isOpen && chat.isUnfinished && clock.now() < end)
     if (!chat.isOpen) return
     close()
-    if (isKnown) this.#forget(place)
+    if (chat.binding.reach === 'there') this.#forget(place)
   }
 
   /** What is left of it waits until somebody opens it. */
@@ -136,15 +146,18 @@ export class LeftConversations {
   }
 }
 
+/** Nobody is there to be asked. */
+const consents = async () => aiConsentStore.snapshot().accepted
+
 export const leftConversationsFor = perSignIn(
   (ctl: ChatController, _, { isCurrent }) =>
     new LeftConversations({
       ctl,
       storage: keyValue,
       clock: systemClock,
-      locks,
+      locks: hasLocks || isNativeApp ? locks : undefined,
       rosterFor,
       isCurrent,
-      create: (place) => new ConversationCoordinator(ctl, place),
+      create: (place) => new ConversationCoordinator(ctl, place, { isUnseen: true, consents }),
     }),
 )

@@ -6,6 +6,8 @@ import type { ConversationPlace } from '../ConversationBinding.ts'
 export interface LeftConversation extends ConversationPlace {
   /** The working folder of a session that the computer doesn't know yet. */
   initialCwd?: string
+  /** The user stopped the assistant: nothing begins by itself. */
+  isHeld?: boolean
 }
 
 const keyOf = (account: string) => `tovra.chat.unfinished.${encodeURIComponent(account)}`
@@ -16,6 +18,9 @@ export const isSamePlace = (one: ConversationPlace, other: ConversationPlace) =>
 /** The account's conversations in which the computer has yet to hear something that the user wrote or ordered. */
 export const unfinishedConversations = (store: KeyValueStore, account: string) =>
   readRows(parseJson(store.get(keyOf(account)) ?? ''), readPlace)
+
+export const unfinishedAt = (store: KeyValueStore, account: string, place: ConversationPlace) =>
+  unfinishedConversations(store, account).find((other) => isSamePlace(other, place))
 
 export function noteUnfinished(
   store: KeyValueStore,
@@ -39,5 +44,6 @@ function readPlace(value: unknown): LeftConversation | undefined {
     world: value.world === 'workspace' ? 'workspace' : 'code',
     ...(value.isNew === true && { isNew: true }),
     ...(initialCwd && { initialCwd }),
+    ...(value.isHeld === true && { isHeld: true }),
   }
 }

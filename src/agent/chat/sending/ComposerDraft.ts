@@ -117,11 +117,12 @@ export class ComposerDraft extends Store<DraftView> {
 
   /** Settles once all files are uploaded; false when the message doesn't leave by itself now. */
   async filesArrive() {
-    this.storage.set(awaitedKey(this.draftKey, this.account), '1')
+    const isNoted = this.storage.set(awaitedKey(this.draftKey, this.account), '1')
     const isWhole = await this.files?.arrive()
+    const wasSentElsewhere = isNoted && !this.isAwaited
     // Sent a second time, the message is owed on.
     if (isWhole !== undefined && !this.snapshot().sendWhenUploaded) this.#owesNothing()
-    return isWhole === true
+    return isWhole === true && !wasSentElsewhere
   }
 
   /** The user has sent the message, but its files are still on their way. */

@@ -17,6 +17,8 @@ const longestStored = 1536 * 1024
 export class LocalQueue extends Store<LocalQueueView> {
   /** The messages whose pictures are stored by themselves. */
   readonly #beside: Set<string>
+  /** Those that were stored before: another window, or an earlier visit, may take them from there. */
+  readonly #found: ReadonlySet<string>
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -28,6 +30,7 @@ export class LocalQueue extends Store<LocalQueueView> {
     const isOwn = (entry: LocalQueueEntry) => !entry.account || entry.account === account
     const entries = loadLocalQueue(storage, key).filter(isOwn)
     super({ entries, held: false })
+    this.#found = new Set(entries.map(({ id }) => id))
     this.#beside = new Set(entries.flatMap(({ id, leftOut }) => (leftOut ? [id] : [])))
   }
 
@@ -62,9 +65,16 @@ export class LocalQueue extends Store<LocalQueueView> {
 
   /** Takes that message out of sight for its turn; it stays stored until it is safe elsewhere. */
   begin(isRewritten?: (id: string) => boolean): LocalQueueEntry | undefined {
+    this.#dropTaken()
     const first = this.next(isRewritten)
     if (first) this.change({ entries: without(this.snapshot().entries, first.id) })
     return first
+  }
+
+  #dropTaken() {
+    const stored = new Set(loadLocalQueue(this.storage, this.key).map(({ id }) => id))
+    const { entries } = this.snapshot()
+    this.change({ entries: entries.filter(({ id }) => stored.has(id) || !this.#found.has(id)) })
   }
 
   /** The message is in other hands. */
@@ -85,7 +95,7 @@ export class LocalQueue extends Store<LocalQueueView> {
   }
 
   get isDue() {
-    return this.snapshot().entries.some((entry) => entry.isDue)
+    return this.snapshot().entries.some(({ isDue, lost }) => isDue && !lost)
   }
 
   addFirst(id: string, input: UserInput) {

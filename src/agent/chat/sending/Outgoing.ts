@@ -158,7 +158,8 @@ export class Outgoing {
     const stops = [
       this.draft.start(),
       this.voice.start(),
-      this.meeting.attach(owner, world === 'workspace' ? this.voice.key : undefined),
+      // A meeting that was cut short comes back only to somebody who sees it.
+      this.meeting.attach(owner, world === 'workspace' && !around.isUnseen ? this.voice.key : undefined),
       history.transcript.subscribe(this.#retireShown),
       this.pending.subscribe(this.#pendingChanged),
       this.edits.subscribe(() => news.due({})),

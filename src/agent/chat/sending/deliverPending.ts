@@ -39,7 +39,7 @@ export async function deliverPendingMessage(
   if (known === 'inserted') return undefined
   if (known === 'unanswerable' || known === 'not now') return known
   if (!stillCurrent()) return 'not now'
-  if (needsTurn) return 'needs a turn'
+  if (needsTurn) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'
   let ready = entry
   try {
     ready = (await prepare?.(entry)) ?? entry

@@ -30,6 +30,18 @@ test('messages that wait on the phone go one after the other, each in a turn of 
   expect(chat.transcript.snapshot().messages).toHaveLength(3)
 })
 
+test('a waiting message that another window has sent isn’t sent again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  storage.set(queueKey, queued('first', 'second'))
+  const windows = [await phone.open(), await phone.open()]
+  for (const chat of windows) {
+    void chat.resumeQueue()
+    await clock.advance(10)
+  }
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['first', 'second'])
+})
+
 test('a message of which nothing is left to send holds up nobody, and isn’t dropped in silence', async () => {
   const phone = new TestPhone()
   const { computer, clock, storage } = phone
@@ -159,6 +171,24 @@ test('a stop keeps back what waits, until the user lets it go on', async () => {
   void chat.resumeQueue()
   await clock.advance(10)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['later'])
+})
+
+test('a message that waits on the computer after a stop doesn’t wait on the phone as well', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  computer.answers['agent.deliverUserMessage'] = ({ id }) => ({ id, state: 'queued', offered: false })
+  computer.answers['agent.deliveryStatus'] = () => ({ state: 'queued' })
+  const chat = await phone.open()
+  chat.draft.write('later')
+  void chat.send()
+  await clock.advance(100)
+  void chat.stop()
+  await clock.advance(100)
+  phone.appActive.tell(true)
+  await clock.advance(100)
+  expect(chat.localQueue.snapshot().entries).toEqual([])
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'later', state: 'queued' }])
 })
 
 test('a held queue of which nothing is left lets the assistant go on, but only when the user saw that', async () => {

@@ -10,7 +10,6 @@ import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostQueue } from '../sending/HostQueue.ts'
 import type { LocalQueue } from '../sending/LocalQueue.ts'
-import type { PendingInsertStore } from '../sending/PendingInsertStore.ts'
 import type { LiveCopy } from '../sync/LiveCopy.ts'
 import { contextTokensUsed } from '../transcript/contextTokens.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
@@ -29,7 +28,6 @@ export interface ActionParts {
   liveCopy: LiveCopy
   localQueue: LocalQueue
   hostQueue: HostQueue
-  pending: Pick<PendingInsertStore, 'load' | 'unconfirmed'>
   notices: ConversationNotices
   clock: Clock
   storage: KeyValueStore
@@ -71,7 +69,7 @@ export class ConversationActions {
   async abort(runId: string, holdQueue: boolean) {
     const { binding, run, hostQueue, notices, isOpen, news } = this.parts
     const hadQueue = hostQueue.snapshot().items.length > 0
-    if (runId) this.stops.begin(runId, holdQueue)
+    if (runId) this.stops.begin(runId)
     try {
       const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
       const state = parseQueueDrainState(await binding.hostCommand('agent.abort', request))
@@ -95,12 +93,7 @@ export class ConversationActions {
 
   /** The computer goes on with a run that the user stopped: tells it, if it hasn't heard of that. */
   async stopAgain(runId: string) {
-    const { pending } = this.parts
-    const stop = this.stops.take(runId)
-    if (!stop) return
-    await pending.load()
-    // What was written since then doesn't wait.
-    await this.abort(runId, stop.holdQueue && pending.unconfirmed.length === 0)
+    if (this.stops.take(runId)) await this.abort(runId, this.parts.localQueue.snapshot().held)
   }
 
   async answerPermission(permissionId: string, decision: PermissionDecision) {

@@ -1,64 +1,55 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord, readRows } from '#shared/records.ts'
+import { filledText, readRows } from '#shared/records.ts'
 
-interface Stop {
-  runId: string
-  /** What waits doesn't go on by itself afterwards. */
-  holdQueue: boolean
-  /** The order is on its way. */
-  isLeaving?: boolean
-}
-
-/** Orders to stop a run of which the computer may not have heard. They outlive the page. */
+/** Runs that the user stopped, and of which the computer may not have heard that. They outlive the page. */
 export class UnheardStops {
-  #stops: readonly Stop[]
+  #runIds: readonly string[]
+  /** The order is on its way. */
+  readonly #leaving = new Set<string>()
 
   constructor(
     private readonly storage: KeyValueStore,
     private readonly key: string,
   ) {
-    this.#stops = readRows(parseJson(storage.get(key) ?? ''), readStop)
+    this.#runIds = readRows(parseJson(storage.get(key) ?? ''), filledText)
   }
 
   /** The runs of which it surely hasn't. */
   get unheard() {
-    return this.#stops.filter(({ isLeaving }) => !isLeaving).map(({ runId }) => runId)
+    return this.#runIds.filter((runId) => !this.#leaving.has(runId))
   }
 
   get any() {
-    return this.#stops.length > 0
+    return this.#runIds.length > 0
   }
 
-  begin(runId: string, holdQueue: boolean) {
-    this.#change([...this.#without(runId), { runId, holdQueue, isLeaving: true }])
+  begin(runId: string) {
+    this.#leaving.add(runId)
+    this.#change([...this.#without(runId), runId])
   }
 
   fail(runId: string) {
-    this.#change(this.#stops.map((stop) => (stop.runId === runId ? { ...stop, isLeaving: false } : stop)))
+    this.#leaving.delete(runId)
   }
 
   settle(runId: string) {
+    this.#leaving.delete(runId)
     this.#change(this.#without(runId))
   }
 
-  /** Hands out the order for the run that the computer works on; those for others are void by now. */
+  /** Whether the run that the computer works on is one of them; orders for others are void by now. */
   take(runId: string) {
-    const stop = this.#stops.find((known) => known.runId === runId && !known.isLeaving)
-    this.#change(this.#stops.filter(({ isLeaving }) => isLeaving))
-    return stop
+    const { unheard } = this
+    this.#change(this.#runIds.filter((known) => !unheard.includes(known)))
+    return unheard.includes(runId)
   }
 
-  #without = (runId: string) => this.#stops.filter((stop) => stop.runId !== runId)
+  #without = (runId: string) => this.#runIds.filter((known) => known !== runId)
 
-  #change(stops: readonly Stop[]) {
-    this.#stops = stops
-    if (stops.length > 0) this.storage.set(this.key, JSON.stringify(stops))
+  #change(runIds: readonly string[]) {
+    this.#runIds = runIds
+    if (runIds.length > 0) this.storage.set(this.key, JSON.stringify(runIds))
     else this.storage.remove(this.key)
   }
 }
-
-const readStop = (value: unknown): Stop | undefined =>
-  isRecord(value) && typeof value.runId === 'string'
-    ? { runId: value.runId, holdQueue: value.holdQueue === true }
-    : undefined

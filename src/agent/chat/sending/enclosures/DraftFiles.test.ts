@@ -162,6 +162,25 @@ test('a message that was sent before its files had arrived is still owed when th
   expect(await next.isOwed()).toBe(false)
 })
 
+test('a message that waits for its files in two windows leaves from one of them', async () => {
+  const { clock, open, state } = composer()
+  const storage = memoryKeyValue()
+  const write = () => {
+    const files = open()
+    files.start()
+    return new ComposerDraft(storage, 'draft', 'demo', undefined, files)
+  }
+  state.hasLink = false
+  const here = write()
+  here.addFiles([file('a.txt')])
+  const there = write()
+  await settled()
+  const arrivals = [here, there].map((draft) => draft.filesArrive())
+  state.hasLink = true
+  await clock.advance(3000)
+  expect((await Promise.all(arrivals)).filter(Boolean)).toHaveLength(1)
+})
+
 test('a message that is left before its picture is ready waits for the user', async () => {
   const { open, state } = composer()
   state.hasLink = false
