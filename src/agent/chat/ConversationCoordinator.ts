@@ -253,7 +253,8 @@ export class ConversationCoordinator {
   /** The computer has yet to hear something that the user wrote or ordered here. */
   get isUnfinished() {
     const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')
-    const isLeaving = isUnknown || this.localQueue.isDue || this.#outgoing.turns.isBeginning
+    const isUnsent = isUnknown || this.pending.isKeeping || this.localQueue.isDue
+    const isLeaving = isUnsent || this.#outgoing.turns.isBeginning
     return isLeaving || this.draft.isAwaited || this.actions.stops.any
   }
 

@@ -101,9 +101,15 @@ export class DriveActions {
       ? await this.#ask('POST', this.#paths.file(file.id), { name })
       : await this.#createFolder(name)
     if (!answer) return undefined
-    if (answer.ok) desk.keep('')
-    if (answer.ok || isUncertain(answer)) void listing.loadDriveListing()
-    return answer.error
+    const loading = answer.ok || isUncertain(answer) ? listing.loadDriveListing() : undefined
+    if (answer.error !== undefined) {
+      // A new name may have arrived though the answer got lost.
+      if (file) await loading
+      const isThere = ({ id, name: now }: DriveFile) => id === file?.id && now === name
+      if (!loading || !listing.files.snapshot().rows.some(isThere)) return answer.error
+    }
+    desk.keep('')
+    return undefined
   }
 
   #createFolder(name: string) {

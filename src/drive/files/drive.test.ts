@@ -164,6 +164,19 @@ test('a folder is made and shared once, though the first answer got lost', async
   expect(desk.snapshot().notice).toBe('整个文件夹已分享到群文件 (1 个文件)')
 })
 
+test('a new name whose answer got lost is told from one that never arrived', async () => {
+  const { answerNext, open } = await driveOwner(relay)
+  const { actions, file, listing, names } = open()
+  await listing.loadDriveListing()
+  const [name = ''] = listing.files.snapshot().rows.map(({ name }) => name)
+  const rename = () => actions.submitDriveNameDialog('计划.md', file(name))
+  answerNext('POST', '/app/drive/file/', { error: '网络错误' })
+  expect(await rename()).toBe('网络错误')
+  answerNext('POST', '/app/drive/file/', { error: '网络错误' }, { done: 1 })
+  expect(await rename()).toBeUndefined()
+  expect(names()).toContain('计划.md')
+})
+
 test('of what a browser asks for twice nothing is deleted by a guess', async () => {
   const { answerNext, asked, open } = await driveOwner(relay)
   const { actions, file, listing, names } = open()

@@ -16,6 +16,7 @@ export const isPassing = (answer: { status?: number }) =>
 export class Retry {
   #failures = 0
   #disarm: (() => void) | undefined
+  #unfollow: (() => void) | undefined
 
   constructor(
     private readonly action: () => void,
@@ -25,25 +26,29 @@ export class Retry {
   failed() {
     this.#disarm?.()
     const { clock, onLinkRestored } = this.surroundings
+    this.#unfollow ??= onLinkRestored(this.#lineIsBack)
     const delay = delaysMs[Math.min(this.#failures++, delaysMs.length - 1)]!
-    const stops = [onLinkRestored(this.#again), clock.after(delay, this.#again)]
-    this.#disarm = () => {
-      for (const stop of stops) stop()
-    }
+    this.#disarm = clock.after(delay, this.#again)
   }
 
-  succeeded() {
+  /** It has succeeded, or nobody wants it any more. */
+  end() {
     this.#failures = 0
-    this.stop()
-  }
-
-  stop() {
     this.#disarm?.()
     this.#disarm = undefined
+    this.#unfollow?.()
+    this.#unfollow = undefined
+  }
+
+  /** How long it was away says nothing about how it is now, also for a try that began before. */
+  readonly #lineIsBack = () => {
+    this.#failures = 0
+    if (this.#disarm) this.#again()
   }
 
   readonly #again = () => {
-    this.stop()
+    this.#disarm?.()
+    this.#disarm = undefined
     this.action()
   }
 }

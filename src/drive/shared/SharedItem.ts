@@ -231,7 +231,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
       if (this.#doubt === doubt) this.#doubt = undefined
       this.change({ gone: false })
       this.#show()
-      if (!this.#written.isUnsent()) this.#retry.succeeded()
+      if (!this.#written.isUnsent()) this.#retry.end()
       if (!this.#isHeld && !this.#isPausing) void this.#inTurn(() => this.#sendWritten())
       return
     }
@@ -254,7 +254,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
         this.#written.end('taken')
         this.#sendError = ''
         this.#told(answer)
-        this.#retry.succeeded()
+        this.#retry.end()
         void this.#loads.refresh()
         if (!only) return
       } else if (isPassing(answer)) {

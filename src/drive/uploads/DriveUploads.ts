@@ -4,6 +4,7 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
+import { onLineBack } from '#relay/onLineBack.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -100,7 +101,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   add(files: readonly File[], place: DrivePlace): number {
     const taken = files.slice(0, mostFilesOfOnePick)
     const { clock, signIn } = this.#parts
-    const onLinkRestored = (listener: () => void) => signIn.ctl.onLinkRestored(listener)
+    const onLinkRestored = (listener: () => void) => onLineBack(signIn.ctl, listener)
     const jobs = taken.map((file) => {
       const key = `${file.name}:${clock.now()}:${++this.#count}`
       return new Job(key, file, place, new Retry(() => void this.#run(key), { clock, onLinkRestored }))
@@ -134,7 +135,6 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const job = this.#jobs.get(key)
     if (!job || job.isRunning) return
     job.isRunning = true
-    job.retry.stop()
     const unreadable = (): Answer => ({ error: tr('读取文件失败'), status: 200 })
     const answer = await this.#store(job).catch(unreadable)
     job.isRunning = false
@@ -195,7 +195,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   }
 
   #remove(key: string) {
-    this.#jobs.get(key)?.retry.stop()
+    this.#jobs.get(key)?.retry.end()
     this.#jobs.delete(key)
     this.change({ uploads: this.snapshot().uploads.filter((upload) => upload.key !== key) })
   }

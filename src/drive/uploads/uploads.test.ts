@@ -12,6 +12,8 @@ import { hashFileSha256 } from './hashFileSha256.ts'
 import { Senders } from './Senders.ts'
 import { uploadDriveFile } from './uploadDriveFile.ts'
 
+vi.stubGlobal('window', new EventTarget())
+
 const relay = testPhone(startSandbox)
 const pieceBytes = 1000
 

@@ -21,7 +21,7 @@ import {
 import { type KeptDraft, KeptDrafts } from './keptDraft.ts'
 import { NotebookCopy } from './NotebookCopy.ts'
 import { NotebookTable } from './NotebookTable.ts'
-import { isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
+import { isPassing, isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
 import { loadNoteRevisions, syncNotebook } from './syncNotebook.ts'
 
 /** "offline" means that no answer came; whatever else went wrong stands in the error alone. */
@@ -266,7 +266,7 @@ export class Notebook extends Store<NotebookView> {
       this.#isSynced = true
     } catch (failure) {
       this.#failure = failure
-      this.#silentRuns = isSilence(failure) ? this.#silentRuns + 1 : 0
+      this.#silentRuns = isPassing(failure) ? this.#silentRuns + 1 : 0
     }
     this.#show()
   }

@@ -379,20 +379,23 @@ test('a note that can’t be read holds up no other, and comes as soon as it can
   expect(notebook.snapshot()).toMatchObject({ notes: { length: 2 }, sync: { status: 'synced' } })
 })
 
-test('after one lost request the next try comes soon, after two it takes its time', async () => {
+test.each([
+  ['lost request', silence],
+  ['request to a relay that is being started', new NotebookFailure('HTTP 502', 502)],
+])('after one %s the next try comes soon, after two it takes its time', async (_, failure) => {
   const clock = new ManualClock()
   let tries = 0
   const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
     request: async () => {
       tries++
-      throw silence
+      throw failure
     },
     onChanged: () => () => {},
     isSignedIn: () => true,
     clock,
   })
   open.push(notebook.subscribe(() => {}))
-  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  await vi.waitFor(() => expect(notebook.snapshot().sync.error).toBe(failure.message))
   await clock.advance(3000)
   await vi.waitFor(() => expect(tries).toBe(2))
   await notebook.syncNow()
@@ -435,6 +438,16 @@ test('what waits leaves with the first network, also when nobody looks at the no
   vi.stubGlobal('navigator', { onLine: true })
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect(atRelay()).toEqual([['Plan', 'one']]))
+})
+
+test('what had no answer twice leaves as soon as the link is back', async () => {
+  const { notebook, order } = await openNotebook()
+  order('hinder', { request: 'POST /app/notebook', times: 2 })
+  await write(notebook, 'Plan', 'one')
+  await notebook.syncNow()
+  expect(notebook.snapshot().sync.status).toBe('offline')
+  order('cut')
+  await vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 10_000)
 })
 
 test('a network that changes in the middle of a run, or needs a moment, leaves nothing waiting', async () => {

@@ -1,5 +1,6 @@
 import { askRelay } from '#relay/http/askRelay.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 
 /** Asks the notebook's part of the relay; it fails with a text for the user. */
 export type NotebookRequest = (
@@ -26,6 +27,9 @@ export class NotebookFailure extends Error {
 
 export const isSilence = (failure: unknown) =>
   failure instanceof NotebookFailure && failure.status === undefined
+
+/** The next try may go better: no answer came, or only word of some trouble behind the relay. */
+export const isPassing = (failure: unknown) => failure instanceof NotebookFailure && isUncertain(failure)
 
 /** The relay has read the request and won't take it, however often it comes; other refusals say nothing about it. */
 export function isFinal(failure: unknown) {

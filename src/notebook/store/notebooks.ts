@@ -1,3 +1,4 @@
+import { network } from '#platform/network.ts'
 import { relayHttpBase } from '#relay/http/addresses.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
@@ -8,7 +9,14 @@ import { unsentNotebooks } from './unsentNotebooks.ts'
 
 export type NotebookCtl = Pick<
   MultiNodeController,
-  'account' | 'attentionSources' | 'httpAuth' | 'onImStatus' | 'onNotebookChanged' | 'relayUrl' | 'username'
+  | 'account'
+  | 'attentionSources'
+  | 'httpAuth'
+  | 'onImStatus'
+  | 'onLinkRestored'
+  | 'onNotebookChanged'
+  | 'relayUrl'
+  | 'username'
 >
 
 /** The notebooks of one sign-in, one for each region of the relay. */
@@ -49,6 +57,15 @@ class Notebooks {
         },
         onChanged: ctl.onNotebookChanged.bind(ctl),
         isSignedIn: isCurrent,
+        network: {
+          isDown: network.isDown,
+          onChange: (listener) => {
+            const stops = [network.onChange(listener), ctl.onLinkRestored(listener)]
+            return () => {
+              for (const stop of stops) stop()
+            }
+          },
+        },
         noteUnsent: (isUnsent) => {
           this.#unsent.note(scope, isUnsent)
           if (!isUnsent) this.#syncOthers(scope)

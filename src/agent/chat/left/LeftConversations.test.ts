@@ -349,6 +349,30 @@ test('the first message of a session leaves unseen however slowly the phone stor
   expect(heard(computer)).toEqual(['hello'])
 })
 
+test.each([
+  ['with a link', () => {}],
+  ['without one', (computer: TestComputer) => computer.cutLink()],
+])('a message that is still being stored when its conversation is left leaves, %s', async (_, meet) => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'before'))
+  const { set } = phone.outbox
+  phone.outbox.set = async (key, value) => {
+    await sleep(300, clock)
+    await set(key, value)
+  }
+  const { chat, leave } = await phone.show()
+  meet(computer)
+  const text = 'x'.repeat(1_000_001)
+  say(chat, text)
+  await clock.advance(100)
+  leave()
+  await clock.advance(1000)
+  computer.restoreLink()
+  await clock.advance(4000)
+  expect(heard(computer)).toEqual([text])
+})
+
 test('a computer that goes away again for hours gets the message when it is back', async () => {
   const { computer, clock } = await leftInTunnel()
   computer.answers['agent.deliverUserMessage'] = busy

@@ -25,6 +25,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   readonly #inTurn: ReturnType<typeof oneAfterAnother>
   #stored: readonly PendingUserMessage[] = []
   #isLoaded = false
+  #beingKept = 0
 
   constructor(
     private readonly storage: OutboxStorage,
@@ -55,6 +56,11 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return this.undelivered.filter(({ state }) => state === 'unknown')
   }
 
+  /** Messages are being stored that may not be in sight yet. */
+  get isKeeping() {
+    return this.#beingKept > 0
+  }
+
   /** Runs the task, a turn that begins with the message, while nobody else may bring it. */
   async inTurn<T>(id: string, task: () => Promise<T>): Promise<T> {
     this.#withTurn.add(id)
@@ -71,9 +77,10 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   }
 
   /** Stores a message; false when it couldn't be. With `optimistic` it is shown in any case. */
-  keep(entry: PendingUserMessage, { optimistic = false } = {}): Promise<boolean> {
+  async keep(entry: PendingUserMessage, { optimistic = false } = {}): Promise<boolean> {
+    this.#beingKept++
     if (optimistic) this.#show(entry)
-    return this.#inTurn(async () => {
+    const isKept = await this.#inTurn(async () => {
       if (!(await this.#read())) return false
       if (this.#retired.has(entry.id)) return true
       const isStored = await this.#write(
@@ -83,6 +90,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       if (isStored && !this.#isShown(entry.id)) this.#show(entry)
       return isStored
     })
+    this.#beingKept--
+    return isKept
   }
 
   /** Notes what became of a message, unless it has left meanwhile. */

@@ -4,6 +4,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
@@ -157,6 +158,8 @@ export class Group extends Store<GroupView> {
     const reply = await request()
     if (!reply?.ok) {
       if (reply && !quiet) this.parts.notice.showImNotice(reply.error)
+      // It may have come about all the same.
+      if (reply && isUncertain(reply)) void this.refreshAll()
       return reply?.error
     }
     if (event) this.apply(event)

@@ -52,6 +52,13 @@ test('what the relay refuses stays as it was, and is told once', async () => {
   expect(group.snapshot().info).toEqual(before)
 })
 
+test('what was changed shows, though the answer got lost', async () => {
+  const { group } = await ownGroup()
+  it.order('hinder', { request: 'POST /app/im/groups/:conv/voice-auto-agent' })
+  await group.setVoiceAutoAgent(true)
+  await vi.waitFor(() => expect(group.snapshot().info?.voiceAutoAgent).toBe(true))
+})
+
 test('owners give parts, pass the group on and leave it', async () => {
   const { group, messaging } = await ownGroup()
   await group.setRole('yuan', 'admin')
