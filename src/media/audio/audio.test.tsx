@@ -8,7 +8,7 @@ import { startCallMic } from './microphone/callMic.ts'
 import { enhanceMicStream } from './microphone/enhanceMicStream.ts'
 import { isMicrophoneInUse, openMicrophone } from './microphone/openMicrophone.ts'
 import { AudioMessagePlayer } from './player/VoiceMessageBubble.tsx'
-import { UnfinishedRecordings } from './recorder/unfinishedRecordings.ts'
+import { UnfinishedRecordings, unfinishedRecordings } from './recorder/unfinishedRecordings.ts'
 import { type VoiceDraft, VoiceRecorder } from './recorder/VoiceRecorder.ts'
 import { voiceDrafts } from './recorder/voiceDrafts.ts'
 
@@ -90,9 +90,10 @@ test('a draft outlives the page, and so does a recording that the page didn’t 
   expect(found?.blob.size).toBe(draft.blob.size)
 
   const recorder = new VoiceRecorder()
+  const pieces = vi.spyOn(unfinishedRecordings, 'add')
   const leave = recorder.attach({}, 'me|a')
   await recorder.start()
-  await later(1200)
+  await expect.poll(() => pieces.mock.calls.length).toBeGreaterThan(3)
   expect(await voiceDrafts.load('me|a')).toMatchObject({ requestId: 'r1' })
   leave()
   await expect.poll(async () => (await voiceDrafts.load('me|a'))?.requestId).not.toBe('r1')
