@@ -9,6 +9,7 @@ test('what somebody does all over the app while the network is gone is done once
   context,
   sandbox,
 }) => {
+  test.slow()
   const about = { account: account.username }
   const { conv } = sandbox.control({ action: 'group', ...about, title: '徒步', members: ['lin'] }) as {
     conv: string

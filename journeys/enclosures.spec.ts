@@ -67,7 +67,8 @@ test('a file for a colleague leaves with its message once there is a connection,
   await signedIn.context().setOffline(false)
   await expect(colleague).toContainText('好，接着刚才的做')
   await colleague.click()
-  await expect(chat.message('继续').getByRole('button', { name: /清单\.txt/ })).toBeVisible()
+  // The computer may have it from the first try already, whose answer nobody heard.
+  await expect(chat.message('继续').getByRole('button', { name: /清单(-1)?\.txt/ })).toBeVisible()
   await expect(chat.field).toHaveText('')
 })
 
