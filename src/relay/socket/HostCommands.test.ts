@@ -184,7 +184,8 @@ test.each([
   ctl.connectWithKey('wss://relay.example.org', 'token', 'ann', relay.key, 'phone')
   relay.greet(computer('mac'))
   await refused
-  expect(relay.socket.sent).toEqual([])
+  await relay.command('config.get')
+  expect(relay.socket.sent).toHaveLength(1)
 })
 
 test('project folders are not saved into a dead link', async () => {
