@@ -18,10 +18,15 @@ const flags = { remember: 'tovra.remember', rememberPassword: 'tovra.rememberPw'
  * entry counts as none.
  */
 export class StoredSession {
+  /** Whom this window's credentials are of; another window may have stored somebody else since. */
+  #owner: string | undefined
+
   constructor(
     private readonly store: KeyValueStore = keyValue,
     private readonly credentials: Credentials = credentialStore,
-  ) {}
+  ) {
+    this.#owner = this.user
+  }
 
   get url() {
     return this.store.get(remembered.url) || undefined
@@ -34,14 +39,14 @@ export class StoredSession {
     return this.store.get(remembered.node) || undefined
   }
   get password() {
-    return this.credentials.get(secret.password) || undefined
+    return this.#open(secret.password)
   }
   get token() {
-    return this.credentials.get(secret.token) || undefined
+    return this.#open(secret.token)
   }
   /** The account's key in base64; it belongs to the token stored beside it. */
   get e2eKey() {
-    return this.credentials.get(secret.e2eKey) || undefined
+    return this.#open(secret.e2eKey)
   }
   /** The next start restores this sign-in. */
   get remember() {
@@ -53,6 +58,7 @@ export class StoredSession {
   }
   set user(user: string | undefined) {
     this.#put(remembered.user, user)
+    this.#owner = this.user
   }
   set password(password: string | undefined) {
     this.#seal(secret.password, password)
@@ -113,6 +119,10 @@ export class StoredSession {
   #put(key: string, value: string | undefined) {
     if (value) this.store.set(key, value)
     else this.store.remove(key)
+  }
+
+  #open(name: string) {
+    return this.user === this.#owner ? this.credentials.get(name) || undefined : undefined
   }
 
   #seal(name: string, value: string | undefined) {

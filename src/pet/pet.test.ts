@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import { TapOrDrag } from '#ui/gestures/TapOrDrag.ts'
 import {
   clampPetPoint,
@@ -10,7 +11,7 @@ import {
 } from './floating/petBounds.ts'
 import { atlasEvictionKeys } from './images/atlasEvictionKeys.ts'
 import { PetStore } from './PetStore.ts'
-import { petIdentityKey, petScopeOf, rememberPetIdentity, tokenIdentity } from './petScope.ts'
+import { petIdentityKey, petScopeOf, rememberPetIdentity } from './petScope.ts'
 import { petPreferencesKey, readPetPreferences, validPetResources } from './preferences.ts'
 
 const tokenOf = (claims: object) => `${Buffer.from(JSON.stringify(claims)).toString('base64url')}.proof`

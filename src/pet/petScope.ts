@@ -2,9 +2,8 @@ import { storedSession } from '#account/storedSession.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
+import { readIdentity, tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
-import { base64ToBytes } from '#shared/text/base64.ts'
 
 interface SignedIn {
   account: string
@@ -12,38 +11,7 @@ interface SignedIn {
   httpAuth(): HttpAuth | null
 }
 
-/** Whose token it is, and which of their sign-ins. */
-interface TokenIdentity {
-  sub: string
-  sid: string
-}
-
 export const petIdentityKey = 'tovra.mobile-pet.identity.v1'
-
-const longestClaims = 4096
-const longestId = 159
-
-const isId = (value: unknown): value is string =>
-  typeof value === 'string' && value !== '' && value.length <= longestId
-
-function readIdentity(value: unknown): TokenIdentity | null {
-  if (!isRecord(value)) return null
-  const { sid, sub } = value
-  return isId(sub) && isId(sid) ? { sub, sid } : null
-}
-
-export function tokenIdentity(token: string): TokenIdentity | null {
-  const [claims = '', proof, ...more] = token.split('.')
-  if (!claims || !proof || more.length || claims.length > longestClaims) return null
-  if (!/^[\w-]+$/.test(claims)) return null
-  const base64 = claims.replaceAll('-', '+').replaceAll('_', '/')
-  try {
-    const bytes = base64ToBytes(base64.padEnd(Math.ceil(base64.length / 4) * 4, '='))
-    return readIdentity(parseJson(new TextDecoder().decode(bytes)))
-  } catch {
-    return null
-  }
-}
 
 /** The token of whoever is signed in, or the kept one before the relay is reached. */
 function petAuthToken(ctl: SignedIn, stored: Pick<typeof storedSession, 'remember' | 'token' | 'user'>) {

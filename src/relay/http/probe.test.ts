@@ -21,12 +21,15 @@ test.each([
 test.each([
   ['the fastest wins', [80, 20], 1],
   ['the first wins a tie', [20, 20], 0],
-  ['one that is silent does not count', [undefined, 900], 1],
+  ['one that can’t be reached does not count', [undefined, 900], 1],
+  ['one that is silent keeps nobody waiting', [new Promise<undefined>(() => {}), 900], 1],
   ['nobody answers', [undefined, undefined], undefined],
 ])('%s', async (_, latencies, winner) => {
+  const clock = new ManualClock()
   const probe = async (ws: string) => latencies[relayNodes.findIndex((node) => node.ws === ws)]
-  const expected = winner === undefined ? 'wss://fallback' : relayNodes[winner]?.ws
-  expect(await pickFastestRelay('wss://fallback', relayNodes, probe)).toBe(expected)
+  const picked = pickFastestRelay('wss://fallback', relayNodes, probe, clock)
+  await clock.advance(900)
+  expect(await picked).toBe(winner === undefined ? 'wss://fallback' : relayNodes[winner]?.ws)
 })
 
 test.each([

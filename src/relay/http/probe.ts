@@ -1,4 +1,4 @@
-import { type Clock, systemClock } from '#platform/clock.ts'
+import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { isRecord } from '#shared/records.ts'
 import { wsToHttpUrl } from './addresses.ts'
 import { type RelayNode, relayNodes } from './relayNodes.ts'
@@ -38,8 +38,15 @@ export async function pickFastestRelay(
   fallback: string,
   nodes: readonly RelayNode[] = relayNodes,
   probe: (ws: string) => Promise<number | undefined> = probeRelayLatency,
+  clock: Clock = systemClock,
 ) {
-  const measured = await Promise.all(nodes.map(async ({ ws }) => ({ ws, latency: await probe(ws) })))
-  const answered = measured.flatMap(({ ws, latency }) => (latency === undefined ? [] : [{ ws, latency }]))
-  return answered.sort((a, b) => a.latency - b.latency)[0]?.ws ?? fallback
+  const start = clock.now()
+  const answers = nodes.map(async ({ ws }) => {
+    const latency = await probe(ws)
+    if (latency === undefined) throw new Error('no answer')
+    // By then every faster one has answered, and a silent one keeps nobody waiting.
+    await sleep(start + Math.min(latency, relayProbeTimeoutMs) - clock.now(), clock)
+    return ws
+  })
+  return Promise.any(answers).catch(() => fallback)
 }

@@ -19,7 +19,8 @@ class KeyRefused extends Error {
 
 function setUp(entries: Record<string, string>, result: SignInResult = { token: 't2' }) {
   const credentials = new Map(Object.entries(entries))
-  const stored = new StoredSession(memoryKeyValue(entries), {
+  const store = memoryKeyValue(entries)
+  const stored = new StoredSession(store, {
     get: (name) => credentials.get(name),
     set: (name, value) => void credentials.set(name, value),
     remove: (name) => void credentials.delete(name),
@@ -54,7 +55,7 @@ function setUp(entries: Record<string, string>, result: SignInResult = { token: 
   const keeper = new SessionKeeper(services satisfies SessionServices, stored)
   const connected = () =>
     ctl.connectWithKey.mock.calls.map(([url, token, user, , , text]) => [url, token, user, text].join(' '))
-  return { keeper, stored, credentials, ctl, services, connected }
+  return { keeper, store, stored, credentials, ctl, services, connected }
 }
 
 const remembered = { 'tovra.remember': '1', 'tovra.user': 'mia', 'tovra.url': 'wss://old' }
@@ -233,6 +234,15 @@ describe('while signed in', () => {
     ctl.auth = { base: 'https://r', token: 't1' }
     await keeper.statusChanged('online')
     expect([ctl.setToken.mock.calls, credentials.has('tovra.token')]).toEqual([[['t9']], false])
+  })
+
+  test('whoever signs in in another window keeps their sign-in, which isn’t taken over here', async () => {
+    const { keeper, store, ctl, credentials } = set
+    store.set('tovra.user', 'leo')
+    await keeper.statusChanged('online')
+    expect([ctl.setToken.mock.calls, credentials.get('tovra.token')]).toEqual([[['t9']], 't1'])
+    await keeper.statusChanged('disconnected')
+    expect([ctl.login.mock.calls.length, keeper.snapshot().showSignIn]).toEqual([0, true])
   })
 
   test('a reply that comes after the account changed is dropped', async () => {

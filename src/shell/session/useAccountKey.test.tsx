@@ -2,11 +2,17 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { relayNodes } from '#relay/http/relayNodes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
-import { ScriptedSocket } from '#relay/scriptedRelay.ts'
+import { ScriptedRelay, ScriptedSocket } from '#relay/scriptedRelay.ts'
+import { useController } from '#relay/useController.ts'
 import { useAccountKey } from './useAccountKey.ts'
 
 function Screens({ ctl }: { ctl: MultiNodeController }) {
-  return <input key={useAccountKey(ctl)} aria-label="draft" />
+  return (
+    <>
+      <input key={useAccountKey(ctl)} aria-label="draft" />
+      <output>{useController(ctl, ({ status }) => status)}</output>
+    </>
+  )
 }
 
 test('screens outlive the finding of a relay and a renewed sign-in, but no other region or user', async () => {
@@ -26,4 +32,17 @@ test('screens outlive the finding of a relay and a renewed sign-in, but no other
   await draft.fill('typed')
   signIn('third', 'leo')
   await expect.element(draft).toHaveValue('')
+})
+
+test('what is opened right after the first sign-in stays when the relay greets the phone', async () => {
+  const relay = await ScriptedRelay.start()
+  const ctl = new MultiNodeController(relay.adapters)
+  const claims = btoa(JSON.stringify({ sub: 'account-1', sid: 'first' })).replaceAll('=', '')
+  ctl.connectWithKey(relayNodes[0]!.ws, `${claims}.proof`, 'nina', relay.key, 'phone')
+  const screen = await render(<Screens ctl={ctl} />)
+  const draft = screen.getByLabelText('draft')
+  await draft.fill('typed')
+  relay.greet()
+  await expect.element(screen.getByText('online')).toBeVisible()
+  await expect.element(draft).toHaveValue('typed')
 })
