@@ -110,12 +110,15 @@ test('mails are read without a risk, and each that is written leaves once, from 
     await button(page, '取消').click()
   })
 
-  await test.step('what is written outlives a reload, and is dropped by whoever goes back', async () => {
+  await test.step('what is written outlives a reload, and is dropped by whoever goes back unless it was saved', async () => {
     await write(page, 'lin@163.com', '还没写完')
+    await button(page, '保存草稿').click()
+    await expect(page.getByText('草稿已保存')).toBeVisible()
     await page.reload()
     await openMail()
     await expect(field(page, '主题')).toHaveValue('还没写完')
     await button(page, '取消').click()
+    await expect(button(page, '草稿: 还没写完')).toBeVisible()
     await button(page, '写邮件').click()
     await expect(field(page, '主题')).toHaveValue('')
     await button(page, '取消').click()

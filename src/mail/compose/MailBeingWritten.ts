@@ -6,9 +6,11 @@ import type { MailAccountRow, MailDraft, MailDraftText } from '../engine/mailRec
 
 const sendingMs = 300_000
 
+/** It has an id once it was saved. */
+type Written = MailDraftText & { id?: string }
+
 interface View {
-  /** It has an id once it was saved. */
-  draft: MailDraftText & { id?: string }
+  draft: Written
   busy: 'saving' | 'sending' | undefined
   note: string
   /** The note tells of something done, not of trouble. */
@@ -29,9 +31,9 @@ export class MailBeingWritten extends Store<View> {
   constructor(
     readonly account: Pick<MailAccountRow, 'id' | 'email'>,
     private readonly backend: Pick<MailBackend, 'command' | 'cancel'>,
-    begun: MailDraftText & { id?: string } = empty,
+    begun: Written = empty,
     /** Keeps what is written on the phone; nothing once it mustn't be sent any more. */
-    private readonly keep: (draft: MailDraftText | undefined) => void = () => {},
+    private readonly keep: (draft: Written | undefined) => void = () => {},
   ) {
     const { id, to, cc, subject, body } = begun
     super({
@@ -60,7 +62,7 @@ export class MailBeingWritten extends Store<View> {
 
   readonly save = () =>
     this.#alone('saving', async () => {
-      if (await this.#save()) this.change({ note: tr('草稿已保存'), isGood: true })
+      if (await this.#save(true)) this.change({ note: tr('草稿已保存'), isGood: true })
     })
 
   /** Sends the mail as the user has confirmed it, at most once; answers whether it has left. */
@@ -97,8 +99,7 @@ export class MailBeingWritten extends Store<View> {
   }
 
   #keepText() {
-    const { to, cc, subject, body } = this.snapshot().draft
-    this.keep(this.#mayHaveLeft ? undefined : { to, cc, subject, body })
+    this.keep(this.#mayHaveLeft ? undefined : this.snapshot().draft)
     this.change({ isKept: !this.#mayHaveLeft })
   }
 
@@ -118,13 +119,14 @@ export class MailBeingWritten extends Store<View> {
   }
 
   /** Saves what is written; nothing once the page was left. */
-  async #save(): Promise<MailDraft | undefined> {
+  async #save(byUser = false): Promise<MailDraft | undefined> {
     const visit = this.#visit
-    const params = { accountId: this.account.id, draft: this.snapshot().draft }
+    const params = { accountId: this.account.id, draft: this.snapshot().draft, byUser }
     const { draft } = await this.backend.command('mail.draftSave', params)
     if (this.#visit !== visit) return undefined
     const { id, to, cc, subject, body } = draft
     this.change({ draft: { id, to, cc, subject, body } })
+    if (this.snapshot().isKept) this.#keepText()
     return draft
   }
 }

@@ -13,8 +13,8 @@ import { SendProof } from './SendProof.tsx'
 interface Props {
   mail: MailBeingWritten
   onBack: () => void
-  /** It has left. */
-  onSent: () => void
+  /** There is an answer to the sending, perhaps only after the page was left. */
+  onSent: (hasLeft: boolean) => void
 }
 
 /** The page on which a mail is written. */
@@ -33,7 +33,7 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
     const hasLeft = await mail.send((saved) =>
       confirm({ title: tr('确认发送'), message: <SendProof draft={saved} />, confirmText: tr('发送') }),
     )
-    if (hasLeft) onSent()
+    onSent(hasLeft)
   }
   const address = {
     inputMode: 'email',

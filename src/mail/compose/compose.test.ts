@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { MailBackend, MailCommands } from '../engine/MailBackend.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
@@ -29,7 +30,7 @@ test.each<[AnswerKind, Partial<MailMessage>, string, string]>([
 
 /** Keeps drafts as the app does, and posts what it is given. */
 function post(outcome: () => Promise<MailSendResult> = async () => ({ outcome: 'sent' })) {
-  const drafts = new MailDrafts(new ManualClock())
+  const drafts = new MailDrafts(new ManualClock(), memoryKeyValue(), 'ann')
   const sent: { accountId: string; subject: string }[] = []
   const answers = {
     'mail.draftSave': async ({ accountId, draft }) => ({ draft: drafts.save(accountId, draft) }),
@@ -101,7 +102,7 @@ test('a mail that surely didn’t leave says why, and can be sent again', async 
   const { mail } = begin()
   expect(await mail.send(async () => true)).toBe(false)
   expect(mail.snapshot().note).toContain('发送失败')
-  expect(keep).toHaveBeenLastCalledWith({ to: 'ann@b.cn', cc: '', subject: 'Hello', body: 'Hi' })
+  expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ to: 'ann@b.cn', body: 'Hi' }))
   expect(await mail.send(async () => true)).toBe(true)
 })
 
@@ -110,7 +111,7 @@ test('a mail whose sending was refused is kept on the phone again', async () => 
   const { mail } = begin()
   expect(await mail.send(async () => true)).toBe(false)
   expect(mail.snapshot().isKept).toBe(true)
-  expect(keep).toHaveBeenLastCalledWith({ to: 'ann@b.cn', cc: '', subject: 'Hello', body: 'Hi' })
+  expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ to: 'ann@b.cn', body: 'Hi' }))
 })
 
 test('a page that is left while it asks sends nothing; one that sends is given up', async () => {
@@ -143,7 +144,7 @@ test.each(['unknown', 'failed'] as const)(
     answer({ outcome })
     expect(await sending).toBe(false)
     expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ subject: 'Hello' }))
-    expect(keep).toHaveBeenCalledTimes(3)
+    expect(keep).toHaveBeenCalledTimes(4)
   },
 )
 

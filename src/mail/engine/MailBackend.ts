@@ -33,7 +33,8 @@ export interface MailCommands {
   'mail.attachment': [params: OfAccount & MailMessageRef & { index: number }, answer: MailAttachmentFile]
   'mail.drafts': [params: OfAccount, answer: { drafts: MailDraft[] }]
   'mail.draftSave': [
-    params: OfAccount & { draft: MailDraftText & { id?: string } },
+    /** What the user saves is there the next time. */
+    params: OfAccount & { draft: MailDraftText & { id?: string }; byUser?: boolean },
     answer: { draft: MailDraft },
   ]
   /** Allows one sending of the draft as it stands. */

@@ -1,4 +1,8 @@
 import type { Clock } from '#platform/clock.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { fieldsOf, filledText, finiteNumber, textOf } from '#shared/records.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
 import { newGrantToken } from './HandOffs.ts'
 import { MailDirectError } from './MailDirectError.ts'
 import type { MailDraft, MailDraftText, MailSendResult } from './mailRecords.ts'
@@ -6,7 +10,10 @@ import type { MailDraft, MailDraftText, MailSendResult } from './mailRecords.ts'
 export const draftLimits = { to: 4096, cc: 4096, subject: 998, body: 1_048_576 }
 
 interface Kept {
+  accountId: string
   draft: MailDraft
+  /** The user has saved it. */
+  isSaved: boolean
   /** How far it has been sent; from the first moment on it can't be sent again, unless it surely failed. */
   attempt?: 'underway' | 'sent' | 'unknown'
 }
@@ -26,30 +33,71 @@ const mayHaveLeft = () =>
     'This draft already has an SMTP attempt; check Sent and compose a new message',
   )
 
+export const savedMailsKey = (me: string) => `tovra.mail.drafts.${encodeURIComponent(me)}`
+
+export function readDraftText(fields: Record<string, unknown>): MailDraftText {
+  const { to, cc, subject, body } = fields
+  return { to: textOf(to), cc: textOf(cc), subject: textOf(subject), body: textOf(body) }
+}
+
+function readKept(value: unknown): Kept | undefined {
+  const { accountId, attempt, draft, isSaved } = fieldsOf(value)
+  const fields = fieldsOf(draft)
+  const [account, id] = [filledText(accountId), filledText(fields.id)]
+  if (!account || !id) return undefined
+  return {
+    accountId: account,
+    isSaved: isSaved === true,
+    draft: { id, ...readDraftText(fields), updatedAt: finiteNumber(fields.updatedAt) ?? 0 },
+    ...(attempt !== undefined && { attempt: 'unknown' as const }),
+  }
+}
+
+/** Whoever empties a draft has dropped it. */
+const isWritten = ({ draft: { to, cc, subject, body } }: Kept) => !isBlank(to + cc + subject + body)
+
+/** Outlives the app: what was saved, and what is being sent until there is an answer. */
+const lasts = ({ attempt, isSaved }: Kept) => attempt === 'underway' || (isSaved && !attempt)
+
 /** What is being written, by account. A mail leaves once, just as the user has allowed it. */
 export class MailDrafts {
-  readonly #accounts = new Map<string, Map<string, Kept>>()
+  readonly #kept: KeptDrafts<Kept>
   readonly #grants = new Map<string, MailSendGrant>()
 
-  constructor(private readonly clock: Clock) {}
+  constructor(
+    private readonly clock: Clock,
+    storage: KeyValueStore,
+    me: string,
+  ) {
+    this.#kept = new KeptDrafts({
+      ...{ storage, key: savedMailsKey(me), read: readKept },
+      clean: (kept) => (lasts(kept) && isWritten(kept) ? kept : undefined),
+    })
+    // What was being sent when the app ended may have arrived. Its text shows until the mail is closed.
+    for (const [id, kept] of this.#kept.snapshot().drafts) if (kept.attempt) this.#kept.keep(id, kept)
+  }
 
-  #find = (accountId: string, draftId: string) => this.#accounts.get(accountId)?.get(draftId)
+  #find(accountId: string, draftId: string) {
+    const kept = this.#kept.get(draftId)
+    return kept?.accountId === accountId ? kept : undefined
+  }
 
   /** Newest first, without those that were sent. */
   rows = (accountId: string): MailDraft[] =>
-    [...(this.#accounts.get(accountId)?.values() ?? [])]
-      .filter(({ attempt }) => attempt !== 'sent')
+    [...this.#kept.snapshot().drafts.values()]
+      .filter((kept) => kept.accountId === accountId && kept.attempt !== 'sent' && isWritten(kept))
       .map(({ draft }) => draft)
       .sort((one, other) => other.updatedAt - one.updatedAt)
 
-  save(accountId: string, { id, to, cc, subject, body }: MailDraftText & { id?: string }): MailDraft {
+  save(accountId: string, written: MailDraftText & { id?: string }, byUser = false): MailDraft {
+    const { id, to, cc, subject, body } = written
     const draft = { id: id || crypto.randomUUID(), to, cc, subject, body, updatedAt: this.clock.now() }
-    if (this.#find(accountId, draft.id)?.attempt) throw mayHaveLeft()
+    const former = this.#find(accountId, draft.id)
+    if (former?.attempt) throw mayHaveLeft()
     for (const [name, limit] of Object.entries(draftLimits) as [keyof typeof draftLimits, number][])
       if (draft[name].length > limit)
         throw new MailDirectError('INVALID_INPUT', 'Mail draft exceeds its size limit')
-    const drafts = this.#accounts.get(accountId) ?? new Map<string, Kept>()
-    this.#accounts.set(accountId, drafts.set(draft.id, { draft }))
+    this.#kept.keep(draft.id, { accountId, draft, isSaved: byUser || former?.isSaved === true })
     return draft
   }
 
@@ -72,21 +120,19 @@ export class MailDrafts {
       throw new MailDirectError('DIRECT_GRANT_INVALID', 'Mail send grant is invalid or stale')
     this.#grants.delete(token)
     if (kept.attempt) throw mayHaveLeft()
-    kept.attempt = 'underway'
+    this.#kept.keep(draftId, { ...kept, attempt: 'underway' })
     return kept.draft
   }
 
   end(accountId: string, draftId: string, outcome: MailSendResult['outcome']) {
     const kept = this.#find(accountId, draftId)
     if (!kept) return
-    if (outcome === 'failed') delete kept.attempt
-    else kept.attempt = outcome
+    const { attempt: _, ...draft } = kept
+    this.#kept.keep(draftId, outcome === 'failed' ? draft : { ...draft, attempt: outcome })
   }
 
-  forget(accountId: string | undefined) {
-    if (accountId === undefined) this.#accounts.clear()
-    else this.#accounts.delete(accountId)
-    for (const [token, grant] of this.#grants)
-      if (accountId === undefined || grant.accountId === accountId) this.#grants.delete(token)
+  forget(accountId: string) {
+    for (const [id, kept] of this.#kept.snapshot().drafts)
+      if (kept.accountId === accountId) this.#kept.drop(id)
   }
 }

@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import type { Network } from '#platform/network.ts'
 import type { MailDirectEvents } from '#platform/plugins/mailDirect.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -18,6 +19,7 @@ import { readMessage } from './readPluginAnswers.ts'
 
 interface EngineParts {
   clock: Clock
+  network: Pick<Network, 'isDown'>
   /** Fails outside the app, where no mail server can be reached. */
   requireApp(): void
   directory(): MailAccountDirectory
@@ -61,7 +63,9 @@ export class MailEngine implements MailBackend {
   readonly #handlers: Handlers = {
     'mail.accounts': (_, { isCurrent }) => this.parts.listing.read(isCurrent),
     'mail.drafts': async ({ accountId }) => ({ drafts: this.parts.drafts.rows(accountId) }),
-    'mail.draftSave': async ({ accountId, draft }) => ({ draft: this.parts.drafts.save(accountId, draft) }),
+    'mail.draftSave': async ({ accountId, draft, byUser }) => ({
+      draft: this.parts.drafts.save(accountId, draft, byUser),
+    }),
     'mail.grant': async ({ accountId, draftId }) => ({ token: this.parts.drafts.grant(accountId, draftId) }),
     'mail.send': (params, asking) => this.#send(params, asking),
     'mail.mailboxes': ({ accountId }, asking) => this.#ask('mail.mailboxes', accountId, {}, asking),
@@ -158,7 +162,9 @@ export class MailEngine implements MailBackend {
     { accountId, draftId, directToken }: MailCommands['mail.send'][0],
     asking: Asking,
   ): Promise<MailSendResult> {
-    const { drafts, lookup } = this.parts
+    const { drafts, lookup, network } = this.parts
+    // Once a sending has begun, nobody could tell that it hasn't left.
+    if (network.isDown()) return { outcome: 'failed' }
     const { id, to, cc, subject, body } = drafts.begin(accountId, draftId, directToken)
     const draft = { id, to: plainCommas(to), cc: plainCommas(cc), subject, body }
     let outcome: MailSendResult['outcome'] = 'failed'
@@ -171,6 +177,7 @@ export class MailEngine implements MailBackend {
       outcome = result.outcome
       return result
     } catch (error) {
+      if (outcome === 'failed' && isRelayAway(error)) return { outcome }
       if (outcome === 'failed') throw error
       if (refusals.includes(mailCodeOf(error) ?? '')) {
         outcome = 'failed'
@@ -213,7 +220,7 @@ export class MailEngine implements MailBackend {
     const { drafts, graph, plugin, requests } = this.parts
     requests.cancel(accountId)
     if (accountId === undefined) requests.end()
-    drafts.forget(accountId)
+    else drafts.forget(accountId)
     await Promise.allSettled([graph, plugin].map((route) => route.release(accountId, clear)))
   }
 

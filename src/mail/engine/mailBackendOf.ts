@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { type Network, network } from '#platform/network.ts'
 import { type MailDirectPlugin, mailDirectPlugin } from '#platform/plugins/mailDirect.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
@@ -31,8 +32,11 @@ export interface Surroundings {
   directory(): MailAccountDirectory | undefined
   /** The user and the relay; empty while they aren't known. */
   scope(): string
+  /** Under this name the phone keeps what the user writes. */
+  me: string
   plugin: () => MailDirectPlugin | undefined
   clock: Clock
+  network: Pick<Network, 'isDown'>
   store: KeyValueStore
   fetch: typeof fetch
   indexes: IndexFolder
@@ -73,8 +77,8 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
     body: (event: Parameters<MailEngine['heardBody']>[0]) => engine.heardBody(event),
   }
   const engine: MailEngine = new MailEngine({
-    ...{ clock, directory, requests, lookup, requireApp: plugin },
-    drafts: new MailDrafts(clock),
+    ...{ clock, directory, requests, lookup, network: given.network, requireApp: plugin },
+    drafts: new MailDrafts(clock, given.store, given.me),
     listing: new AccountListing({ directory, device, servers, copy, lookup, replay: replay.replayEdits }),
     plugin: new PluginMail(plugin, handOffs, scope, heard),
     graph: new GraphMailBackend({
@@ -109,8 +113,10 @@ export function mailBackendOf(ctl: MailController): MailBackend {
   current?.release()
   current = createMailBackend({
     ...{ directory: place.directory, scope: place.scope, handOffs, look: formLook },
+    me: ctl.account.trim(),
     plugin: mailDirectPlugin,
     clock: systemClock,
+    network,
     store: keyValue,
     fetch: (input, init) => fetch(input, init),
     indexes: graphIndexFolder(),

@@ -96,6 +96,46 @@ describe('a mail', () => {
     expect(calls).toEqual([])
   })
 
+  test.each<[string, (mail: Awaited<ReturnType<typeof somebodysMail>>) => void]>([
+    ['the phone has no network', ({ phone }) => (phone.isOffline = true)],
+    [
+      'the relay can’t tell what opens its mailbox',
+      ({ directory }) =>
+        vi
+          .spyOn(directory, 'credentialEntry')
+          .mockImplementation(async () => refusal('mail_account_sync_unavailable')()),
+    ],
+  ])('stays a draft while %s', async (_, hinder) => {
+    const mail = await somebodysMail()
+    const sending = await mail.begin()
+    hinder(mail)
+    expect(await mail.command('mail.send', sending)).toEqual({ outcome: 'failed' })
+    expect(await failure(mail.command('mail.grant', sending))).toBe('done')
+    expect(mail.calls).toEqual([])
+  })
+
+  test('that was saved outlives the app until it is emptied; one that was being sent isn’t sent again', async () => {
+    const { accountId, begin, calls, command, directory, phone, plugin } = await somebodysMail()
+    await begin({ ...letter, subject: 'Not saved' })
+    const { draft } = await command('mail.draftSave', { accountId, draft: letter, byUser: true })
+    const underway = await begin({ ...letter, subject: 'On its way' })
+    held(plugin)
+    void command('mail.send', underway)
+    await vi.waitFor(() => expect(calls).toHaveLength(1))
+    const restart = async () => {
+      const next = testMail(() => directory, phone).backend
+      const { drafts } = await next.command('mail.drafts', { accountId })
+      return { next, subjects: drafts.map(({ subject }) => subject).sort() }
+    }
+    const { next, subjects } = await restart()
+    expect(subjects).toEqual(['On its way', 'Tea?'])
+    expect(await failure(next.command('mail.grant', underway))).toBe('SEND_OUTCOME_UNKNOWN')
+    expect((await restart()).subjects).toEqual(['Tea?'])
+    const empty = { id: draft.id, to: '', cc: '', subject: '', body: '' }
+    await next.command('mail.draftSave', { accountId, draft: empty })
+    expect((await restart()).subjects).toEqual([])
+  })
+
   test('whose sending takes too long may have left; one that a screen gave up tells what became of it', async () => {
     const { backend, begin, calls, cancelled, command, phone, plugin } = await somebodysMail()
     const slow = await begin()

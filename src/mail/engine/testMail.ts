@@ -35,6 +35,7 @@ export function testMail(
   directory: () => MailAccountDirectory | undefined,
   phone = {
     clock: new ManualClock(),
+    isOffline: false,
     store: memoryKeyValue(),
     files: new Map<string, string>(),
     edits: new Map<string, ManualOutboxEdit>(),
@@ -55,6 +56,8 @@ export function testMail(
   const backend = createMailBackend({
     ...{ directory, handOffs, fetch, clock: phone.clock, store: phone.store },
     scope: () => '["relay","ann"]',
+    me: 'ann',
+    network: { isDown: () => phone.isOffline },
     look: () => ({ locale: 'zh' }),
     indexes: memoryFolder(phone.files),
     outbox: memoryOutbox(phone.edits),

@@ -83,10 +83,10 @@ export class OpenMail extends Store<View> {
     }
   }
 
-  /** Reads it again if it couldn't be read. */
+  /** Reads it again if it couldn't be read; what is under way may wait on a line that is gone. */
   readonly lineIsBack = () => {
     const { isLoading, message } = this.snapshot()
-    if (!isLoading && !message) void this.load()
+    if (isLoading || !message) void this.load()
   }
 
   /** Fetches an attachment and hands it to the phone. */

@@ -47,7 +47,7 @@ export class MailDesk extends Store<View> {
     const unfinished = [...this.#kept.snapshot().drafts.values()].at(-1)
     if (!unfinished) return
     const { account, ...text } = unfinished
-    this.write(account).write(text)
+    this.write(account, text).write(text)
   }
 
   /** Nothing comes any more. What was being written is there the next time. */
@@ -124,6 +124,12 @@ export class MailDesk extends Store<View> {
     const written = new MailBeingWritten(account, this.backend, begun, keep)
     this.pages.open({ written })
     return written
+  }
+
+  /** Whoever left a mail while it was sent sees in the list what became of it. */
+  readonly hearSent = (hasLeft: boolean) => {
+    if (hasLeft) this.pages.closeAll()
+    else void this.snapshot().written?.reload()
   }
 
   /** Shows an account that was just added or changed, unless the user has gone elsewhere meanwhile. */

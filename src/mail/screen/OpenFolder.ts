@@ -152,7 +152,9 @@ export class OpenFolder extends Store<FolderView> {
       if (cursor === remote) await this.#fetch({ older: true }, isCurrent)
       if (isCurrent()) await this.#reading?.refresh()
     } catch (error) {
-      if (isCurrent()) this.change({ error: mailErrorText(error) })
+      if (!isCurrent()) return
+      if (isCutOff(error)) this.#hasBeenSynced = false
+      this.change({ error: mailErrorText(error) })
     } finally {
       if (isCurrent()) this.change({ isLoadingMore: false })
     }

@@ -55,6 +55,27 @@ test.each([
   await vi.waitFor(() => expect(count('mail.sync')).toBe(syncs))
 })
 
+test('the list tells what became of a mail that was left while it was sent', async () => {
+  const { answers, count, desk, screen } = await openList()
+  const button = (name: string | RegExp) => screen.getByRole('button', { name, exact: true })
+  const entry = { id: 'm', subject: '七点见', state: 'sending' as 'sending' | 'sent' }
+  let arrive = () => {}
+  answers['mail.draftSave'] = ({ draft }) => ({ draft: { ...draft, id: 'd', updatedAt: 0 } })
+  answers['mail.grant'] = () => ({ token: 't' })
+  answers['mail.send'] = () => new Promise((answer) => (arrive = () => answer({ outcome: 'sent' })))
+  answers['mail.outbox'] = () => ({ outbox: [{ ...entry }] })
+  desk.write(account('ann'), { to: 'lin@163.com', cc: '', subject: '七点见', body: '' })
+  await button('发送').click()
+  await screen.getByRole('alertdialog').getByRole('button', { name: '发送' }).click()
+  await vi.waitFor(() => expect(count('mail.send')).toBe(1))
+  await button('取消').click()
+  await button(/^发件箱/).click()
+  await expect.element(screen.getByText('七点见 · sending')).toBeVisible()
+  entry.state = 'sent'
+  arrive()
+  await expect.element(screen.getByText('七点见 · 已发送')).toBeVisible()
+})
+
 test('an answer leaves from the account of its mail, though the list shows another one by then', async () => {
   const { answers, asked, desk, row, screen } = await openList()
   const message = { ...summary(20), messageId: '20', text: '七点见。', attachments: [] }

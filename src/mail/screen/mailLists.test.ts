@@ -89,6 +89,17 @@ test('what had no way to the server is asked for again when there is one, a refu
   expect(count('mail.sync')).toBe(3)
 })
 
+test('that older mails couldn’t be fetched is no trouble any more once the line is back', async () => {
+  const { answers, folder } = folderOf(3, 45)
+  await folder.show()
+  answers['mail.sync'] = () => Promise.reject(offline)
+  await folder.loadMore()
+  expect(folder.snapshot().error).toContain('无法连接邮件服务器')
+  answers['mail.sync'] = () => {}
+  await folder.lineIsBack()
+  expect(folder.snapshot()).toMatchObject({ error: '', cursor: 'remote' })
+})
+
 test('a folder that rests asks only when it is shown again', async () => {
   const { answers, count, folder } = folderOf(3)
   answers['mail.sync'] = () => Promise.reject(offline)
@@ -253,9 +264,20 @@ test('a mail that couldn’t be read is read once the line is back, one that is 
   expect(count('mail.message')).toBe(2)
 })
 
-test('a mail that is being written is there again after a reload, until somebody goes back from it', () => {
+test('a mail that waits on a line that is gone is asked for on the new one', async () => {
+  const { backend, count } = testBackend({ 'mail.message': () => new Promise(() => {}) })
+  const desk = new MailDesk(backend, memoryKeyValue(), 'ann')
+  desk.openMail(account('ann'), summary(1))
+  desk.pages.snapshot().open[0]!.mail!.open()
+  desk.lineIsBack()
+  expect(count('mail.message')).toBe(2)
+})
+
+test('a mail that is being written is there again after a reload, until somebody goes back from it', async () => {
   const storage = memoryKeyValue()
-  const { backend } = testBackend({})
+  const { backend } = testBackend({
+    'mail.draftSave': ({ draft }) => ({ draft: { ...draft, id: 'saved', updatedAt: 0 } }),
+  })
   const open = () => new MailDesk(backend, storage, 'ann')
   const writing = (desk: MailDesk) => desk.pages.snapshot().open[0]?.written
   open().write(account('home'))
@@ -270,6 +292,8 @@ test('a mail that is being written is there again after a reload, until somebody
   expect(writing(next)!.snapshot().draft).toEqual({
     ...{ to: 'lin@163.com', cc: '', subject: 'Re: 门店', body: '七点见。' },
   })
+  await writing(next)!.save()
+  expect(writing(open())!.snapshot().draft.id).toBe('saved')
   next.pages.closeAll()
   expect(writing(open())).toBeUndefined()
   expect(storage.keys()).toEqual([])

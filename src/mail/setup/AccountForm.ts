@@ -82,6 +82,8 @@ export class AccountForm extends Store<AccountFormView> {
   #signIn: BrowserSignIn | undefined
   #picking: object | undefined
   #servers: Promise<ManualProfileSnapshot> | undefined
+  /** Why something of the account isn't known yet. */
+  #gap = ''
 
   constructor(
     private readonly parts: FormParts,
@@ -121,14 +123,16 @@ export class AccountForm extends Store<AccountFormView> {
 
   async #learn(account: MailAccountRow) {
     const tell = (error: unknown) => {
-      if (!this.#isLeft) this.change({ error: mailErrorText(error) })
+      this.#gap = mailErrorText(error)
+      if (!this.#isLeft) this.change({ error: this.#gap })
     }
     try {
       const directory = this.#directory()
       this.#servers = directory.readManualProfileSnapshot(account.id)
       const servers = this.#servers.then(({ profile, version }) => {
         const hasServers = profile !== null || (version === 0 && Boolean(account.manual))
-        if (!this.#isLeft) this.change({ hasServers, areServersKnown: true })
+        const error = this.snapshot().error === this.#gap ? '' : this.snapshot().error
+        if (!this.#isLeft) this.change({ hasServers, areServersKnown: true, error })
       })
       void servers.catch(tell)
       const info = await directory.authInfo(account.id)

@@ -12,6 +12,7 @@ import type { Close } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { mailProviderDomains } from '../icons/providers.ts'
 import { type AccountForm, isForServers } from './AccountForm.ts'
@@ -38,6 +39,7 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
   const entersServers = isForServers(form, view)
   const confirm = useConfirm()
   useEffect(form.open, [form])
+  useRetries(!view.areServersKnown || !authMethod, form.open)
   useLedAwayQuestion(isWaiting || credential !== '', () =>
     confirm({ message: tr('邮箱设置还没保存，离开后需要重新填写。确定离开？'), confirmText: tr('离开') }),
   )
