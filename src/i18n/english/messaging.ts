@@ -313,6 +313,7 @@ export default {
   '等待权限确认': 'Waiting for permission',
   '她想确认一下': 'She\'d like to check something',
   '等': 'and',
+  '等 {name} 回答': 'Waiting for {name} to answer',
   '正在翻聊天记录': 'Looking through the chat history',
   '正在思考回复': 'Thinking about the reply',
   '任务进度': 'Task progress',

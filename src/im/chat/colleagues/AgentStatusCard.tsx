@@ -2,7 +2,7 @@ import { Fragment, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { AgentAskPrompt, Decision } from '#attention/answer/AgentAskPrompt.tsx'
 import type { AgentAnswer } from '#attention/answer/agentAnswer.ts'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { formatAgo, formatShortDuration } from '#shared/im/chatTimes.ts'
@@ -112,7 +112,7 @@ function Questions({ me, nameOf, onAnswer, task, taskId }: QuestionsProps) {
           />
         ) : (
           <p className={styles.dim}>
-            {tr('等')} {whoAnswers(task, nameOf, tr)} {tr('回答')}
+            {fillPlaceholders(tr('等 {name} 回答'), { name: whoAnswers(task, nameOf, tr) })}
           </p>
         )}
       </Fragment>

@@ -1,8 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
-import { setLocale } from '#i18n/locale.ts'
+import { prepareEnglish, setLocale } from '#i18n/locale.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { BusyLine } from './AgentBusyStrip.tsx'
@@ -81,6 +81,14 @@ test.each([
 ])('the card tells of %s', async (_, fields, text) => {
   const { container } = await card(fields)
   expect(container.textContent).toBe(text)
+})
+
+test('whose answer is awaited is a whole sentence in English, too', async () => {
+  await prepareEnglish()
+  setLocale('en')
+  onTestFinished(() => setLocale('zh'))
+  await card({ pendingAsk: { question: '哪家店？', waitingOn: 'yuan' } })
+  await expect.element(page.getByText('Waiting for 阿远 to answer')).toBeVisible()
 })
 
 test.each([

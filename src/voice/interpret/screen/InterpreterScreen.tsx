@@ -52,17 +52,19 @@ export function InterpreterScreen({ interpreter, closeLabel, onClose }: Props) {
       </header>
       <div className={styles.title}>
         <h1>{title}</h1>
-        {mode === 'live' ? (
-          <>
-            <LanguageLabel code="zh" />
-            <span className={styles.swap}>
-              <Icon name="swap" size={16} />
-            </span>
-            <LanguageLabel code="en" />
-          </>
-        ) : (
-          <TalkLanguages interpreter={interpreter} />
-        )}
+        <div className={styles.languages}>
+          {mode === 'live' ? (
+            <>
+              <LanguageLabel code="zh" />
+              <span className={styles.swap}>
+                <Icon name="swap" size={16} />
+              </span>
+              <LanguageLabel code="en" />
+            </>
+          ) : (
+            <TalkLanguages interpreter={interpreter} />
+          )}
+        </div>
       </div>
       <Transcript interpreter={interpreter} label={title} />
       <Foot interpreter={interpreter} />
