@@ -48,7 +48,7 @@ export class DriveActions {
     const isTrash = listing.snapshot().tab === 'trash'
     const isOwn = listing.conv === undefined
     if (isOwn && !isTrash) {
-      await this.#change('DELETE', this.#paths.file(file.id), tr('已移入回收站(7 天内可恢复)'))
+      await this.#change(file, 'DELETE', this.#paths.file(file.id), tr('已移入回收站(7 天内可恢复)'))
       return
     }
     const verb = tr(isTrash ? '彻底删除' : file.origin ? '取消分享' : '删除')
@@ -59,7 +59,7 @@ export class DriveActions {
         : '群里所有人都将看不到这个文件。'
     const title = isTrash ? '彻底删除' : file.origin ? '取消分享' : '删除群文件'
     if (!(await this.#confirms(title, file, message, verb))) return
-    await this.#change('DELETE', this.#paths.file(file.id) + (isTrash ? '?purge=1' : ''))
+    await this.#change(file, 'DELETE', this.#paths.file(file.id) + (isTrash ? '?purge=1' : ''))
   }
 
   deleteDriveFolder = async (folder: DriveFolder) => {
@@ -72,19 +72,19 @@ export class DriveActions {
         : '群文件夹须为空才能删除(先移走或删掉里面的内容)。'
     const title = isShared ? '取消分享文件夹' : '删除文件夹'
     if (await this.#confirms(title, folder, message, tr(isShared ? '取消分享' : '删除')))
-      await this.#change('DELETE', this.#paths.folder(folder.id))
+      await this.#change(folder, 'DELETE', this.#paths.folder(folder.id))
   }
 
   purgeTrashFolder = async (folder: DriveFolder) => {
     const message = '夹内文件一并彻底删除,无法恢复。'
     if (await this.#confirms('彻底删除文件夹', folder, message, tr('彻底删除')))
-      await this.#change('DELETE', `${own.folder(folder.id)}?purge=1`)
+      await this.#change(folder, 'DELETE', `${own.folder(folder.id)}?purge=1`)
   }
 
-  restoreFile = (file: DriveFile) => this.#change('POST', `${own.file(file.id)}/restore`)
+  restoreFile = (file: DriveFile) => this.#change(file, 'POST', `${own.file(file.id)}/restore`)
 
   restoreFolder = (folder: DriveFolder) =>
-    this.#change('POST', `${own.folder(folder.id)}/restore`, tr('已恢复(连同夹内文件)'))
+    this.#change(folder, 'POST', `${own.folder(folder.id)}/restore`, tr('已恢复(连同夹内文件)'))
 
   /** Copies a group's file to the user's own drive. */
   saveToOwnDrive = async (file: DriveFile) => {
@@ -135,10 +135,10 @@ export class DriveActions {
   moveFile = async (file: DriveFile, folder: string | undefined) => {
     const { desk, listing } = this.parts
     const path = this.#paths.file(file.id) + (listing.conv === undefined ? '' : '/move')
-    const answer = await this.#ask('POST', path, { folder: folder ?? null })
+    const answer = await this.#takeAway(file, 'POST', path, { folder: folder ?? null })
     if (!answer) return
     desk.say(answer.error ?? tr('已移动'))
-    await listing.loadDriveListing()
+    void listing.loadDriveListing()
   }
 
   /** Lets the user choose a group for an item. */
@@ -186,7 +186,7 @@ export class DriveActions {
       danger: true,
     })
     if (!agreed) return
-    await this.#withEachSelected((file) => this.#remove(this.#paths.file(file.id)))
+    await this.#withEachSelected((file) => this.#takeAway(file, 'DELETE', this.#paths.file(file.id)))
     await listing.loadDriveListing()
   }
 
@@ -220,17 +220,20 @@ export class DriveActions {
   #ask = (method: string, path: string, body?: object) =>
     this.parts.signIn.ask(method, path, { as: 'oa', body })
 
-  /** What is gone already, perhaps by a request whose answer got lost, has been removed. */
-  async #remove(path: string): Promise<Answer | undefined> {
-    const answer = await this.#ask('DELETE', path)
-    return answer?.status === 404 ? { ok: {} } : answer
+  /** Asks for what makes something leave this place. Where the answer got lost, the place tells whether it has. */
+  async #takeAway(item: DriveFile | DriveFolder, method: 'DELETE' | 'POST', path: string, body?: object) {
+    const answer = await this.#ask(method, path, body)
+    if (!answer?.error) return answer
+    const isDeleted = method === 'DELETE' && answer.status === 404
+    const isDone = isDeleted || (isUncertain(answer) && (await this.parts.listing.hasLost(item)))
+    return isDone ? { ok: {} } : answer
   }
 
-  async #change(method: 'DELETE' | 'POST', path: string, success = '') {
+  async #change(item: DriveFile | DriveFolder, method: 'DELETE' | 'POST', path: string, success = '') {
     const request = `${method} ${path}`
     if (this.#running.has(request)) return
     this.#running.add(request)
-    const answer = await (method === 'DELETE' ? this.#remove(path) : this.#ask(method, path))
+    const answer = await this.#takeAway(item, method, path)
     this.#running.delete(request)
     if (!answer?.ok) return this.#tellTrouble(answer)
     this.parts.desk.say(success)

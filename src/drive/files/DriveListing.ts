@@ -108,6 +108,15 @@ export class DriveListing extends Store<DriveView> {
   /** Reads anew what lies here, as far as it was read; until the answer everything stays. */
   loadDriveListing = () => this.files.reload()
 
+  /** Reads anew what lies here, and tells whether something has gone from it. */
+  hasLost = async ({ id }: DriveFile | DriveFolder) => {
+    const place = this.#request(0)
+    await this.loadDriveListing()
+    const { error, rows } = this.files.snapshot()
+    const isHere = [...this.snapshot().folders, ...rows].some((item) => item.id === id)
+    return !isHere && !error && place === this.#request(0)
+  }
+
   get me() {
     return this.signIn.me
   }

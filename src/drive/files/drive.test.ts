@@ -119,7 +119,7 @@ test('what can’t be deleted of a selection stays selected and is named, though
   selection.begin()
   for (const one of chosen) selection.toggle(one)
   listing.files.edit(() => [])
-  answerNext('DELETE', chosen[1]!.id, lost, { done: 1 })
+  answerNext('DELETE', chosen[1]!.id, lost)
   await actions.deleteSelectedDriveFiles()
   expect(selection.snapshot()).toMatchObject({ isSelecting: true, files: [{ name: '销售额.xlsx' }] })
   await clock.advance(60_000)
@@ -177,6 +177,25 @@ test('a new name whose answer got lost is told from one that never arrived', asy
   expect(names()).toContain('计划.md')
 })
 
+test.each([
+  ['deleted', 'DELETE', '已移入回收站(7 天内可恢复)'],
+  ['moved', 'POST', '已移动'],
+])('a file that was %s although the answer got lost is said to be', async (_, method, success) => {
+  const { answerNext, open } = await driveOwner(relay)
+  const { actions, desk, file, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  const [picture, target] = [file('宝石山.png'), folder('合同').id]
+  const act = () =>
+    method === 'DELETE' ? actions.deleteDriveFile(picture) : actions.moveFile(picture, target)
+  answerNext(method, '/app/drive/file/', lost)
+  await act()
+  expect(desk.snapshot().notice).toBe('网络错误')
+  answerNext(method, '/app/drive/file/', lost, { done: 1 })
+  await act()
+  expect(desk.snapshot().notice).toBe(success)
+  await vi.waitFor(() => expect(names()).not.toContain('宝石山.png'))
+})
+
 test('of what a browser asks for twice nothing is deleted by a guess', async () => {
   const { answerNext, asked, open } = await driveOwner(relay)
   const { actions, file, listing, names } = open()
@@ -231,7 +250,7 @@ test.each(['own', 'group'])(
       which === 'own' ? ['销售额.xlsx', folder('合同')] : ['装备清单.xlsx', folder('路线')]
     await actions.moveFile(file(name), target.id)
     expect(desk.snapshot().notice).toBe('已移动')
-    expect(names()).not.toContain(name)
+    await vi.waitFor(() => expect(names()).not.toContain(name))
     listing.openFolder(target)
     await vi.waitFor(() => expect(file(name).folder).toBe(target.id))
     await actions.moveFile(file(name), undefined)

@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Drive } from '../files/openDrive.ts'
 import { shownItems } from '../files/shownItems.ts'
@@ -33,6 +34,7 @@ export function DrivePlace({ drive }: { drive: Drive }) {
   const isEmpty = folders.length + files.length === 0
   // What is shown is of an earlier time; a further page that failed is told of at its own place.
   const isOutdated = loaded.error !== '' && !loaded.more && !isEmpty
+  useRetries(isOutdated, listing.files.retry)
   const rows = { drive, openRow, onOpenRow: setOpenRow }
   return (
     <>

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { keyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
@@ -144,4 +144,33 @@ test('a file that the drive had already is told of, but not in place of what is 
   await expect.element(leftOut).toBeVisible()
   await expect.poll(() => page.getByRole('progressbar').elements()).toEqual([])
   await expect.element(leftOut).toBeVisible()
+})
+
+test('a file that was moved is told of at once, however long the list takes', async () => {
+  const { button, page, replies } = await open({
+    'GET /app/drive': { files: [row('plan')], folders: [{ id: 'd1', name: '合同' }] },
+    'POST /app/drive/file/plan': {},
+  })
+  await button(/^plan.md/).click()
+  await button('移动到…').click()
+  await page.getByRole('dialog').getByRole('button', { name: '合同' }).click()
+  replies['GET /app/drive'] = () => heldReply<object>().reply
+  await button('移动到这里(合同)').click()
+  await expect.element(page.getByText('已移动')).toBeVisible()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('files of an earlier time are read anew by themselves once the relay answers again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { button, page, push, replies } = await open({ 'GET /app/drive': { files: [row('plan')] } })
+  await expect.element(button(/^plan.md/)).toBeVisible()
+  vi.advanceTimersByTime(1000)
+  replies['GET /app/drive'] = 502
+  push({ conv: '' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 502')
+  replies['GET /app/drive'] = { files: [row('list')] }
+  vi.advanceTimersByTime(15_000)
+  await expect.element(button(/^list.md/)).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })

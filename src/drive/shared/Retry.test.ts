@@ -30,3 +30,14 @@ test('after a long outage a line that is back is tried at once, and soon again i
   line.tell()
   expect(attempt).toHaveBeenCalledTimes(2)
 })
+
+test('a relay that was away for long, on a line that was there all the time, is soon tried again', async () => {
+  const clock = new ManualClock()
+  const attempt = vi.fn(() => retry.failed())
+  const retry = new Retry(attempt, { clock, onLinkRestored: () => () => {} })
+  retry.failed()
+  await clock.advance(600_000)
+  attempt.mockClear()
+  await clock.advance(15_000)
+  expect(attempt).toHaveBeenCalledTimes(1)
+})

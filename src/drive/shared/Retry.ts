@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 
-const delaysMs = [2_000, 4_000, 8_000, 15_000, 30_000, 60_000]
+const delaysMs = [2_000, 4_000, 8_000, 15_000]
 
 interface Surroundings {
   clock: Clock

@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { hashFileSha256 } from './hashFileSha256.ts'
 import type { HashReport } from './hashWorker.ts'
 
 /** To start a worker takes longer than to hash a picture, and pictures come in dozens. */
@@ -24,9 +25,10 @@ export class FileHasher {
         if (sha256) this.#stopResting = this.clock.after(restMs, this.#end)
         else this.#end()
         return sha256
-      } catch (error) {
+      } catch {
+        // Without a network there may be no worker, though the file is well.
         this.#end()
-        throw error
+        return hashFileSha256(file, onProgress)
       }
     })
 

@@ -1,5 +1,5 @@
 import { type Ref, useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -261,11 +261,16 @@ test('a picture that is dragged within its text is moved, not stored again', asy
   expect(note.store).not.toHaveBeenCalled()
 })
 
-test('a picture that can’t be had says so and comes when there is a network again', async () => {
+test.each([
+  ['when there is a network again', () => window.dispatchEvent(new Event('online'))],
+  ['by itself when only the relay was away', () => vi.advanceTimersByTime(15_000)],
+])('a picture that can’t be had says so and comes %s', async (_, goOn) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const load = vi.fn(async () => pixel).mockRejectedValueOnce(new Error())
   await openNote('![a](nb-att://p)', load)
   await expect.element(page.getByText('图片暂无法加载')).toBeVisible()
-  window.dispatchEvent(new Event('online'))
+  goOn()
   await expect.element(page.getByRole('img', { name: 'a' })).toBeVisible()
 })
 

@@ -162,10 +162,10 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     if ((await this.#isStored()) && (await this.#works(remove))) this.#say('已移除文件夹')
   }
 
-  /** Asks before it deletes a note, or the open one; one that was never stored just goes. */
+  /** Asks before it deletes a note, or the open one; one that isn't stored, or has gone elsewhere, just goes. */
   askToRemove = async (note: NotebookNote | undefined) => {
     const open = this.#openOne(note)
-    if (!open || open.snapshot().stored) return this.sheet.open({ kind: 'delete', note })
+    if (!open || this.notebook.stored(open.id)) return this.sheet.open({ kind: 'delete', note })
     await open.remove()
     this.pages.close(open)
   }

@@ -228,7 +228,7 @@ export class OpenNote extends Store<OpenNoteView> {
 
   whileAddingPicture = async (add: () => Promise<void>) => {
     this.#pictures++
-    this.change({ isAddingPicture: true })
+    this.change({ isAddingPicture: true, error: undefined })
     await add()
     this.#pictures--
     this.change({ isAddingPicture: this.#pictures > 0 })

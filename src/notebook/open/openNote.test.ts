@@ -364,6 +364,15 @@ test('a note that is deleted while somebody types in it stays away', async () =>
   expect([stored(), atRelay(), desk.pages.snapshot().open]).toEqual([[], [], []])
 })
 
+test('a note that another device has deleted can be put away by whoever still sees it', async () => {
+  const { desk, notebook, write, order, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  order('delete-note')
+  await vi.waitFor(() => expect(notebook.stored(note.id)).toBeUndefined())
+  await desk.askToRemove(undefined)
+  expect([desk.sheet.snapshot().now, desk.pages.snapshot().open, atRelay()]).toEqual([undefined, [], []])
+})
+
 test('a note that is tapped before all of it has been read opens whole', async () => {
   const { account, write } = await openDesk()
   const markdown = 'As long as it takes. '.repeat(100)

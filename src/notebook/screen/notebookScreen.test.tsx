@@ -89,6 +89,11 @@ function paste(text: Locator, picture: File) {
   text.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
 }
 
+const photo = () => {
+  const bytes = Uint8Array.from(atob(pixel), (letter) => letter.charCodeAt(0))
+  return new File([bytes], 'a.png', { type: 'image/png' })
+}
+
 test('a photo that this phone can’t read comes into a note all the same', async () => {
   const relay = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({ dataBase64: pixel }))
   onTestFinished(() => relay.mockRestore())
@@ -103,14 +108,29 @@ test('a photo that this phone can’t read comes into a note all the same', asyn
 test('a picture that arrives when its note was left stands nowhere, and that is told', async () => {
   const { open, back, text, stored, storePicture } = await openNotebook('First', 'Second')
   await open('First')
-  const bytes = Uint8Array.from(atob(pixel), (letter) => letter.charCodeAt(0))
-  paste(text, new File([bytes], 'a.png', { type: 'image/png' }))
+  paste(text, photo())
   await expect.element(page.getByText('上传图片中…')).toBeVisible()
   await back()
   await open('Second')
   storePicture()
   await expect.element(page.getByText('图片没有插入，请重新选择')).toBeVisible()
   expect([stored('First'), stored('Second')]).toEqual(['First', 'Second'])
+})
+
+test('what went wrong with a picture is told until the next one is on its way', async () => {
+  const { notebook, open, text, storePicture } = await openNotebook('First')
+  await open('First')
+  await text.click()
+  const request = vi.spyOn(notebook, 'request').mockImplementation(async (_, path) => {
+    throw new Error(path.endsWith('/attachments') ? 'No answer' : 'offline')
+  })
+  paste(text, photo())
+  await expect.element(page.getByText('No answer')).toBeVisible()
+  request.mockRestore()
+  storePicture()
+  paste(text, photo())
+  await expect.element(page.getByText('图片已插入')).toBeVisible()
+  await expect.element(page.getByText('No answer')).not.toBeInTheDocument()
 })
 
 test('whoever has no room for a text can take it along', async () => {

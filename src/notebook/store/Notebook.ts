@@ -1,6 +1,6 @@
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
-import { network as phoneNetwork } from '#platform/network.ts'
+import { network } from '#platform/network.ts'
 import { randomId } from '#platform/randomId.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -47,6 +47,8 @@ interface NotebookWorld {
   auth?(): HttpAuth | null
   /** Calls back when the relay tells of changes. */
   onChanged(listener: () => void): () => void
+  /** Calls back when the relay may be reached again. */
+  onLineBack?(listener: () => void): () => void
   isSignedIn(): boolean
   /** Hears whether something waits for the relay, each time that changes. */
   noteUnsent?(isUnsent: boolean): void
@@ -54,7 +56,6 @@ interface NotebookWorld {
   isUnsentElsewhere?(): boolean
   clock?: Clock
   newId?(): string
-  network?: Pick<typeof phoneNetwork, 'isDown' | 'onChange'>
   onSeen?(listener: () => void): () => void
 }
 
@@ -72,7 +73,6 @@ export class Notebook extends Store<NotebookView> {
   readonly #copy: NotebookCopy
   readonly #drafts: KeptDrafts
   readonly #clock: Clock
-  readonly #network: NonNullable<NotebookWorld['network']>
   readonly #inTurn = oneAfterAnother()
   readonly #conflicts = new Listeners()
   readonly #refused = new Map<string, unknown>()
@@ -92,17 +92,10 @@ export class Notebook extends Store<NotebookView> {
     private readonly world: NotebookWorld,
   ) {
     super({ loaded: false, notes: [], folders: [], sync: { status: 'idle' } })
-    const {
-      auth = () => null,
-      clock = systemClock,
-      network = phoneNetwork,
-      newId = randomId,
-      request,
-    } = world
+    const { auth = () => null, clock = systemClock, newId = randomId, request } = world
     this.request = request
     this.auth = auth
     this.#clock = clock
-    this.#network = network
     const table = new NotebookTable(scope, { now: clock.now, newId })
     this.#copy = new NotebookCopy(table, () => this.#show())
     this.#copy.onChange(() => {
@@ -186,7 +179,8 @@ export class Notebook extends Store<NotebookView> {
   protected override whileHeard() {
     const { onChanged, onSeen = onPageSeen } = this.world
     const sync = () => void this.syncNow()
-    const stops = [onChanged(sync), onSeen(sync)]
+    // Whoever looks is told at once that there is no network, too.
+    const stops = [onChanged(sync), onSeen(sync), network.onChange(sync)]
     this.#isHeard = true
     void this.retry()
     return () => {
@@ -213,18 +207,18 @@ export class Notebook extends Store<NotebookView> {
 
   async #syncWhileWanted() {
     this.#cancelNext()
-    // It may change in the middle of a run, too late for what that has asked for.
-    const stopListening = this.#network.onChange(this.#syncAnew)
+    // It may be back in the middle of a run, too late for what that has asked for.
+    const stopListening = this.world.onLineBack?.(this.#syncAnew)
     while (this.#isWanted) {
       this.#isWanted = false
       await this.#sync()
     }
-    stopListening()
+    stopListening?.()
     this.#run = undefined
     this.#syncLater()
   }
 
-  /** How the network was says nothing about how it is now, nor does a run that began before. */
+  /** How the line was says nothing about how it is now, nor does a run that began before. */
   #syncAnew = () => {
     this.#silentRuns = this.#run ? -1 : 0
     void this.syncNow()
@@ -240,10 +234,10 @@ export class Notebook extends Store<NotebookView> {
       if (globalThis.document?.hidden && !isWaiting) this.#syncLater(syncIntervalMs)
       else void this.syncNow()
     })
-    const stopListening = this.#network.onChange(this.#syncAnew)
+    const stopListening = this.world.onLineBack?.(this.#syncAnew)
     this.#cancelNext = () => {
       stopTimer()
-      stopListening()
+      stopListening?.()
     }
   }
 
@@ -254,7 +248,7 @@ export class Notebook extends Store<NotebookView> {
       await this.#drafts.restore(this).catch(() => {})
       this.#tellUnsent()
       this.change({ loaded: true })
-      if (this.#network.isDown()) throw new NotebookFailure('网络错误')
+      if (network.isDown()) throw new NotebookFailure('网络错误')
       await syncNotebook({
         notebook: this.#copy,
         request: this.request,

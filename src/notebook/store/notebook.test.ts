@@ -5,6 +5,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { type Change, Notes } from '../../../sandbox/services/notebook/notes.ts'
 import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
@@ -420,10 +421,11 @@ test('a text that got no answer and is refused later holds up no newer one', asy
 test('without a network notes are kept, and those deleted again are never heard of', async () => {
   const { notebook, atRelay, account } = await openNotebook()
   vi.stubGlobal('navigator', { onLine: false })
+  window.dispatchEvent(new Event('offline'))
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
   const { note } = await write(notebook, 'Gone', 'one')
   await write(notebook, 'Plan', 'two')
   await notebook.remove(note)
-  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
   vi.stubGlobal('navigator', { onLine: true })
   const again = await openNotebook(account)
   expect([atRelay(), shown(again.notebook)]).toEqual([[['Plan', 'two']], [['Plan', 'two']]])
@@ -450,22 +452,16 @@ test('what had no answer twice leaves as soon as the link is back', async () => 
   await vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 10_000)
 })
 
-test('a network that changes in the middle of a run, or needs a moment, leaves nothing waiting', async () => {
+test('a line that is back in the middle of a run, or needs a moment, leaves nothing waiting', async () => {
   const clock = new ManualClock()
-  const network = new EventTarget()
+  const line = new Listeners()
   const asked: ((silence: NotebookFailure) => void)[] = []
   const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
     request: () => new Promise((_, fail) => asked.push(fail)),
     onChanged: () => () => {},
     isSignedIn: () => true,
     clock,
-    network: {
-      isDown: () => false,
-      onChange: (listener) => {
-        network.addEventListener('change', listener)
-        return () => network.removeEventListener('change', listener)
-      },
-    },
+    onLineBack: line.add,
   })
   const failRun = async (run: number) => {
     // The change, then what others have written.
@@ -479,7 +475,7 @@ test('a network that changes in the middle of a run, or needs a moment, leaves n
   await vi.waitFor(() => expect(clock.pending).toBe(1))
   await clock.advance(2000)
   await vi.waitFor(() => expect(asked).toHaveLength(3))
-  network.dispatchEvent(new Event('change'))
+  line.tell()
   await failRun(2)
   await failRun(3)
   await vi.waitFor(() => expect(clock.pending).toBe(1))

@@ -1,8 +1,8 @@
-import { network } from '#platform/network.ts'
 import { relayHttpBase } from '#relay/http/addresses.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { onLineBack } from '#relay/onLineBack.ts'
 import { Notebook } from './Notebook.ts'
 import { NotebookFailure, notebookRequest } from './notebookRequest.ts'
 import { unsentNotebooks } from './unsentNotebooks.ts'
@@ -56,16 +56,8 @@ class Notebooks {
           return reply
         },
         onChanged: ctl.onNotebookChanged.bind(ctl),
+        onLineBack: (listener) => onLineBack(ctl, listener),
         isSignedIn: isCurrent,
-        network: {
-          isDown: network.isDown,
-          onChange: (listener) => {
-            const stops = [network.onChange(listener), ctl.onLinkRestored(listener)]
-            return () => {
-              for (const stop of stops) stop()
-            }
-          },
-        },
         noteUnsent: (isUnsent) => {
           this.#unsent.note(scope, isUnsent)
           if (!isUnsent) this.#syncOthers(scope)

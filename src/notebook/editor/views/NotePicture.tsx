@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useReducer, useState } from 'react'
 import { ReplyPicture } from '#markdown/ReplyPicture.tsx'
 import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
 import { network } from '#platform/network.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useNotebookTr } from '../../notebookTr.ts'
 import { parseAttachmentRef } from '../../notes/links.ts'
 import styles from './NotePicture.module.css'
@@ -50,22 +51,22 @@ interface StoredPictureProps {
 
 function StoredPicture({ id, alt, load, onOpen }: StoredPictureProps) {
   const tr = useNotebookTr()
-  const [address, setAddress] = useState<string>()
+  /** Blank when it couldn't be had, null when it can't be drawn. */
+  const [address, setAddress] = useState<string | null>()
+  const [attempt, tryAgain] = useReducer((last: number) => last + 1, 0)
   const [isOpen, setIsOpen] = useState(false)
+  useRetries(address === '', tryAgain)
+  useEffect(() => network.onChange(tryAgain), [])
   useEffect(() => {
     let isWanted = true
-    const fetch = () =>
-      load(id).then(
-        (found) => isWanted && setAddress(found),
-        () => isWanted && setAddress((known) => known || ''),
-      )
-    void fetch()
-    const stop = network.onChange(() => void fetch())
+    load(id).then(
+      (found) => isWanted && setAddress(found),
+      () => isWanted && setAddress((known) => known || ''),
+    )
     return () => {
       isWanted = false
-      stop()
     }
-  }, [id, load])
+  }, [id, load, attempt])
 
   if (!address) {
     return <p className={styles.state}>{tr(address === undefined ? '正在加载图片…' : '图片暂无法加载')}</p>
@@ -81,7 +82,7 @@ function StoredPicture({ id, alt, load, onOpen }: StoredPictureProps) {
           setIsOpen(true)
         }}
       >
-        <GivenPicture src={address} alt={alt} loading="lazy" onError={() => setAddress('')} />
+        <GivenPicture src={address} alt={alt} loading="lazy" onError={() => setAddress(null)} />
       </button>
       {isOpen && <ImageViewerPortal src={address} mediaType="" onClose={() => setIsOpen(false)} />}
     </>
