@@ -42,6 +42,10 @@ export class AnnouncementBoard extends Store<BoardView> {
     this.#reload = new Reload(this.list.reload)
   }
 
+  get me() {
+    return this.organisation.signIn.me
+  }
+
   reload = () => this.#reload.refresh()
 
   protected override whileHeard() {
@@ -84,9 +88,8 @@ export class AnnouncementBoard extends Store<BoardView> {
         keep,
         shown: this.list.snapshot().rows,
         newest: async () => {
-          const { me } = this.organisation.signIn
           const rows = (await this.#fetch())?.rows ?? []
-          return rows.filter(({ author }) => sameAccount(author.username, me))
+          return rows.filter(({ author }) => sameAccount(author.username, this.me))
         },
         send: () => this.organisation.ask('POST', `${this.organisation.path}/announcements`, { body }),
       }),

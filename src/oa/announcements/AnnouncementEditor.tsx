@@ -9,6 +9,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
 import { type Trouble, trimmed, type Written } from '../papers/sendOnce.ts'
+import { useArrival } from '../papers/useArrival.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
 import { type AnnouncementBoard, announcementProblem, bodyLimit, titleLimit } from './AnnouncementBoard.ts'
 import styles from './AnnouncementEditor.module.css'
@@ -58,11 +59,18 @@ export function AnnouncementEditor(props: Props) {
       : board.publish(draft, (lost) => keep({ lost })))
     setBusy(false)
     setTrouble(outcome)
-    if (outcome) return
+    if (!outcome) finish()
+  }
+  const finish = () => {
     kept.drop(draftKey)
     close()
     onSaved()
   }
+  const rows = useStore(board.list, (list) => list.rows)
+  useArrival({ draft, isSending: busy, rows, me: board.me }, () =>
+    // Whoever comes back later wants to write another one.
+    trouble ? finish() : kept.drop(draftKey),
+  )
   const mayClose = () => {
     if (busy) return false
     // Opened again, it goes on from what the others have written.

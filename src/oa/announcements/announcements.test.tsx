@@ -137,3 +137,21 @@ test.each([
   await openEditor()
   await expect.element(page.getByLabelText('正文')).toHaveValue('周五下午休息')
 })
+
+test('an announcement that had seemed to fail is published once it is seen among the others', async () => {
+  const list = 'GET /app/oa/orgs/o1/announcements'
+  const { replies, restoreLink, say } = await open([])
+  replies['POST /app/oa/orgs/o1/announcements'] = () => {
+    replies[list] = 503
+    return 502
+  }
+  await button('发布公告').click()
+  await page.getByLabelText('标题').fill('停电')
+  await page.getByLabelText('正文').fill('周六')
+  await page.getByRole('dialog').getByRole('button', { name: '发布' }).click()
+  await expect.element(page.getByText(/结果未确认/)).toBeVisible()
+  const mine = announcement('1', { title: '停电', body: '周六', author: { username: 'me' } })
+  replies[list] = { announcements: [mine], more: false }
+  restoreLink()
+  await expect.poll(() => say.mock.calls).toEqual([['公告已发布，全员可见']])
+})

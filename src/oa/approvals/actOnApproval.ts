@@ -33,6 +33,22 @@ function uncertainIn(organisation: object) {
   return known
 }
 
+const nameOf = (id: string, action: OaApprovalAction) => JSON.stringify([id, action])
+
+/** Whether this copy shows something as done whose answer got lost. That is certain then: the next time it is meant anew. */
+export function hasArrived(
+  organisation: Pick<Acting, 'signIn'>,
+  action: OaApprovalAction,
+  approval: OaApproval,
+) {
+  const lost = uncertainIn(organisation)
+  const name = nameOf(approval.id, action)
+  const before = lost.get(name)
+  const isDone = before !== undefined && wasDone(action, before, approval, organisation.signIn.me)
+  if (isDone) lost.delete(name)
+  return isDone
+}
+
 /**
  * Does something about an approval if a fresh copy of it still allows that. After a lost answer the same thing is only
  * sent again where the copy shows that it hasn't been done.
@@ -49,11 +65,11 @@ export async function actOnApproval(
   const { me } = organisation.signIn
   const view = organisation.snapshot()
   const approval = complete(fresh.approval)
+  if (hasArrived(organisation, action, approval)) return { ok: {} }
   const lost = uncertainIn(organisation)
-  const name = JSON.stringify([id, action])
-  const earlier = lost.get(name)
+  const name = nameOf(id, action)
+  const before = lost.get(name) ?? approval
   lost.delete(name)
-  if (earlier && wasDone(action, earlier, approval, me)) return { ok: {} }
   if (!isAllowed(action, approval, { me, members: view.members, isAdmin: isKnownAdmin(view) }))
     return { error: tr(refusalText(action)) }
 
@@ -62,10 +78,9 @@ export async function actOnApproval(
   if (!reply) return
   if (reply.ok) return { ok: reply.ok }
   if (isUncertain(reply)) {
-    const before = earlier ?? approval
-    const later = await fetchApproval(organisation, id)
-    if (later?.approval && wasDone(action, before, later.approval, me)) return { ok: {} }
     lost.set(name, before)
+    const later = await fetchApproval(organisation, id)
+    if (later?.approval && hasArrived(organisation, action, later.approval)) return { ok: {} }
   }
   return { error: reply.error || tr('操作未成功，请重试') }
 }

@@ -163,6 +163,53 @@ test('a comment whose answer was lost is there once, however often it is sent be
   expect([opened.snapshot().comment, post.mock.calls.length]).toEqual(['', 1])
 })
 
+test.each([
+  ['goes from the box', '收到', ''],
+  ['leaves there what was typed since', '收到，谢谢', '收到，谢谢'],
+])('a comment that had seemed to fail, and is seen after the outage, %s', async (_, typed, left) => {
+  const comments: object[] = []
+  let isAway = false
+  const office = testOffice(
+    {},
+    {
+      'GET /app/oa/approvals/a1': () => (isAway ? 503 : { id: 'a1', comments }),
+      'POST /app/oa/approvals/a1/comments': (body) => {
+        comments.push({ id: comments.length + 1, author: { username: 'me' }, ...(body as object) })
+        isAway = comments.length === 1
+        return isAway ? 502 : {}
+      },
+    },
+  )
+  const opened = new OpenApproval(office.organisation, 'a1')
+  await opened.refresh()
+  opened.write({ comment: '收到' })
+  const { signal } = new AbortController()
+  const action = { kind: 'comment', body: '收到' } as const
+  await opened.act(action, signal)
+  expect(opened.snapshot().failed).toEqual({ action, error: 'HTTP 502' })
+  opened.write({ comment: typed })
+  isAway = false
+  await opened.refresh()
+  expect(opened.snapshot()).toMatchObject({ comment: left, failed: undefined })
+  // Whoever still has the question before them is answered; said anew, it is another comment.
+  await opened.act(action, signal)
+  expect(comments).toHaveLength(1)
+  await opened.act({ ...action }, signal)
+  expect(comments).toHaveLength(2)
+})
+
+test('why nothing was decided is told at once, however long the next look takes', async () => {
+  const replies = [{ id: 'a1' }, 503]
+  const office = testOffice(
+    {},
+    { 'GET /app/oa/approvals/a1': () => replies.shift() ?? new Promise<number>(() => {}) },
+  )
+  const opened = new OpenApproval(office.organisation, 'a1')
+  await opened.refresh()
+  const outcome = await opened.act({ kind: 'approve', comment: '' }, new AbortController().signal)
+  expect([outcome, opened.snapshot().isActing]).toEqual([{ error: 'HTTP 503' }, false])
+})
+
 test('an approval of another organisation isn’t shown, and what was there before stays', async () => {
   const reply = { id: 'a1', org: 'o1', sn: 'BX-1' }
   const office = testOffice({}, { 'GET /app/oa/approvals/a1': () => reply })

@@ -1,4 +1,5 @@
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
+import { onLineBack } from '#relay/onLineBack.ts'
 import type { Organisation } from '../Organisation.ts'
 
 /**
@@ -14,7 +15,7 @@ export function onPaper(
     oaOrgStoreFor(ctl).onFrame(({ event, org }) => {
       if (kinds.some((kind) => kind === event) && (org === undefined || org === id)) listener()
     }),
-    ctl.onLinkRestored(listener),
+    onLineBack(ctl, listener),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -15,7 +15,7 @@ export interface Written {
 /** Sent, and nobody knows whether it arrived. */
 export type LostPaper = LostSending<Written & { sentAt: number }>
 
-interface Known extends Written {
+interface Known extends Partial<Written> {
   id: string
   createdAt: number
 }
@@ -54,20 +54,27 @@ export const unconfirmed = (error = ''): Trouble => ({
 export const troubleOf = (answer: Answer): Trouble =>
   isUncertain(answer) ? unconfirmed(answer.error) : { text: answer.error || tr('操作未成功，请重试') }
 
+const isLike = ({ body, kind, sentAt, title }: LostPaper['what'], row: Known) =>
+  row.body === body &&
+  row.kind === kind &&
+  (!title || row.title === title) &&
+  row.createdAt > sentAt - clockErrorMs
+
+/** Whether a draft that was sent in vain, as it seemed, is one of these. What was changed since is another paper. */
+export function hasArrived(draft: Written & { lost?: LostPaper | undefined }, rows: readonly Known[]) {
+  const { kind, lost } = draft
+  const { body, title } = trimmed(draft)
+  if (lost?.what.body !== body || lost.what.title !== title || lost.what.kind !== kind) return false
+  return rows.some((row) => !lost.earlier.includes(row.id) && isLike(lost.what, row))
+}
+
 /** Adds a paper once: when an answer got lost, the newest ones tell whether it arrived. */
 export async function sendOnce(paper: Written, parts: Parts): Promise<Trouble | undefined> {
   const { keep, lost, newest, send, shown } = parts
   const sending = new LostAnswer({
     lost,
     keep,
-    find: async ({ what: { body, kind, sentAt, title } }) => {
-      const isLike = (row: Known) =>
-        row.body === body &&
-        row.kind === kind &&
-        (!title || row.title === title) &&
-        row.createdAt > sentAt - clockErrorMs
-      return (await newest()).filter(isLike).map(({ id }) => id)
-    },
+    find: async ({ what }) => (await newest()).filter((row) => isLike(what, row)).map(({ id }) => id),
   })
   const arrived = await sending.arrived().catch(() => null)
   if (arrived === null) return unconfirmed()

@@ -12,6 +12,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import type { Trouble } from '../papers/sendOnce.ts'
+import { useArrival } from '../papers/useArrival.ts'
 import styles from './CommentBox.module.css'
 import type { OpenReport } from './OpenReport.ts'
 
@@ -33,7 +34,8 @@ interface Props {
 /** Where a comment on a report is written. */
 export function CommentBox({ opened, kept, draftKey, disabled, trouble, onTrouble, onSent }: Props) {
   const tr = useTr()
-  const { isWriting } = useStore(opened)
+  const { isWriting, report } = useStore(opened)
+  const paged = useStore(opened.comments, ({ rows }) => rows)
   const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? blank
   const field = useRef<ComposerField>(null)
   const composition = useComposition()
@@ -50,6 +52,11 @@ export function CommentBox({ opened, kept, draftKey, disabled, trouble, onTroubl
     kept.drop(draftKey)
     onSent()
   }
+  const rows = opened.hasPages ? paged : report.comments
+  useArrival({ draft, isSending: isWriting, rows, me: opened.me }, () => {
+    kept.drop(draftKey)
+    onTrouble(undefined)
+  })
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || composition.takes(event)) return
     event.preventDefault()

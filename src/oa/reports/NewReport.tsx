@@ -14,6 +14,7 @@ import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
+import { useArrival } from '../papers/useArrival.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
 import { RecipientsSheet, RecipientTroubles } from './RecipientsSheet.tsx'
 import type { ReportDesk } from './ReportDesk.ts'
@@ -64,11 +65,18 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, cl
     const outcome = await desk.submit(draft, chosen, (lost) => keep({ lost }))
     setBusy(false)
     setTrouble(outcome)
-    if (outcome) return
+    if (!outcome) finish()
+  }
+  const finish = () => {
     kept.drop(draftKey)
     close()
     onSent()
   }
+  const rows = useStore(desk.list, (list) => list.rows)
+  useArrival({ draft, isSending: busy, rows, me: organisation.signIn.me }, () =>
+    // Whoever comes back later wants to write another one.
+    trouble ? finish() : kept.drop(draftKey),
+  )
   const names = chosen.map((name) => {
     const known = candidates.find(({ username }) => username === name)
     return known ? oaPersonName({ username: name, realName: known.realName }) : name

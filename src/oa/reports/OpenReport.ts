@@ -40,6 +40,10 @@ export class OpenReport extends Store<OpenView> {
     this.comments = new ReportComments(parts.organisation, report)
   }
 
+  get me() {
+    return this.parts.organisation.signIn.me
+  }
+
   get hasPages() {
     return this.parts.abilities().commentsPagination
   }
@@ -75,7 +79,7 @@ export class OpenReport extends Store<OpenView> {
   /** Answers with what went wrong, and so do the others below. */
   comment = (draft: PaperDraft, keep: (lost: PaperDraft['lost']) => void) => {
     const { organisation, reloadList } = this.parts
-    const { me } = organisation.signIn
+    const { me } = this
     const written = trimmed(draft)
     let id = ''
     return this.#write(
@@ -88,7 +92,7 @@ export class OpenReport extends Store<OpenView> {
             if (!this.hasPages) await Promise.all([this.refresh(false), reloadList()])
             const rows = this.hasPages ? await this.comments.newest() : this.#shownComments()
             return rows.flatMap(({ author, body, createdAt, id }) =>
-              sameAccount(author.username, me) ? { id, title: '', body, createdAt } : [],
+              sameAccount(author.username, me) ? { id, body, createdAt } : [],
             )
           },
           send: async () => {

@@ -105,3 +105,58 @@ test('what may have been sent is left without a question, and stays; all else is
   await answer('放弃未发送的评论？', '放弃')
   await expect.element(comment).not.toBeInTheDocument()
 })
+
+test('what had seemed to fail is done once it is seen among the others', async () => {
+  const path = '/app/oa/orgs/o1/reports'
+  const author = { username: 'me' }
+  const old = { id: 'r1', kind: 'daily', title: '日报', body: '盘点', author, createdAt: Date.now() }
+  const { replies, restoreLink, say } = await open(people('me', 'lin'), {
+    [`GET ${path}`]: { reports: [old] },
+  })
+  const body = page.getByLabelText('正文')
+  const comments: object[] = []
+  const isBack = (reports: object[]) => {
+    replies[`GET ${path}`] = { reports }
+    restoreLink()
+  }
+  /** The relay has it, and is gone. */
+  const loseAnswer = () => {
+    replies[`GET ${path}`] = 503
+    return 502
+  }
+  replies[`POST ${path}`] = loseAnswer
+  const sendReport = async (text: string) => {
+    await button('写汇报').click()
+    await expect.element(body).toHaveValue('')
+    await body.fill(text)
+    await button('提交').last().click()
+    await expect.element(page.getByText(/结果未确认/)).toBeVisible()
+  }
+  const [second, third] = ['收货', '退货'].map((text) => ({ ...old, id: text, title: text, body: text }))
+  await sendReport('收货')
+  isBack([second!, old])
+  await expect.element(body).not.toBeInTheDocument()
+  expect(say.mock.calls).toEqual([['已提交']])
+
+  await sendReport('退货')
+  await button('关闭').click()
+  isBack([third!, second!, old])
+  await expect.element(button(/退货/)).toBeVisible()
+  await button('写汇报').click()
+  await expect.element(body).toHaveValue('')
+  await button('关闭').click()
+
+  replies['POST /app/oa/reports/r1/comments'] = (given) => {
+    comments.push({ id: 'c1', author, createdAt: Date.now(), ...(given as object) })
+    return loseAnswer()
+  }
+  const comment = page.getByRole('textbox', { name: '写下你的评论' })
+  await button(/日报.*盘点/).click()
+  await comment.fill('收到')
+  await button('发送').click()
+  await expect.element(page.getByText(/结果未确认/)).toBeVisible()
+  isBack([{ ...old, comments }])
+  await expect.element(comment).not.toHaveTextContent('收到')
+  await expect.element(page.getByText(/结果未确认/)).not.toBeInTheDocument()
+  await expect.element(page.getByText('收到')).toBeVisible()
+})

@@ -4,6 +4,7 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { onLineBack } from '#relay/onLineBack.ts'
 import type { OaEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -114,7 +115,7 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
       }),
       ctl.onStatus(() => void (isOnline(ctl) && this.refresh())),
       // What changed during an outage nobody has told.
-      ctl.onLinkRestored(() => this.changed()),
+      onLineBack(ctl, () => this.changed()),
       ctl.onPrimaryChanged(() => void this.#reload.restart()),
       onPageSeen(polling.look),
     ]

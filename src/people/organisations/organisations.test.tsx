@@ -58,12 +58,13 @@ test('a burst of news costs one load, and every listener hears all of it', async
   expect(count(list)).toBe(0)
 })
 
-test('after an outage all who follow an organisation look again', () => {
+test('after an outage all who follow an organisation look again, be it too short for the link to notice', () => {
   const { restoreLink, store } = office({ [list]: { orgs: [] } })
   const changes = vi.fn()
   stops.push(store.onChanged(changes))
   restoreLink()
-  expect(changes.mock.calls).toEqual([[undefined]])
+  window.dispatchEvent(new Event('online'))
+  expect(changes.mock.calls).toEqual([[undefined], [undefined]])
 })
 
 test('a failure keeps what is known, and counts for nothing once the phone is offline', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
@@ -42,13 +42,15 @@ function questionOf(action: OaApprovalAction) {
   return action.kind in questions ? questions[action.kind as keyof typeof questions] : undefined
 }
 
+/** Nothing else is open that could say why it failed. */
+const isDoneAtOnce = ({ kind }: OaApprovalAction) => kind === 'comment' || kind === 'urge'
+
 /** All of an approval, and every decision about it. */
 export function ApprovalDetail(props: Props) {
   const { organisation, say, opened, whileShown, openApproval, refile } = props
   const tr = useTr()
   const office = useStore(organisation)
-  const { approval, comment, error, isActing, isLoading, isWhole, opinion } = useStore(opened)
-  const [trouble, setTrouble] = useState('')
+  const { approval, comment, error, failed, isActing, isLoading, isWhole, opinion } = useStore(opened)
   const operating = useOver()
   const handingOn = useOver<HandingOn>()
   const { me } = organisation.signIn
@@ -65,9 +67,8 @@ export function ApprovalDetail(props: Props) {
     return outcome?.error
   }
   const act = async (action: OaApprovalAction) => {
-    setTrouble('')
     const question = questionOf(action)
-    if (!question) return setTrouble((await send(action)) ?? '')
+    if (!question) return void send(action)
     const wanted = whileShown()
     await confirmDialog({
       message: tr(question),
@@ -142,9 +143,9 @@ export function ApprovalDetail(props: Props) {
           />
         </section>
       )}
-      {trouble && (
+      {failed && isDoneAtOnce(failed.action) && (
         <p role="alert" className={styles.refusal}>
-          {trouble}
+          {failed.error}
         </p>
       )}
       {(decides || hasOperations) && (

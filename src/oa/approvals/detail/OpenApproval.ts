@@ -5,7 +5,7 @@ import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { actOnApproval, type Outcome } from '../actOnApproval.ts'
+import { actOnApproval, hasArrived, type Outcome } from '../actOnApproval.ts'
 import type { OaApproval, OaApprovalComment } from '../approval.ts'
 import type { OaApprovalAction } from '../approvalActions.ts'
 import { fetchApproval } from '../fetchApproval.ts'
@@ -25,6 +25,8 @@ interface OpenApprovalView extends Opinion {
   error: string
   /** Something is being sent. */
   isActing: boolean
+  /** What wasn't done when it was tried last, as far as is known. */
+  failed?: { action: OaApprovalAction; error: string } | undefined
 }
 
 const blank: Opinion = { opinion: '', comment: '' }
@@ -39,6 +41,8 @@ export class OpenApproval extends Store<OpenApprovalView> {
   readonly #kept: KeptDrafts<Opinion>
   /** Comments of this visit. */
   #sent: readonly OaApprovalComment[] = []
+  /** It had seemed to fail, and whoever asked for it may still be trying again. */
+  #arrived: OaApprovalAction | undefined
 
   constructor(
     private readonly organisation: Organisation,
@@ -80,10 +84,11 @@ export class OpenApproval extends Store<OpenApprovalView> {
   /** Nothing comes back when it wasn't even tried, such as while something else is being done. */
   act = async (action: OaApprovalAction, wanted: AbortSignal): Promise<Outcome | undefined> => {
     const { isActing, isWhole } = this.snapshot()
+    if (action === this.#arrived) return { ok: {} }
     if (wanted.aborted || !isWhole || isActing) return
     const wrong = tooLong(action)
     if (wrong) return { error: tr(wrong) }
-    this.change({ isActing: true })
+    this.change({ isActing: true, failed: undefined })
     try {
       const outcome = await actOnApproval(this.organisation, this.id, action, {
         wanted,
@@ -93,8 +98,10 @@ export class OpenApproval extends Store<OpenApprovalView> {
       if (outcome.ok) {
         this.#remember(action, outcome.ok)
         this.organisation.changed()
-      }
-      await this.refresh()
+      } else this.change({ failed: { action, error: outcome.error } })
+      const refreshed = this.refresh()
+      // What is done would be offered once more until then; why something failed is told at once.
+      if (outcome.ok) await refreshed
       return outcome
     } finally {
       this.change({ isActing: false })
@@ -103,7 +110,7 @@ export class OpenApproval extends Store<OpenApprovalView> {
 
   #remember(action: OaApprovalAction, { id }: Record<string, unknown>) {
     if (action.kind === 'deleteComment') this.#sent = this.#sent.filter((comment) => comment.id !== action.id)
-    else this.write(action.kind === 'comment' ? { comment: '' } : { opinion: '' })
+    else this.#clear(action)
     const commentId = typeof id === 'number' ? String(id) : filledText(id)
     if (action.kind !== 'comment' || !commentId) return
     const { me } = this.organisation.signIn
@@ -112,6 +119,14 @@ export class OpenApproval extends Store<OpenApprovalView> {
     const { body } = action
     const createdAt = this.clock.now()
     this.#sent = [...this.#sent, { id: commentId, author, body, createdAt, canDelete: true, isSystem: false }]
+  }
+
+  /** What was typed since a try that had seemed to fail is something else. */
+  #clear(action: OaApprovalAction) {
+    const { comment, opinion } = this.snapshot()
+    if (action.kind === 'comment') {
+      if (comment.trim() === action.body) this.write({ comment: '' })
+    } else if (!('comment' in action) || opinion.trim() === action.comment) this.write({ opinion: '' })
   }
 
   /** What was written here stays in sight where the relay's list has no room for it. */
@@ -132,6 +147,11 @@ export class OpenApproval extends Store<OpenApprovalView> {
       error,
       ...(approval && { approval: this.#withSent(approval), isWhole: true }),
     })
+    const { failed } = this.snapshot()
+    if (!approval || !failed || !hasArrived(this.organisation, failed.action, approval)) return
+    this.#arrived = failed.action
+    this.change({ failed: undefined })
+    this.#remember(failed.action, {})
   }
 }
 

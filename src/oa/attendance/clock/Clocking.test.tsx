@@ -69,6 +69,22 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['once the line is back', '2026-05-04', { text: 'HTTP 503', isError: true }],
+  ['but not on the next day', '2026-05-05', undefined],
+])('a punch that never left is said to have failed, %s', async (_, day, outcome) => {
+  const { clocking, count, leave, loaded, state } = setUp()
+  await loaded()
+  state.overview = false
+  await clocking.punch()
+  expect(clocking.snapshot()).toMatchObject({ error: 'HTTP 503', isPunching: false, outcome: undefined })
+  Object.assign(state, { day, overview: true })
+  await clocking.reload()
+  expect(clocking.snapshot()).toMatchObject({ error: '', outcome })
+  expect(count(`POST ${path}/punch`)).toBe(0)
+  leave()
+})
+
 test('a new working day comes by itself, and no punch means something else than its button says', async () => {
   const { clock, clocking, count, leave, loaded, state } = setUp()
   await loaded()

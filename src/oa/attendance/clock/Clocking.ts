@@ -60,7 +60,7 @@ export class Clocking extends Store<ClockingView> {
   readonly #remind: typeof remindOfPunch
   /** The working day by the phone's clock when the overview came. */
   #loadedOn = ''
-  /** A punch of which the next overview tells what became; `otherwise` is for one that knows nothing of it. */
+  /** A punch of which the next overview tells what became; `otherwise` is for one that has never arrived. */
   #unsure: { before: OaAttendanceOverview; otherwise: Outcome } | undefined
 
   constructor(
@@ -103,6 +103,7 @@ export class Clocking extends Store<ClockingView> {
       this.reload(),
     ])
     const { error: trouble, overview: current } = this.snapshot()
+    if (trouble) this.#unsure ??= { before: overview, otherwise: { text: trouble, isError: true } }
     if (trouble || !current || nextKind(current) !== nextKind(overview))
       return this.change({ isPunching: false })
     const { ask, path } = this.organisation
@@ -164,7 +165,8 @@ export class Clocking extends Store<ClockingView> {
     }
     this.#loadedOn = this.#today()
     const { outcome: known, overview: before } = this.snapshot()
-    const outcome = this.#resolve(overview) ?? (before?.me?.day === overview.me?.day ? known : undefined)
+    const latest = this.#resolve(overview) ?? known
+    const outcome = before?.me?.day === overview.me?.day ? latest : undefined
     this.change({ overview, outcome, isLoading: false, error: '' })
     this.#remindOnce()
   }

@@ -9,6 +9,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { BusinessTrip, FieldPunchEligibility } from '../clock/overview.ts'
 import type { PunchKind } from '../rules/receipt.ts'
@@ -31,6 +32,7 @@ export function FieldPunchEntry(props: Props) {
   const tr = useTr()
   useEffect(field.whileShown, [field])
   const { gate, isOpen, isPending, outcome, photos } = useStore(field)
+  useRetries(gate === 'failed', field.check)
   const confirm = useConfirm()
   useLedAwayQuestion(photos.length > 0 && !isPending, () =>
     confirm({ message: tr('放弃已拍摄的现场照片？'), confirmText: tr('放弃'), danger: true }),

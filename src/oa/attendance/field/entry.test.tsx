@@ -32,3 +32,22 @@ test('nothing leads away from photos of a site without asking', async () => {
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
   expect(await answer).toBe(false)
 })
+
+test('an account that can’t be verified is asked for again by itself, for no punch is made before', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { organisation, replies } = testOffice({}, { 'GET /account/me': 502 })
+  const field = new FieldPunch(organisation)
+  await render(
+    <FieldPunchEntry
+      field={field}
+      eligibility={{ eligible: false, trips: [], reason: '' }}
+      kind="in"
+      onDone={() => {}}
+    />,
+  )
+  await vi.waitFor(() => expect(field.snapshot().gate).toBe('failed'))
+  replies['GET /account/me'] = { username: 'me' }
+  await vi.advanceTimersByTimeAsync(15_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(field.snapshot().gate).toBe('open'))
+})
