@@ -37,6 +37,7 @@ export type ChatController = Pick<
   | 'localModels'
   | 'moduleHosts'
   | 'moduleIdentity'
+  | 'moduleScope'
   | 'observeSessionModel'
   | 'onColleagues'
   | 'onConfigChanged'

@@ -209,6 +209,7 @@ export class TestComputer {
       cloudAssistTargets: [],
       moduleHosts: [],
       boundCloud: undefined,
+      boundCloudCurrent: true,
       httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
       moduleIdentity: () => undefined,
       changes,
@@ -381,10 +382,13 @@ export class TestPhone {
   }
 
   /** A conversation that isn't open yet. */
-  create(options: Partial<ConversationOptions> = {}, { isUnseen = false } = {}) {
+  create(
+    options: Partial<ConversationOptions> = {},
+    { isUnseen = false, ctl = this.computer.ctl as ChatController } = {},
+  ) {
     const { clock, storage, outbox, mirror, imageDrafts, keptFiles, voiceDrafts } = this
     return new ConversationCoordinator(
-      this.computer.ctl,
+      ctl,
       { id: 's1', host: 'pc', ...options },
       {
         clock,

@@ -11,15 +11,35 @@ import { ColleagueDirectory } from './ColleagueDirectory.tsx'
 setLocale('zh')
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a roster that can’t be read isn’t taken for an empty one', async () => {
-  const relay = testRelay('ann', { 'GET /app/colleagues': 500 })
+async function open(replies: Parameters<typeof testRelay>[1]) {
+  const relay = testRelay('ann', replies)
   const ctl = { ...testReach('ann').ctl, ...relay.ctl, hosts: [], moduleHosts: [], regions: () => [] }
   const none = { hosts: [], isKnown: true }
   const clouds = { subscribe: () => () => {}, snapshot: () => none } as unknown as CloudHosts
   const directory = { ctl: ctl as unknown as MultiNodeController, clouds, active: true, onOpen: () => {} }
   await render(<ColleagueDirectory {...directory} />)
+  return relay
+}
+
+test('a roster that can’t be read isn’t taken for an empty one', async () => {
+  const relay = await open({ 'GET /app/colleagues': 500 })
   await expect.element(page.getByText(/暂时读不到名册/)).toBeVisible()
   relay.replies['GET /app/colleagues'] = { colleagues: [] }
   await page.getByRole('button', { name: '重试' }).click()
   await expect.element(page.getByText(/还没有 AI 同事/)).toBeVisible()
+})
+
+test('a change whose answer got lost has failed only as long as nobody sees it', async () => {
+  const colleague = { id: 'c', name: '小满', hostId: 'mac', sessionId: 's' }
+  const relay = await open({
+    'GET /app/colleagues': { colleagues: [colleague] },
+    'PATCH /app/colleagues/c': 500,
+  })
+  await page.getByRole('button', { name: '同事操作' }).click()
+  await page.getByRole('button', { name: '置顶' }).click()
+  const failure = page.getByText(/^置顶没成功/)
+  await expect.element(failure).toBeVisible()
+  relay.replies['GET /app/colleagues'] = { colleagues: [{ ...colleague, pinnedAt: 5 }] }
+  relay.tellColleagues()
+  await expect.element(failure).not.toBeInTheDocument()
 })

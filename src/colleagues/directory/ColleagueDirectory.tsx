@@ -64,7 +64,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
   const editing = useOver<EditorTarget>()
   const leaving = useOver<{ way: keyof typeof ways; colleague: AiColleague }>()
   const history = useOver()
-  const [error, setError] = useState('')
+  const [failure, setFailure] = useState<{ text: string; before: AiColleague }>()
   const scroller = useRef<HTMLDivElement>(null)
   const place = JSON.stringify(['tovra.mobile.scroll', account, 'colleagues', search.applied])
   const { onScroll } = useScrollMemory(scroller, active, place)
@@ -93,6 +93,9 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
       matchesNameQuery({ name: colleague.name, title: colleague.title, hostLabel: place }, search.applied),
   )
   const isEmpty = rows.length === 0
+  const failed = rows.find(({ colleague }) => colleague.id === failure?.before.id)?.colleague
+  // A change whose answer got lost may have been made all the same.
+  const isUnchanged = failed && Boolean(failed.pinnedAt) === Boolean(failure?.before.pinnedAt)
   return (
     <div
       ref={scroller}
@@ -123,9 +126,9 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
         }
       />
       {(loading || !isEmpty) && <SearchField {...search.inputProps} placeholder={tr('搜同事')} />}
-      {error && (
+      {failure?.text && isUnchanged && (
         <div className={styles.notice}>
-          <Notice tone="danger">{error}</Notice>
+          <Notice tone="danger">{failure.text}</Notice>
         </div>
       )}
       {isEmpty && loading && <ConversationSkeleton />}
@@ -152,7 +155,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
             isNoted={row.colleague.id === noted}
             onOpen={() => open(row)}
             onMenu={() => {
-              setError('')
+              setFailure(undefined)
               menu.open(row.colleague.id)
             }}
           />
@@ -172,7 +175,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
               onEdit={() => editing.open({ kind: 'edit', colleague })}
               onMove={() => leaving.open({ way: 'move', colleague })}
               onHandOver={() => leaving.open({ way: 'handOver', colleague })}
-              onError={setError}
+              onError={(text) => setFailure({ text, before: colleague })}
               onClose={close}
             />
           )

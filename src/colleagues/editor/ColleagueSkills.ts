@@ -10,7 +10,7 @@ interface PrivateSkill {
 }
 
 interface ColleagueSkillsView {
-  /** Nothing while they are being read. */
+  /** Nothing until they were read. */
   own: readonly PrivateSkill[] | undefined
   /** Names of those that every colleague there has. */
   inherited: readonly string[]
@@ -37,13 +37,12 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
 
   load = async () => {
     const turn = ++this.#turn
-    const none = { own: [], inherited: [] }
     try {
       const reply = await this.#ask('colleagues.skills')
       if (turn !== this.#turn) return
       const { inherited, private: own } = isRecord(reply) ? reply : {}
       if (!Array.isArray(inherited) && !Array.isArray(own))
-        return this.change({ ...none, error: tr('那台电脑版本过旧,看不到技能面板(升级后重开)') })
+        return this.change({ error: tr('那台电脑版本过旧,看不到技能面板(升级后重开)') })
       this.change({
         own: readRows(own, (row) => {
           const name = isRecord(row) && filledText(row.name)
@@ -55,7 +54,7 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
         error: '',
       })
     } catch (error) {
-      if (turn === this.#turn) this.change({ ...none, error: tr(errorMessage(error)) })
+      if (turn === this.#turn) this.change({ error: tr(errorMessage(error)) })
     }
   }
 

@@ -84,8 +84,11 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     this.#signIn = signedInTo(ctl)
     this.#kept = leaving.has(this.#place) ? undefined : hostDrafts.get(this.#place)
     const { attempt, ...texts } = this.#kept ?? {}
-    this.#attempt = readAttempt(attempt)
-    this.#written = writtenIn(texts)
+    const earlier = readAttempt(attempt)
+    // Who is there by now was made of this draft, and the next one is somebody else.
+    const isMade = target.kind === 'create' && earlier && resultOf(earlier, roster.snapshot().rows)
+    this.#attempt = isMade ? undefined : earlier
+    this.#written = isMade ? {} : writtenIn(texts)
     this.change(this.#written)
   }
 

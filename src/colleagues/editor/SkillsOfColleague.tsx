@@ -29,7 +29,7 @@ export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
   return (
     <Section title={tr('技能')}>
       <p className={styles.hint}>{tr('私有技能只属于这位同事;在对话里装,默认私有,不会进代码世界')}</p>
-      {!own && <p className={styles.hint}>{tr('正在读取技能…')}</p>}
+      {!own && !error && <p className={styles.hint}>{tr('正在读取技能…')}</p>}
       {error && <p className={styles.hint}>{tr(error)}</p>}
       {own && own.length > 0 && (
         <>

@@ -143,6 +143,19 @@ test('who was given up is not mistaken for the next one', async () => {
   expect(asked[0]![0]).toBe('colleagues.create')
 })
 
+test('who is there by now isn’t written over by the next new colleague', async () => {
+  const { asked, ctl, draft, mayMakeAnother, roster, rows } = setUp({ kind: 'create' }, [lost, {}])
+  draft.edit(profile)
+  await draft.save()
+  rows.push(made)
+  const next = new ProfileDraft(ctl, { kind: 'create' }, roster, mayMakeAnother)
+  next.meetHosts([{ device: 'a', online: true } as HostRow])
+  expect(next.snapshot().name).toBe('')
+  next.edit({ ...profile, name: 'Mia' })
+  await next.save()
+  expect(asked[1]).toEqual(['colleagues.create', { ...written, name: 'Mia' }, 'a'])
+})
+
 test('what was chosen on one computer doesn’t go along to another', async () => {
   const { asked, draft } = setUp({ kind: 'create' }, [{}], two)
   draft.edit({ ...profile, usesKnowledge: true, cwd: '/srv' })
@@ -288,4 +301,15 @@ test('a skill is deleted with the second press on it', async () => {
   await skills.press('b')
   expect(asked[1]).toEqual(['colleagues.skillDelete', { id: 'c1', name: 'b' }, 'a'])
   expect(skills.snapshot().armed).toBeUndefined()
+})
+
+test('skills that were read stay when they can’t be read again', async () => {
+  const list = { inherited: [{ name: 'x', enabled: true }], private: [{ name: 'a' }] }
+  const { ctl } = setUp({ kind: 'create' }, [new Error('忙'), list, new Error('忙')])
+  const skills = new ColleagueSkills(ctl, 'a', 'c1')
+  await skills.load()
+  expect(skills.snapshot()).toMatchObject({ own: undefined, error: '忙' })
+  await skills.load()
+  await skills.load()
+  expect(skills.snapshot()).toMatchObject({ inherited: ['x'], own: [{ name: 'a' }], error: '忙' })
 })

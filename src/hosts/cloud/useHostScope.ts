@@ -2,6 +2,7 @@ import { useState, useSyncExternalStore } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
+import { scopeInCloud } from './scopeInCloud.ts'
 
 interface HostScope {
   /** What the host is spoken to through. */
@@ -18,9 +19,8 @@ function scopeReader(ctl: MultiNodeController, world: World) {
   return (device: string | undefined) => {
     if (!isCloudHostId(device)) return ofComputers
     if (ofCloud?.ctl.host === device && ofCloud.ctl.boundCloudCurrent) return ofCloud
-    const identity = ctl.moduleIdentity(device)
-    const scope = identity && ctl.moduleScope(identity, world)
-    ofCloud = scope?.boundCloudCurrent ? { ctl: scope, number: ++made } : undefined
+    const scope = scopeInCloud(ctl, device, world)
+    ofCloud = scope && { ctl: scope, number: ++made }
     return ofCloud
   }
 }

@@ -48,7 +48,7 @@ class PhoneInUse extends TestPhone {
         : undefined,
       rosterFor: () => rosterOf(this.roster),
       isCurrent: () => signIn.isCurrent,
-      create: (place) => this.create(place, { isUnseen: true }),
+      create: (ctl, place) => this.create(place, { isUnseen: true, ctl }),
     })
   }
 
@@ -151,6 +151,44 @@ test.each<[string, (phone: PhoneInUse) => void]>([
   computer.restoreLink()
   await clock.advance(60_000)
   expect(heard(computer)).toEqual([])
+})
+
+test('what was written to an assistant in the cloud leaves once that is found, for a renewed sign-in again', async () => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  const { ctl } = computer
+  const identity = { kind: 'cloud-nimbra', workspaceId: 'w', hostDeviceId: 'cloud-w', generation: 1 } as const
+  /** The sign-in for which it was found; none yet. */
+  let found = 0
+  const moduleScope = () => {
+    const foundFor = found
+    const isCurrent = () => foundFor === found
+    return Object.create(ctl, {
+      boundCloud: { value: identity },
+      boundCloudCurrent: { get: isCurrent },
+      reachOf: { value: () => (isCurrent() ? ctl.reachOf() : 'away') },
+    })
+  }
+  const moduleIdentity = () => (found ? identity : undefined)
+  Object.assign(ctl, { cloudAssistTargets: [identity], moduleIdentity, moduleScope })
+  const { chat, leave } = await phone.show({ id: 'workspace-main', host: 'cloud-w', world: 'workspace' })
+  computer.cutLink()
+  say(chat, 'hello')
+  await clock.advance(1000)
+  leave()
+  computer.restoreLink()
+  await clock.advance(5000)
+  expect(heard(computer)).toEqual([])
+
+  computer.answers['agent.deliverUserMessage'] = busy
+  found = 1
+  computer.restoreLink()
+  await clock.advance(5000)
+  expect(computer.asked('agent.deliverUserMessage')).not.toEqual([])
+  delete computer.answers['agent.deliverUserMessage']
+  found = 2
+  await clock.advance(10_000)
+  expect(heard(computer)).toEqual(['hello'])
 })
 
 test('a message that was taken back doesn’t leave', async () => {

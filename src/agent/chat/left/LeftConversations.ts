@@ -1,4 +1,5 @@
 import { knownAccount } from '#account/knownAccount.ts'
+import { scopeInCloud } from '#hosts/cloud/scopeInCloud.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
@@ -30,7 +31,7 @@ interface Parts {
   rosterFor: ConversationSurroundings['rosterFor']
   /** Whether the same person is still signed in. */
   isCurrent: () => boolean
-  create: (place: LeftConversation) => ConversationCoordinator
+  create: (ctl: ChatController, place: LeftConversation) => ConversationCoordinator
 }
 
 /**
@@ -76,24 +77,25 @@ export class LeftConversations {
     if (!locks) return
     const taken = [...this.#shown, ...this.#unseen.keys()]
     for (const place of unfinishedConversations(storage, knownAccount(ctl, storage))) {
-      // An assistant in the cloud is spoken to through a controller of its own, which only its screens have.
-      const isFree = !isCloudHostId(place.host) && !taken.some((other) => isSamePlace(other, place))
-      if (isFree && ctl.reachOf(place.host) === 'there') void this.#goOn(place)
+      if (ctl.reachOf(place.host) !== 'there' || taken.some((other) => isSamePlace(other, place))) continue
+      const { host, world = 'code' } = place
+      const road = isCloudHostId(host) ? scopeInCloud(ctl, host, world) : ctl
+      if (road) void this.#goOn(road, place)
     }
   }
 
-  async #goOn(place: LeftConversation) {
-    const { ctl, clock } = this.parts
+  async #goOn(ctl: ChatController, place: LeftConversation) {
+    const { clock } = this.parts
     const isWanted = () => this.#unseen.has(place)
     this.#unseen.set(place, () => this.#unseen.delete(place))
     const letGo = await this.#hold(place)
-    const isThere = isWanted() && (await this.#isThere(place).catch(() => undefined))
+    const isThere = isWanted() && (await this.#isThere(ctl, place).catch(() => undefined))
     if (isWanted()) {
       if (isThere === undefined) {
         if (ctl.reachOf(place.host) === 'there') await sleep(restMs, clock)
-        clock.after(0, this.look)
-      } else if (isThere) await this.#finish(place)
+      } else if (isThere) await this.#finish(ctl, place)
       else this.#forget(place)
+      clock.after(0, this.look)
     }
     letGo()
     this.#unseen.delete(place)
@@ -106,8 +108,8 @@ export class LeftConversations {
   }
 
   /** Whether the conversation still is where it was left; undefined when nobody can tell. */
-  async #isThere({ id, host, world, isNew }: LeftConversation) {
-    const { ctl, clock, rosterFor } = this.parts
+  async #isThere(ctl: ChatController, { id, host, world, isNew }: LeftConversation) {
+    const { clock, rosterFor } = this.parts
     if (isNew || id === mainWorkspaceSessionId) return true
     const request = { id, tail: 1, ...(world === 'workspace' && { world }) }
     const record = await computerOf(ctl, host, world, clock).command('sessions.get', request)
@@ -122,9 +124,9 @@ export class LeftConversations {
     return colleague.kind !== 'oa' && (!colleague.hostId || colleague.hostId === host)
   }
 
-  async #finish(place: LeftConversation) {
+  async #finish(ctl: ChatController, place: LeftConversation) {
     const { clock, create } = this.parts
-    const chat = create(place)
+    const chat = create(ctl, place)
     const close = chat.start()
     this.#unseen.set(place, () => {
       this.#unseen.delete(place)
@@ -133,7 +135,7 @@ export class LeftConversations {
     const end = clock.now() + longestMs
     await chat.pending.load()
     do await sleep(lookMs, clock)
-    while (chat.isOpen && chat.isUnfinished && clock.now() < end)
+    while (chat.isOpen && chat.isUnfinished && ctl.boundCloudCurrent && clock.now() < end)
     if (!chat.isOpen) return
     close()
     if (chat.binding.reach === 'there') this.#forget(place)
@@ -158,6 +160,6 @@ export const leftConversationsFor = perSignIn(
       locks: hasLocks || isNativeApp ? locks : undefined,
       rosterFor,
       isCurrent,
-      create: (place) => new ConversationCoordinator(ctl, place, { isUnseen: true, consents }),
+      create: (ctl, place) => new ConversationCoordinator(ctl, place, { isUnseen: true, consents }),
     }),
 )

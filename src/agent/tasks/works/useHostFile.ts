@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import { type CachedHostFile, readHostFileToCache } from '#files/computer/readHostFileToCache.ts'
 import { tr } from '#i18n/locale.ts'
-import type { ComputerController } from '#relay/hosts/computerOf.ts'
+import { isLinkDownError } from '#relay/errors.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 
 const maxMegabytes = 200
 
@@ -10,19 +11,27 @@ export function useHostFile(ctl: ComputerController, host: string, path: string,
   const [url, setUrl] = useState<string | null>()
   useEffect(() => {
     const ended = new AbortController()
+    const computer = computerOf(ctl, host)
     let file: CachedHostFile | undefined
-    const texts = { emptyMessage: tr('加载失败'), tooLargeMessage: tr('加载失败') }
-    const options = { host, maxMegabytes, defaultMediaType, ...texts }
-    readHostFileToCache(ctl, path, options, undefined, ended.signal).then(
-      (found) => {
-        file = found
-        setUrl(found.url)
-      },
-      () => {
-        if (!ended.signal.aborted) setUrl(null)
-      },
-    )
+    let isReading = false
+    const read = async () => {
+      if (file || isReading) return
+      isReading = true
+      const texts = { emptyMessage: tr('加载失败'), tooLargeMessage: tr('加载失败') }
+      const options = { host, maxMegabytes, defaultMediaType, ...texts }
+      try {
+        file = await readHostFileToCache(ctl, path, options, undefined, ended.signal)
+        setUrl(file.url)
+      } catch (error) {
+        const isPassing = isLinkDownError(error) || !computer.isThere
+        if (!isPassing && !ended.signal.aborted) setUrl(null)
+      }
+      isReading = false
+    }
+    const unfollow = computer.onBack(read)
+    void read()
     return () => {
+      unfollow()
       ended.abort()
       file?.release()
     }

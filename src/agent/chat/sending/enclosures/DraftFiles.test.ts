@@ -4,6 +4,7 @@ import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { RelayLinkError } from '#relay/errors.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { ComposerDraft } from '../ComposerDraft.ts'
 import { DraftFiles, isUploading, UnfitFile } from './DraftFiles.ts'
 
@@ -14,7 +15,7 @@ function composer() {
   const clock = new ManualClock()
   const kept = memoryFiles()
   const uploads: string[] = []
-  const state = { isInReach: true, hasLink: true }
+  const state = { isInReach: true, hasLink: true, road: Promise.resolve() }
   let ids = 0
   const open = () =>
     new DraftFiles({
@@ -28,6 +29,7 @@ function composer() {
         if (!state.hasLink) throw new RelayLinkError('连接已断开')
         if (upload.name === 'huge') throw new UnfitFile('文件过大（>2GB）')
         signal.throwIfAborted()
+        await state.road
         return `/inbox/${upload.name}`
       },
     })
@@ -69,6 +71,31 @@ test('an upload that the page didn’t live to finish goes on when the conversat
   await settled()
   expect([refs(next), uploads]).toEqual([['/inbox/a.txt'], ['a.txt']])
 })
+
+test.each([
+  ['after that', false],
+  ['before that', true],
+])(
+  'a file that arrives although its conversation was left isn’t uploaded again when it is opened %s',
+  async (_, isEarly) => {
+    const { open, uploads, state } = composer()
+    const { reply, give } = heldReply<void>()
+    state.road = reply
+    const files = open()
+    const close = files.start()
+    files.attachFilesForHost([file('a.txt')])
+    await settled()
+    close()
+    const next = open()
+    if (isEarly) next.start()
+    await settled()
+    give()
+    await settled()
+    if (!isEarly) next.start()
+    await settled()
+    expect([refs(next), uploads]).toEqual([['/inbox/a.txt'], ['a.txt']])
+  },
+)
 
 const libraryVideo = () => {
   const release = vi.fn()

@@ -50,6 +50,9 @@ const restMs = 3000
 /** So often an upload may fail although the computer is there. */
 const mostFailures = 4
 
+/** Uploads under way, by the ids of their files: one whose conversation was left may arrive all the same. */
+const uploads = new Map<string, Promise<string>>()
+
 export const isUploading = ({ ref, error }: PendingFileEntry) => !ref && !error
 
 interface DraftFilesView {
@@ -186,15 +189,14 @@ export class DraftFiles extends Store<DraftFilesView> {
   }
 
   async #bring(id: string, signal: AbortSignal) {
-    const { upload, isInReach, clock } = this.parts
+    const { isInReach, clock } = this.parts
     let failures = 0
-    const onPercent = (percent: number) => this.#change(id, { percent })
     for (let file = this.#waiting.get(id); file && !signal.aborted; file = this.#waiting.get(id)) {
       try {
-        const ref = await upload(file, { id, isVideo: isVideo(file), onPercent, signal })
-        if (signal.aborted) return
-        const uploaded = this.#change(id, { ref, percent: undefined })
-        if (uploaded) this.#keep({ ...uploaded, type: '' })
+        const ref = await this.#refOf(id, file, signal)
+        const uploaded = this.#change(id, { ref, percent: undefined, error: undefined })
+        if (!uploaded) return
+        this.#keep({ ...uploaded, type: '' })
         this.#done(id)
         const { files } = this.snapshot()
         if (!files.some(isUploading)) this.#settle(!files.some(({ error }) => error))
@@ -210,6 +212,17 @@ export class DraftFiles extends Store<DraftFilesView> {
         }
       }
     }
+  }
+
+  /** The computer would keep a second copy of a file that is uploaded again. */
+  async #refOf(id: string, file: Attachment, signal: AbortSignal) {
+    const earlier = await uploads.get(id)?.catch(() => undefined)
+    if (earlier) return earlier
+    signal.throwIfAborted()
+    const onPercent = (percent: number) => this.#change(id, { percent })
+    const upload = this.parts.upload(file, { id, isVideo: isVideo(file), onPercent, signal })
+    uploads.set(id, upload)
+    return upload.finally(() => uploads.delete(id))
   }
 
   #done(id: string) {
