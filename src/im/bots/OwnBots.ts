@@ -43,6 +43,8 @@ function readBot(value: unknown): OwnBot | undefined {
 /** The user's bots, with everything that is done to their accounts. */
 export class OwnBots extends Store<OwnBotsView> {
   #turn = 0
+  /** Names of bots that were asked for: one that is there without an answer has a token that nobody has seen. */
+  readonly #awaited = new Set<string>()
 
   constructor(private readonly signIn: Asker) {
     super({ bots: undefined, loadError: '', error: '', card: undefined, isBusy: false })
@@ -65,24 +67,36 @@ export class OwnBots extends Store<OwnBotsView> {
   /** True once it is there. */
   create = async (name: string): Promise<boolean> => {
     const wanted = name.trim()
-    return wanted !== '' && this.#withToken(wanted, '/app/im/bots', { name: wanted })
+    return wanted !== '' && this.#withToken(wanted, () => this.#make(wanted), true)
+  }
+
+  async #make(name: string) {
+    const find = () => this.snapshot().bots?.find((bot) => bot.name === name)
+    if (this.snapshot().bots && !find()) this.#awaited.add(name)
+    const reply = await this.signIn.ask('POST', '/app/im/bots', { body: { name } })
+    if (reply && !reply.ok) await this.load()
+    const made = !reply?.ok && this.#awaited.has(name) && find()
+    const answer = made ? await this.#askForToken(made) : reply
+    if (answer?.ok) this.#awaited.delete(name)
+    return answer
   }
 
   /** The token that it has now stops counting at once. */
-  rotateToken = ({ id, name }: OwnBot) =>
-    this.#withToken(name, `/app/im/bots/${encodeURIComponent(id)}/token`)
+  rotateToken = (bot: OwnBot) => this.#withToken(bot.name, () => this.#askForToken(bot))
+
+  #askForToken = ({ id }: OwnBot) => this.signIn.ask('POST', `/app/im/bots/${encodeURIComponent(id)}/token`)
 
   /** One at a time: the token that shows is always the one that counts. */
-  async #withToken(name: string, path: string, body?: object) {
+  async #withToken(name: string, ask: () => ReturnType<Asker['ask']>, isNew = false) {
     if (this.snapshot().isBusy) return false
     this.change({ isBusy: true, error: '' })
-    const reply = await this.signIn.ask('POST', path, { body })
+    const reply = await ask()
     this.change({ isBusy: false })
     if (!reply) return false
     const token = filledText(reply.ok?.token)
     if (token !== undefined) this.change({ card: { name: filledText(reply.ok?.name) ?? name, token } })
     else this.change({ error: reply.error || tr('操作失败') })
-    const isOldTokenVoid = token === undefined && body === undefined && (reply.ok || isUncertain(reply))
+    const isOldTokenVoid = token === undefined && !isNew && (reply.ok || isUncertain(reply))
     if (isOldTokenVoid) this.#doubtToken(name)
     void this.load()
     return token !== undefined
@@ -99,9 +113,10 @@ export class OwnBots extends Store<OwnBotsView> {
     this.dropError()
     const reply = await this.signIn.ask('DELETE', `/app/im/bots/${encodeURIComponent(id)}`)
     if (!reply) return
-    if (!reply.ok) this.change({ error: reply.error || tr('操作失败') })
-    else if (this.snapshot().card?.name === name) this.dropCard()
     await this.load()
+    const isThere = !reply.ok && this.snapshot().bots?.some((bot) => bot.id === id)
+    if (isThere) this.change({ error: reply.error || tr('操作失败') })
+    else if (this.snapshot().card?.name === name) this.dropCard()
   }
 
   dropError = () => this.change({ error: '' })

@@ -151,3 +151,25 @@ test('a token is shown once, the newest one only, and a refusal keeps what there
   await own.remove(bot!)
   expect(own.snapshot()).toMatchObject({ bots: [], card: undefined })
 })
+
+test('a bot that was made without an answer gets another token, one that was there before keeps its own', async () => {
+  const bots = [{ id: 'b1', name: 'Wiki' }]
+  const rotated: string[] = []
+  const own = new OwnBots({
+    me: 'demo',
+    isCurrent: () => true,
+    async ask(method, path, { body } = {}) {
+      if (method === 'GET') return { ok: { bots: [...bots] } }
+      if (path.endsWith('/token')) return { ok: { token: String(rotated.push(path)) } }
+      if (!bots[1] && JSON.stringify(body).includes('Orders')) bots.push({ id: 'b2', name: 'Orders' })
+      return { error: '这个名字已被使用', status: 409 }
+    },
+  })
+  await own.load()
+  expect([await own.create('Wiki'), await own.create('Orders'), await own.create('Orders')]).toEqual([
+    false,
+    true,
+    false,
+  ])
+  expect(rotated).toEqual(['/app/im/bots/b2/token'])
+})

@@ -58,6 +58,23 @@ test('the page of somebody who was asked follows their answer', async () => {
   await expect.element(page.getByText('申请已发送,等对方同意')).not.toBeInTheDocument()
 })
 
+test.each(['拉黑', '删除好友'])(
+  'what couldn’t be done (%s) is told on the page that stays',
+  async (action) => {
+    const page = await openProfile(
+      testRelay('demo', {
+        'GET /app/im/friends': { ...lists, friends: [{ username: 'zhou' }] },
+        'GET /app/im/profile': profile('accepted'),
+        'POST /app/im/blocks': 503,
+        'DELETE /app/im/friends/zhou': 503,
+      }),
+    )
+    await page.getByRole('button', { name: action, exact: true }).click()
+    await page.getByRole('alertdialog').getByRole('button').last().click()
+    await expect.element(page.getByText('HTTP 503')).toBeVisible()
+  },
+)
+
 test('whoever couldn’t be let in again can be tried once more', async () => {
   const unblock = 'DELETE /app/im/blocks/zhou'
   const relay = testRelay('demo', {

@@ -14,6 +14,9 @@ export function useFriendActions(username: string) {
   const name = useContactNameResolver(ctl).displayNameOf(username)
   const outcome = (reply: Answer | undefined, done: string) =>
     reply?.ok ? tr(done) : reply?.error || tr('操作失败')
+  /** After a failure their page stays, which would hide a notice. */
+  const tell = (reply: Answer | undefined, done: string) =>
+    void (reply?.ok ? messaging.notice.showImNotice : showToast)(outcome(reply, done))
 
   const onBlock = async () => {
     const isSure = await confirmDialog({
@@ -25,7 +28,7 @@ export function useFriendActions(username: string) {
     })
     if (!isSure) return false
     const reply = await contacts.block(username)
-    messaging.notice.showImNotice(outcome(reply, '已拉黑'))
+    tell(reply, '已拉黑')
     return reply?.ok !== undefined
   }
   const onUnblock = async () => {
@@ -42,7 +45,7 @@ export function useFriendActions(username: string) {
     })
     if (!isSure) return false
     const reply = await contacts.removeFriend(username)
-    messaging.notice.showImNotice(outcome(reply, '已删除'))
+    tell(reply, '已删除')
     void messaging.chats.refreshConversations()
     return reply?.ok !== undefined
   }

@@ -193,12 +193,7 @@ export const imWrites: Writes = {
     const bots = new OwnBots(signedInTo(ctl))
     await bots.load()
     return {
-      /** The token of one that is there can't be seen any more, so it gets another. */
-      async write(name) {
-        await bots.load()
-        const known = bots.snapshot().bots?.find((bot) => bot.name === name)
-        return known ? bots.rotateToken(known) : bots.create(name)
-      },
+      write: bots.create,
       shown: () => (bots.snapshot().bots ?? []).map(({ name }) => name),
       there: () => told('/app/im/bots', 'bots.name'),
     }

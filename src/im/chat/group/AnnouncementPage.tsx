@@ -24,6 +24,8 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
   const [isEditing, setIsEditing] = useState(false)
   const { error, tell } = useRefusal()
   const [isSaving, setIsSaving] = useState(false)
+  /** May be what everybody reads now, although no answer came. */
+  const [sent, setSent] = useState<string>()
   /** What was written, and over which announcement. */
   const { base = published, text = published } = useStore(forms, () => forms.get(form)) ?? {}
   const typed = textOf(text)
@@ -37,6 +39,7 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
     const newest = await group.loadGroupInfo()
     // Whoever writes over somebody else's words has read them.
     if (newest && newest.announcement !== published) return setIsSaving(false)
+    setSent(typed.trim())
     const problem = await group.publishAnnouncement(typed)
     setIsSaving(false)
     tell(problem)
@@ -60,7 +63,7 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
       {tr('编辑')}
     </Button>
   )
-  const isOutdated = isEditing && !isSaving && base !== published
+  const isOutdated = isEditing && !isSaving && ![base, sent].includes(published)
   return (
     <ChatSubpage title={tr('群公告')} actions={mayEdit && action} onBack={onBack}>
       <div className={styles.content}>

@@ -184,6 +184,31 @@ test('an announcement over which somebody else has written stands beside theirs'
   await vi.waitFor(() => expect(publish).toHaveBeenCalledWith({ text: '周六九点' }))
 })
 
+test('an announcement whose answer got lost in an outage isn’t taken for somebody else’s', async () => {
+  const info = groupWith('owner')
+  let isDown = false
+  const { messaging, page, pages } = await openGroup(info, {
+    'GET /app/im/groups/g%3Ahike': () => (isDown ? 502 : info),
+    'POST /app/im/groups/g%3Ahike/announcement': () => {
+      info.announcement = '周六八点'
+      isDown = true
+      return 502
+    },
+  })
+  await messaging.groups.of(conv).loadGroupInfo()
+  pages.open({ kind: 'announcement' })
+  await page.getByRole('button', { name: '编辑' }).click()
+  const field = page.getByRole('textbox', { name: '群公告' })
+  await field.fill('周六八点')
+  await page.getByRole('button', { name: '发布' }).click()
+  await expect.element(field).toHaveAttribute('aria-invalid', 'true')
+  isDown = false
+  await messaging.groups.of(conv).loadGroupInfo()
+  await field.fill('周六八点，带伞')
+  await expect.element(field).toHaveValue('周六八点，带伞')
+  expect(page.getByText(/已被别人修改/).query()).toBeNull()
+})
+
 test('a question about one group closes when another chat opens', async () => {
   const { page, pages, places } = await openGroup(groupWith('member'))
   const question = page.getByRole('alertdialog')
@@ -268,6 +293,15 @@ test('a to-do that is on its way isn’t added again from a sheet that was close
   await expect.element(page.getByText('订营地')).toBeVisible()
   await expect.element(field).toHaveValue('')
   expect(add).toHaveBeenCalledTimes(1)
+})
+
+test('what fails on a page over the chat is told there', async () => {
+  const { page, pages } = await openGroup(groupWith('owner'), { 'POST /app/im/groups/g%3Ahike/kick': 403 })
+  pages.open({ kind: 'groupSettings' })
+  pages.open({ kind: 'members' })
+  const members = page.getByRole('dialog', { name: /群成员/ })
+  await members.getByRole('button', { name: '移出' }).first().click()
+  await expect.element(page.getByText('HTTP 403')).toBeVisible()
 })
 
 test('a second tap never removes whoever moves up', async () => {

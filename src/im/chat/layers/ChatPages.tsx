@@ -4,6 +4,7 @@ import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
 import { useIsGone } from '../group/useIsGone.ts'
+import { PageNotice } from '../page/ChatNotices.tsx'
 import { searchIn } from './ChatLayers.ts'
 import type { ChatPage } from './ChatPage.ts'
 
@@ -41,7 +42,12 @@ export function ChatPages({ children }: { children: ReactNode }) {
       showsList={isSearched}
       render={(page, onBack) => {
         const Page = components[page.kind] as ComponentType<ChatPageProps<ChatPage['kind']>>
-        return <Page page={page} onBack={onBack} />
+        return (
+          <>
+            <Page page={page} onBack={onBack} />
+            <PageNotice />
+          </>
+        )
       }}
     />
   )

@@ -24,6 +24,13 @@ export function ChatNotices() {
   )
 }
 
+/** The same for a page that lies over the chat, which draws nothing meanwhile. */
+export const PageNotice = () => (
+  <div className={styles.overPage}>
+    <Told />
+  </div>
+)
+
 function Told() {
   const text = useStore(useIm().messaging.notice, (notice) => notice.text)
   return (

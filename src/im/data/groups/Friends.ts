@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { classifyAccountId, profileAccountKey } from '#shared/account/accountIds.ts'
-import { normalizeAccount } from '#shared/account/names.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from '../chats/Chats.ts'
@@ -117,11 +117,22 @@ export class Friends extends Store<FriendsView> {
   /** The answer is why it failed. */
   answerFriendRequest = async (username: string, accept: boolean): Promise<string | undefined> =>
     this.#once(normalizeAccount(username), async () => {
+      const wasOpen = this.#stateOf(username) === 'asking'
       const reply = await this.#contacts.answerFriendRequest(username, accept)
-      if (reply?.ok) void this.parts.chats.refreshConversations()
-      else if (reply) this.parts.notice.showImNotice(reply.error)
-      return reply?.error
+      if (!reply) return undefined
+      if (!reply.ok) await this.#contacts.loadContacts()
+      // Browsers follow a request whose line broke with a second one, which comes too late.
+      const isDone = reply.ok || (wasOpen && this.#stateOf(username) === (accept ? 'friend' : 'stranger'))
+      if (isDone) void this.parts.chats.refreshConversations()
+      else this.parts.notice.showImNotice(reply.error)
+      return isDone ? undefined : reply.error
     })
+
+  #stateOf(username: string) {
+    const { friends, incoming } = this.#contacts.snapshot()
+    const isIn = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
+    return isIn(friends) ? 'friend' : isIn(incoming) ? 'asking' : 'stranger'
+  }
 
   async #once<Value>(account: string, action: () => Promise<Value>) {
     if (this.#busy.has(account)) return undefined

@@ -4,7 +4,6 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
@@ -156,15 +155,24 @@ export class Group extends Store<GroupView> {
     quiet = false,
   ): Outcome {
     const reply = await request()
-    if (!reply?.ok) {
-      if (reply && !quiet) this.parts.notice.showImNotice(reply.error)
-      // It may have come about all the same.
-      if (reply && isUncertain(reply)) void this.refreshAll()
-      return reply?.error
+    if (!reply) return undefined
+    if (!reply.ok && !(await this.#hasHappened(event))) {
+      if (!quiet) this.parts.notice.showImNotice(reply.error)
+      return reply.error
     }
     if (event) this.apply(event)
     await this.refreshAll()
     return undefined
+  }
+
+  /**
+   * Whether a change is made, whatever the answer: that may be lost, or be about a second request, with which browsers
+   * follow one whose line broke.
+   */
+  async #hasHappened(event: GroupEvent | undefined) {
+    const info = await this.loadGroupInfo()
+    if (!info) return this.snapshot().isGone
+    return event !== undefined && sameJson(reduceGroupEvent(info, event), info)
   }
 
   /** Whoever types the name tells the error beside it. */
@@ -175,8 +183,11 @@ export class Group extends Store<GroupView> {
   }
 
   /** An empty one takes the announcement away. */
-  publishAnnouncement = (text: string): Outcome =>
-    this.runGroupOperation(() => this.#post('/announcement', { text: text.trim() }), undefined, true)
+  publishAnnouncement = (typed: string): Outcome => {
+    const text = typed.trim()
+    const event: GroupEvent = { kind: 'announcement', announcement: text }
+    return this.runGroupOperation(() => this.#post('/announcement', { text }), event, true)
+  }
 
   /** Shows at once. */
   setVoiceAutoAgent = (enabled: boolean): Outcome => {

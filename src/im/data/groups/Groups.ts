@@ -9,7 +9,7 @@ import { PerChat } from '../PerChat.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { Group, type GroupParts } from './Group.ts'
 import { GroupCreation } from './GroupCreation.ts'
-import { MemberAdditions } from './MemberAdditions.ts'
+import { isIn, MemberAdditions } from './MemberAdditions.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } from './memberKeys.ts'
 
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
@@ -47,16 +47,21 @@ export class Groups {
   /** Takes several out, one after the other, and tells how it went. The answer is who is still there. */
   removePickedMembers = async (conv: string, picked: readonly MemberChoice[]): Promise<string[]> => {
     const group = this.of(conv)
-    const failed: MemberFailure[] = []
+    const before = group.snapshot().info
+    const refused: MemberFailure[] = []
     for (const { key, name } of picked) {
       const { colleagueId, username } = memberKeyOf(key)
       const reply = await (colleagueId ? group.askToRemoveAgent(colleagueId) : group.askToKick(username))
       if (!reply) return []
       if (reply.ok)
         group.apply(colleagueId ? { kind: 'agent-remove', colleagueId } : { kind: 'kick', username })
-      else failed.push({ key, name, error: reply.error })
+      else refused.push({ key, name, error: reply.error })
     }
     await group.refreshAll()
+    const { info } = group.snapshot()
+    // Whoever has gone is gone, whatever the answer.
+    const hasGone = (one: MemberChoice) => before && info && isIn(before, one) && !isIn(info, one)
+    const failed = refused.filter((one) => !hasGone(one))
     const removed = picked.length - failed.length
     const outcome = `${tr('已移出')} ${removed} ${tr('人')}`
     if (failed.length > 0)

@@ -118,7 +118,7 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
   }
 }
 
-function isIn({ agents, members }: ImGroupInfo, { key }: MemberTarget) {
+export function isIn({ agents, members }: ImGroupInfo, { key }: MemberChoice) {
   const { colleagueId, username } = memberKeyOf(key)
   return colleagueId
     ? agents.some((agent) => agent.colleagueId === colleagueId)

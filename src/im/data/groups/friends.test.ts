@@ -60,3 +60,17 @@ test('two who ask each other are friends, a request is answered once', async () 
   await friends.loadHandles()
   expect(friends.snapshot().handles).toEqual({ username: it.username, phone: '', email: '' })
 })
+
+test.each([true, false])('an answer (%s) that the relay got twice is given', async (accept) => {
+  const { friends, notice, signIn } = await it.start()
+  it.order('befriend', { from: 'ming' })
+  const contacts = contactsFor(signIn.ctl)
+  await contacts.loadContacts()
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...question) => {
+    await ask(...question)
+    return ask(...question)
+  })
+  expect(await friends.answerFriendRequest('ming', accept)).toBeUndefined()
+  expect([contacts.snapshot().incoming, notice.snapshot().text]).toEqual([[], ''])
+})

@@ -80,6 +80,7 @@ export function readGroupInfo(reply: unknown, conv: string): ImGroupInfo | undef
 
 export type GroupEvent =
   | { kind: 'title'; title: string }
+  | { kind: 'announcement'; announcement: string }
   | { kind: 'role'; username: string; role: GroupRole }
   | { kind: 'transfer'; username: string; me: string }
   | { kind: 'kick'; username: string }
@@ -93,6 +94,8 @@ export function reduceGroupEvent(group: ImGroupInfo, event: GroupEvent): ImGroup
   switch (event.kind) {
     case 'title':
       return { ...group, title: event.title }
+    case 'announcement':
+      return { ...group, announcement: event.announcement }
     case 'role':
       return {
         ...group,

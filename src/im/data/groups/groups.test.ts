@@ -52,6 +52,19 @@ test('what the relay refuses stays as it was, and is told once', async () => {
   expect(group.snapshot().info).toEqual(before)
 })
 
+test.each<[string, (group: Awaited<ReturnType<typeof ownGroup>>['group']) => Promise<string | undefined>]>([
+  ['POST /app/im/groups/:conv/title', (group) => group.renameGroupChat('徒步')],
+  ['POST /app/im/groups/:conv/announcement', (group) => group.publishAnnouncement('带水')],
+  ['POST /app/im/groups/:conv/transfer', (group) => group.transfer('yuan')],
+  ['POST /app/im/groups/:conv/kick', (group) => group.kick('yuan')],
+  ['POST /app/im/groups/:conv/leave', (group) => group.leave()],
+  ['DELETE /app/im/groups/:conv', (group) => group.dissolve()],
+])('%s is done, though the answer got lost', async (request, change) => {
+  const { group, messaging } = await ownGroup()
+  it.order('hinder', { request })
+  expect([await change(group), messaging.notice.snapshot().text]).toEqual([undefined, ''])
+})
+
 test('what was changed shows, though the answer got lost', async () => {
   const { group } = await ownGroup()
   it.order('hinder', { request: 'POST /app/im/groups/:conv/voice-auto-agent' })
@@ -155,6 +168,13 @@ test('members get in one after the other; who failed can be tried again', async 
   expect(await messaging.groups.removePickedMembers(conv, out)).toEqual(['h:nobody'])
   expect(messaging.notice.snapshot().text).toMatch(/^已移出 3 人;1 人失败:nobody\(.+\)$/)
   expect(group.snapshot().info).toMatchObject({ members: { length: 2 }, agents: [] })
+})
+
+test('whoever was taken out isn’t said to be there, though the answer got lost', async () => {
+  const { conv, messaging } = await ownGroup()
+  it.order('hinder', { request: 'POST /app/im/groups/:conv/kick' })
+  expect(await messaging.groups.removePickedMembers(conv, [{ key: 'h:yuan', name: '阿元' }])).toEqual([])
+  expect(messaging.notice.snapshot().text).toBe('已移出 1 人')
 })
 
 test('whoever got in although the answer was lost isn’t invited again', async () => {

@@ -159,6 +159,14 @@ test('a withdrawn message goes from the chat; one of somebody else is refused al
   expect(notice.snapshot().text).toMatch(/撤回/)
 })
 
+test('a message is withdrawn, though the answer got lost', async () => {
+  const messaging = await it.start()
+  const seq = await send(messaging, 'message-1')
+  it.order('hinder', { request: 'POST /app/im/revoke' })
+  expect(await revokeMessage(messaging, it.conv, seq)).toBeUndefined()
+  expect(messaging.notice.snapshot().text).toBe('')
+})
+
 test('others hear now and then that somebody writes', async () => {
   const { signIn, typing } = await it.start()
   const lin = await it.start('lin')

@@ -8,11 +8,14 @@ export async function revokeMessage(
 ): Promise<string | undefined> {
   const reply = await signIn.ask('POST', '/app/im/revoke', { body: { conv, seq } })
   if (!reply) return undefined
+  const caughtUp = threads.catchUp(conv)
   if (!reply.ok) {
+    await caughtUp
+    // Only the answer was lost.
+    if (threads.of(conv).find(seq)?.type === 'revoked') return undefined
     notice.showImNotice(reply.error)
     return reply.error
   }
-  void threads.catchUp(conv)
   void chats.refreshConversations()
   return undefined
 }
