@@ -1,29 +1,42 @@
-import { useContext, useEffect, useEffectEvent } from 'react'
+import { useContext, useEffect, useEffectEvent, useRef } from 'react'
 import { systemClock } from '#platform/clock.ts'
+import { lineBack } from '#shared/lineBack.ts'
 import { PaneActiveContext } from './layers/back.ts'
 
 /** The first wait, which doubles each time, and the longest. */
 const retryMs = 15_000
 const longestRetryMs = 240_000
+/** After an outage, or in sight again: whatever reads itself anew by then needn't be asked for twice. */
+const soonMs = 1500
 
 /**
- * Asks again for what couldn't be had, while it is in sight: the relay may answer by now. Ever more seldom, for it may
- * have refused for good, and a slow answer must not be overtaken by the next question each time.
+ * Asks again for what couldn't be had, while it is in sight: soon after the line is back, and now and then, for the relay
+ * may answer by now. Ever more seldom, for it may have refused for good, and a slow answer must not be overtaken by the
+ * next question each time.
  */
 export function useRetries(isMissing: boolean, ask: () => unknown) {
   const isShown = useContext(PaneActiveContext)
   const askNewest = useEffectEvent(ask)
+  // Where a spinner takes the error's place during each try, the wait grows all the same.
+  const waitMs = useRef(retryMs)
   useEffect(() => {
+    if (!isShown) waitMs.current = soonMs
     if (!isMissing || !isShown) return
     let stop = () => {}
     const askAfter = (ms: number) => {
+      waitMs.current = ms
+      stop()
       stop = systemClock.after(ms, () => {
         if (document.visibilityState === 'hidden') return askAfter(retryMs)
         askNewest()
-        askAfter(Math.min(2 * ms, longestRetryMs))
+        askAfter(ms < retryMs ? retryMs : Math.min(2 * ms, longestRetryMs))
       })
     }
-    askAfter(retryMs)
-    return () => stop()
+    askAfter(waitMs.current)
+    const unfollow = lineBack.add(() => askAfter(soonMs))
+    return () => {
+      unfollow()
+      stop()
+    }
   }, [isMissing, isShown])
 }

@@ -1,11 +1,10 @@
 import { onPageSeen } from '#platform/appLifecycle.ts'
+import { lineBack } from '#shared/lineBack.ts'
 
-/** Calls back whenever the page may be seen again, and when the network is back. */
+/** Calls back whenever the page may be seen again, and when the line is back. */
 export function onReturn(listener: () => void) {
-  const stop = onPageSeen(listener)
-  window.addEventListener('online', listener)
+  const stops = [onPageSeen(listener), lineBack.add(listener)]
   return () => {
-    stop()
-    window.removeEventListener('online', listener)
+    for (const stop of stops) stop()
   }
 }

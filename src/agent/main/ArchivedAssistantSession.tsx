@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { delegationStoreFor } from '../delegations/DelegationStore.ts'
 import { DelegationStoreContext } from '../delegations/useDelegationLookup.ts'
 import { TranscriptMessage } from '../render/TranscriptMessage.tsx'
@@ -32,6 +33,7 @@ export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
     void session.load()
     return () => session.end()
   }, [session])
+  useRetries(!record && error !== undefined, session.load)
 
   const messages = record?.messages.filter((message) => !message.wireOnly && !isCarriedMessage(message))
   return (

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { HostSessions } from './list/HostSessions.ts'
 import styles from './SessionList.module.css'
@@ -18,6 +19,7 @@ export function SessionListState({ sessions, search }: Props) {
   const tr = useTr()
   const { rows, hasMore, error } = useStore(sessions)
   const { hostHasMore, matches = [], query, scope } = search
+  useRetries(!rows && error?.task === 'load', sessions.reload)
   const failed = error?.task === 'delete' ? tr('删除失败:') : tr('加载失败：')
   const reason = error?.reason ?? search.error
   const failure = reason && failed + tr(reason)

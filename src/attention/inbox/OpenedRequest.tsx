@@ -6,6 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { Folded } from '../answer/Folded.tsx'
 import { OutboundCallConfirm } from '../answer/OutboundCallConfirm.tsx'
@@ -26,6 +27,7 @@ export function OpenedRequest({ store, opened }: Props) {
   const tr = useTr()
   const { hosts, isClearing, outcome } = useStore(store)
   const { host, item, isRead, readError, conversationError, isOpeningConversation } = opened
+  useRetries(!isRead && readError !== undefined, store.readAgain)
   const isOnline = hosts.some(({ id, online }) => id === host && online)
   return (
     <>

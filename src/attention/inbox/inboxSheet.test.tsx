@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { Opened } from '#ui/layers/Over.tsx'
+import { bringLineBack } from '#ui/testLineBack.ts'
 import type { AttentionAdapter } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { InboxSheet } from './InboxSheet.tsx'
@@ -12,7 +13,13 @@ setLocale('zh')
 const nothing = () => () => {}
 const item = { v: 1, revision: 1, kind: 'question', state: 'pending', at: 1, world: 'workspace', runId: 'r' }
 
-test('a password that was typed for one request never stands in the next one', async () => {
+const request = (id: string) => ({
+  item: { ...item, id, sessionId: id },
+  request: { question: `${id}的密码`, secret: true, options: [] },
+})
+
+/** The inbox of somebody whose computer tells of each request in this way. */
+async function open(get: (host: string, id: string) => Promise<object>) {
   const hosts = {
     hosts: () => [{ id: 'mac', name: 'Mac', online: true }],
     onHosts: nothing,
@@ -21,15 +28,17 @@ test('a password that was typed for one request never stands in the next one', a
     watch: nothing,
     isGone: () => false,
     list: async () => ({ items: [] }),
-    get: async (_: string, id: string) => ({
-      item: { ...item, id, sessionId: id },
-      request: { question: `${id}的密码`, secret: true, options: [] },
-    }),
+    get,
     onOpenRequest: async () => true,
   } as unknown as AttentionAdapter
   const store = new AttentionInboxStore(hosts)
-  const stop = store.start()
+  onTestFinished(store.start())
   await render(<Opened over={store.sheet}>{(_, close) => <InboxSheet store={store} close={close} />}</Opened>)
+  return store
+}
+
+test('a password that was typed for one request never stands in the next one', async () => {
+  const store = await open(async (_, id) => request(id))
   const field = page.getByRole('textbox', { name: '私密输入' })
   store.openRequest('mac', '邮箱')
   await field.fill('heron')
@@ -37,5 +46,17 @@ test('a password that was typed for one request never stands in the next one', a
   store.openRequest('mac', '网银')
   await expect.element(page.getByText('网银的密码')).toBeVisible()
   await expect.element(field).toHaveValue('')
-  stop()
+})
+
+test('a request that could not be read comes by itself once the line is back', async () => {
+  let isDown = true
+  const store = await open(async (_, id) => {
+    if (isDown) throw new Error('电脑端无响应')
+    return request(id)
+  })
+  store.openRequest('mac', '邮箱')
+  await expect.element(page.getByRole('button', { name: '重试' })).toBeVisible()
+  isDown = false
+  bringLineBack()
+  await expect.element(page.getByText('邮箱的密码')).toBeVisible()
 })

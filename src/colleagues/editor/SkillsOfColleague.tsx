@@ -6,6 +6,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueEditor.module.css'
 import { ColleagueSkills } from './ColleagueSkills.ts'
@@ -26,6 +27,7 @@ export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
   useEffect(() => {
     if (isThere || !skills.snapshot().own) void skills.load()
   }, [skills, isThere])
+  useRetries(isThere && error !== '', skills.load)
   return (
     <Section title={tr('技能')}>
       <p className={styles.hint}>{tr('私有技能只属于这位同事;在对话里装,默认私有,不会进代码世界')}</p>

@@ -4,6 +4,7 @@ import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { useRetries } from '#ui/useRetries.ts'
 
 interface Libraries {
   host: string
@@ -21,6 +22,8 @@ const readLibrary = (value: unknown) => {
 export function useLibraries(ctl: MultiNodeController, host: string, isWanted: boolean, isThere: boolean) {
   const tr = useTr()
   const [found, setFound] = useState<Libraries>({ host })
+  const [tries, setTries] = useState(0)
+  useRetries(isWanted && isThere && found.error !== undefined, () => setTries(tries + 1))
   useEffect(() => {
     if (!isWanted || !host) return
     let isOver = false
@@ -44,6 +47,6 @@ export function useLibraries(ctl: MultiNodeController, host: string, isWanted: b
     return () => {
       isOver = true
     }
-  }, [ctl, host, isWanted, isThere])
+  }, [ctl, host, isWanted, isThere, tries])
   return found.host === host ? found : { host }
 }

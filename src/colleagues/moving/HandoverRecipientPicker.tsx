@@ -15,6 +15,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import type { Recipient } from './HandoverOffer.ts'
 import styles from './moving.module.css'
 import { Hint, ReadProblem } from './Parts.tsx'
@@ -31,6 +32,7 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
   const search = useSearchBox()
   const recipients = useRecipients(ctl)
   const people = usePeopleLoad(ctl)
+  useRetries(people.error !== '', people.reload)
   const [picked, setPicked] = useState<RecipientTarget>()
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState('')

@@ -2,12 +2,14 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import styles from './RecipientPicker.module.css'
 import type { Recipients } from './useRecipients.ts'
 
 /** Tells why the list is empty, or not whole. */
 export function RecipientStatus({ status }: { status: NonNullable<Recipients['status']> }) {
   const tr = useTr()
+  useRetries(status.kind === 'failed', () => status.kind === 'failed' && status.retry())
   if (status.kind === 'loading')
     return (
       <>

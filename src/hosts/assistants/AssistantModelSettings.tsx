@@ -10,6 +10,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ModelPickerSheet } from '../models/ModelPickerSheet.tsx'
 import { type ModelCard, toModelCard } from '../models/modelCards.ts'
@@ -39,6 +40,7 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
   useEffect(() => {
     if (isOnline) void models.refresh()
   }, [models, isOnline])
+  useRetries(isOnline && error !== '', models.refresh)
 
   const cardOf = ({ hosted, label, model, providerId }: OfferedModel): ModelCard => {
     const key = keyOf({ providerId, model })

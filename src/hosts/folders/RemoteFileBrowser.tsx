@@ -9,6 +9,7 @@ import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useTransferQuestion } from '../useTransferQuestion.ts'
 import { DeleteEntrySheet } from './DeleteEntrySheet.tsx'
@@ -76,6 +77,7 @@ function FolderPage(props: Props & { host: string }) {
   useEffect(() => {
     if (isThere) folder.retry()
   }, [folder, isThere])
+  useRetries(isThere && !listing && error !== undefined, () => folder.retry())
 
   const open = (wanted: string) => {
     setNewName(undefined)

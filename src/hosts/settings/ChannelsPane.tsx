@@ -24,6 +24,7 @@ export function ChannelsPane({ ask, reach }: { ask: AskAssistant; reach: HostRea
         reach={reach}
         isWaiting={value === undefined}
         tooOld="这台电脑的 Pemberlo 版本还不支持远程查看通道，升级后可用。"
+        onRetry={() => void channels.load()}
       />
     )
   if (!value.length) return <p className={styles.waiting}>{tr('这台电脑上没有开启任何消息通道。')}</p>

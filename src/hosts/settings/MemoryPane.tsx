@@ -51,6 +51,7 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
         reach={reach}
         isWaiting={listing === undefined}
         tooOld="这台电脑的 Pemberlo 版本还不支持远程管理记忆，升级后可用。"
+        onRetry={() => void memory.load()}
       />
     )
   const entries = found === null ? [] : (found ?? listing.entries)

@@ -22,6 +22,7 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
         reach={reach}
         isWaiting={file === undefined}
         tooOld="这台电脑的 Pemberlo 版本还不支持远程编辑人格，升级后可用。"
+        onRetry={() => void persona.load()}
       />
     )
   const isLocked = file.truncated || file.state === 'unreadable'

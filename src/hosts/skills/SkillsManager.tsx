@@ -7,6 +7,7 @@ import { Chip } from '#ui/kit/Chip.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { HostLine } from './HostLine.tsx'
 import { InstalledSkills } from './InstalledSkills.tsx'
@@ -83,6 +84,7 @@ export function SkillsManager({ ctl, world, hostDevice, hostName, onBack }: Prop
     ''
   const isCurrent = view.key === key
   const isBusy = isCurrent && view.busy !== undefined
+  useRetries(isCurrent && Boolean(view.listingError ?? view.catalogueError), () => skills.load(true))
   const hasBoth = !place?.isCloud || Boolean(place.identities.code && place.identities.workspace)
   const isAll = tab === 'installed' && place !== undefined && filtered !== device && hasBoth
   const chooseWorld = (wanted: SkillWorld) => {

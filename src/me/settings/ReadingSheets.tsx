@@ -7,6 +7,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { OptionSheet, Options } from './OptionSheet.tsx'
 import styles from './ReadingSheets.module.css'
@@ -42,6 +43,7 @@ export function ReadingVoiceSheet({ ctl, close }: Props) {
   const { voices } = useStore(store)
   const { inputProps, applied } = useSearchBox()
   useEffect(() => void store.load(), [store])
+  useRetries(voices?.length === 0, store.load)
 
   const found = findVoices(voices ?? [], applied)
   const note = voices ? (voices.length ? '没有匹配项' : '音色目录拉取失败,稍后再试') : '加载中…'

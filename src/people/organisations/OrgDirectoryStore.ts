@@ -70,7 +70,7 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
     const { ctl } = this.signIn
     const stops = [
       oaOrgStoreFor(ctl).onFrame(({ event }) => void (event === 'org' && this.#scheduler.notify())),
-      ctl.onLinkRestored(() => this.reconcile(!this.snapshot().isLoaded)),
+      ctl.onLinkRestored(() => this.reconcile(!this.snapshot().isLoaded || this.snapshot().error !== '')),
       ctl.onPrimaryChanged(() => this.reconcile(true)),
     ]
     if (this.snapshot().isLoaded) this.reconcile()

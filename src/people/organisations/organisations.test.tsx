@@ -108,3 +108,18 @@ test('the members of all my organisations are kept, also where a later load fail
   await next.refreshOrgDirectory()
   expect(next.snapshot()).toMatchObject({ isLoaded: true, orgs: [{ members: [] }, { members: [] }] })
 })
+
+test('members that could not be had are there once the line is back, however soon that is', async () => {
+  const replies = { [list]: { orgs: [org('a')] }, [`${list}/a`]: { members: [] } }
+  const relay = testRelay('demo', replies)
+  const directory = orgDirectoryFor(relay.ctl)
+  stops.push(directory.subscribe(() => {}))
+  await vi.waitFor(() => expect(directory.snapshot().isLoaded).toBe(true))
+  relay.restoreLink()
+  relay.replies[`${list}/a`] = 502
+  await directory.refreshOrgDirectory()
+  expect(directory.snapshot().error).not.toBe('')
+  relay.replies[`${list}/a`] = { members: [] }
+  relay.restoreLink()
+  await vi.waitFor(() => expect(directory.snapshot().error).toBe(''))
+})

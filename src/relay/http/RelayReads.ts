@@ -17,7 +17,7 @@ export type AppVersionInfo = Fields & {
 
 export type AppVersions = Partial<Record<string, { version?: string }>>
 
-const skillStoreTimeoutMs = 15_000
+const readTimeoutMs = 15_000
 
 /** What the relay tells on request; an answer that can't be had is none. */
 export class RelayReads {
@@ -34,11 +34,8 @@ export class RelayReads {
     daily?: boolean
     signal?: AbortSignal
   } = {}): Promise<UsageReport | null> {
-    const report = await this.#read(`/account/usage${daily ? '?daily=1&year=current' : ''}`, (auth) => ({
-      ...authorized(auth),
-      cache: 'no-store',
-      ...(signal && { signal }),
-    }))
+    const path = `/account/usage${daily ? '?daily=1&year=current' : ''}`
+    const report = await this.#read(path, (auth) => ({ ...authorized(auth), cache: 'no-store' }), signal)
     return isUsageReport(report) ? report : null
   }
 
@@ -60,9 +57,7 @@ export class RelayReads {
 
   async fetchSkillStore(): Promise<Fields[]> {
     const base = this.link.httpAuth()?.base
-    const reply = await timedRequest(this.adapters.clock, skillStoreTimeoutMs, (signal) =>
-      this.#read('/app/skills', (auth) => ({ ...authorized(auth), redirect: 'error', signal })),
-    )
+    const reply = await this.#read('/app/skills', (auth) => ({ ...authorized(auth), redirect: 'error' }))
     const skills = isRecord(reply) && Array.isArray(reply.skills) ? reply.skills.filter(isRecord) : []
     return skills.map((skill) => {
       const { url } = skill
@@ -76,13 +71,20 @@ export class RelayReads {
   }
 
   /** The reply's JSON, or undefined. */
-  async #read(path: string, options?: (auth: HttpAuth) => RequestInit): Promise<unknown> {
+  async #read(
+    path: string,
+    options?: (auth: HttpAuth) => RequestInit,
+    cancelled?: AbortSignal,
+  ): Promise<unknown> {
     const auth = this.link.httpAuth()
     if (!auth) return undefined
     await nextTask()
     try {
-      const reply = await this.adapters.fetch(auth.base + path, options?.(auth))
-      return reply.ok ? await reply.json() : undefined
+      const ask = async (signal: AbortSignal): Promise<unknown> => {
+        const reply = await this.adapters.fetch(auth.base + path, { ...options?.(auth), signal })
+        return reply.ok ? await reply.json() : undefined
+      }
+      return await timedRequest(this.adapters.clock, readTimeoutMs, ask, cancelled)
     } catch {
       return undefined
     }

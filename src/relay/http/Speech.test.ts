@@ -12,13 +12,14 @@ const setTtsPlaybackRate = vi.fn()
 let auth: { base: string; token: string } | null
 let speech: Speech
 let reads: RelayReads
+let clock: ManualClock
 
 beforeEach(() => {
   vi.clearAllMocks()
   revoked.length = 0
   reply = () => Response.json({ audio: 'AAEC' })
   auth = { base: 'https://relay.example.org', token: 'token' }
-  const clock = new ManualClock()
+  clock = new ManualClock()
   let made = 0
   const playableUrl = {
     create: (bytes: Uint8Array, type: string) => `${type}:${bytes.length}:${++made}`,
@@ -134,4 +135,15 @@ test('what can not be read is nothing', async () => {
   expect(request.mock.lastCall?.[0]).toBe('https://relay.example.org/account/usage?daily=1&year=current')
   auth = null
   expect(await all()).toEqual(nothing)
+})
+
+test('a relay that never answers is given up', async () => {
+  request.mockImplementationOnce(
+    (_, { signal } = {}) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  const reading = reads.fetchAppVersions()
+  await vi.waitFor(() => expect(request).toHaveBeenCalled())
+  await clock.advance(15_000)
+  expect(await reading).toBeNull()
 })

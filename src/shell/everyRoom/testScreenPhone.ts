@@ -13,6 +13,8 @@ export class HeldLine {
   asked: string[] = []
   /** How many requests have no answer yet. */
   open = 0
+  /** Neither the relay nor a computer gives an answer. */
+  isDown = false
 
   readonly #reachRelay: () => Promise<unknown>
 
@@ -29,6 +31,7 @@ export class HeldLine {
       }
       const { method = 'GET' } = init ?? {}
       const isOurs = await this.pass(`${method} ${input}`)
+      if (this.isDown) throw new TypeError('Failed to fetch')
       return method !== 'GET' && !isOurs ? new Response('{"error":"不行"}', { status: 400 }) : send()
     }
   }
@@ -97,6 +100,11 @@ export async function signInHere() {
   const { token } = await ctl.login(ws, username, password, false)
   await ctl.connect(ws, token!, username, password, 'm-page')
   await vi.waitFor(() => expect(ctl.all().every(({ status }) => status === 'online')).toBe(true))
+  const { command } = ctl
+  ctl.command = async (...order) => {
+    if (line.isDown) throw new Error('电脑端无响应')
+    return command.apply(ctl, order)
+  }
   return {
     ctl,
     control,

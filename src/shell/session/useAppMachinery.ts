@@ -8,8 +8,10 @@ import {
   stopBackgroundService,
 } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { onLineBack } from '#relay/onLineBack.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
+import { lineBack } from '#shared/lineBack.ts'
 import { installIframeFocusBridge } from '#ui/keyboard/nativeKeyboard.ts'
 import { bindReadAloud } from '#voice/speech/speaker.ts'
 import { backgroundSetup } from '../notifications/BackgroundSetup.ts'
@@ -36,6 +38,7 @@ export function useAppMachinery(
     [ctl],
   )
   useEffect(() => network.onChange(() => ctl.reconnect(network.isDown())), [ctl])
+  useEffect(() => onLineBack(ctl, () => lineBack.tell()), [ctl])
   const connected = isLinked(status)
   const ended = (status === 'disconnected' && !isRenewing) || status === 'denied'
   useEffect(() => {

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { lineBack } from '#shared/lineBack.ts'
 import { PaneShown } from '../layers/PaneShown.tsx'
 import { Listed } from './Listed.tsx'
 
@@ -45,6 +46,39 @@ test('what failed is asked for again by itself, ever more seldom, until it is th
   vi.advanceTimersByTime(30_000)
   await rerender(draw({ isLoaded: true }))
   vi.advanceTimersByTime(30_000)
+  expect(retry).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
+})
+
+test('it is asked for soon after the line is back, or in sight again, however long that took', async () => {
+  vi.useFakeTimers()
+  const drawn = (isShown: boolean) => <PaneShown value={isShown}>{draw({ error: '连不上服务器' })}</PaneShown>
+  const { rerender } = await render(drawn(true))
+  vi.advanceTimersByTime(300_000)
+  retry.mockClear()
+  lineBack.tell()
+  vi.advanceTimersByTime(1500)
+  expect(retry).toHaveBeenCalledTimes(1)
+  await rerender(drawn(false))
+  lineBack.tell()
+  vi.advanceTimersByTime(300_000)
+  expect(retry).toHaveBeenCalledTimes(1)
+  await rerender(drawn(true))
+  vi.advanceTimersByTime(1500)
+  expect(retry).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
+})
+
+test('an error that makes room for each try comes back ever more seldom, too', async () => {
+  vi.useFakeTimers()
+  retry.mockClear()
+  const { rerender } = await render(draw({ error: '连不上服务器' }))
+  vi.advanceTimersByTime(15_000)
+  await rerender(draw({}))
+  await rerender(draw({ error: '连不上服务器' }))
+  vi.advanceTimersByTime(29_000)
+  expect(retry).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(1000)
   expect(retry).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })

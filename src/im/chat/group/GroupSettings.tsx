@@ -6,6 +6,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
@@ -23,8 +24,9 @@ import { useGroup } from './useGroup.ts'
 /** Who is in the group, and what can be set for it. */
 export function GroupSettings({ onBack }: ChatPageProps<'groupSettings'>) {
   const tr = useTr()
-  const { group, hasFailed, info } = useGroup()
+  const { group, hasFailed, info, isGone } = useGroup()
   useEffect(() => void group.loadGroupInfo(), [group])
+  useRetries(hasFailed && !info && !isGone, group.loadGroupInfo)
   const row = useConversation()
   const listedTitle = useChatTitle(useConv(), row)
   const count = info ? info.members.length + info.agents.length : row && row.memberCount + row.agentCount

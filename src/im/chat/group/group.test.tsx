@@ -6,6 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { bringLineBack } from '#ui/testLineBack.ts'
 import { useStore } from '#ui/useStore.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
@@ -367,4 +368,25 @@ test('looking at how long a group still lasts changes nothing', async () => {
   await field.fill('30')
   ;(field.element() as HTMLElement).blur()
   await vi.waitFor(() => expect(dissolve).toHaveBeenCalledWith({ days: 30 }))
+})
+
+test('settings and hits that could not be had come by themselves once the line is back', async () => {
+  let isDown = true
+  const { layers, page, pages } = await openGroup(() => (isDown ? 502 : groupWith('owner')), {
+    'GET /app/im/search': () => (isDown ? 502 : { results: [] }),
+  })
+  pages.open({ kind: 'groupSettings' })
+  await expect.element(page.getByText('加载失败')).toBeVisible()
+  isDown = false
+  bringLineBack()
+  await expect.element(page.getByRole('button', { name: /群公告/ })).toBeVisible()
+
+  isDown = true
+  pages.closeAll()
+  layers.show({ kind: 'search' })
+  await page.getByRole('searchbox').fill('七点')
+  await expect.element(page.getByText('聊天记录暂时搜不到')).toBeVisible()
+  isDown = false
+  bringLineBack()
+  await expect.element(page.getByText('没有找到相关消息')).toBeVisible()
 })

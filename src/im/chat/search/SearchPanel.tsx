@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { rememberFocus } from '#ui/layers/focusReturn.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ConvSearch } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
@@ -22,6 +23,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const [search] = useState(() => new ConvSearch(messaging, conv))
   const [typed, setTyped] = useState('')
   const { error, isLoaded, isLoading, more, rows: hits } = useStore(search)
+  useRetries(error !== '', search.retry)
   const nameOf = useSenderName()
   useLeave(true, onClose)
   useLayoutEffect(() => {

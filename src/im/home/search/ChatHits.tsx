@@ -7,6 +7,7 @@ import { messagePreviewText } from '#shared/im/previews.ts'
 import { matchRangesForQuery } from '#shared/names/query.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ConvSearch, type ConvSearchHit } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
@@ -23,6 +24,7 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
   const [found] = useState(() => new ConvSearch(messaging, conv))
   useEffect(() => found.start(query), [found, query])
   const { error, isLoading, more, rows: hits } = useStore(found)
+  useRetries(error !== '', found.retry)
   return (
     <div className={styles.hits}>
       {hits.map((hit) => (

@@ -5,6 +5,7 @@ import { searchSectionPreviewCount } from '#shared/names/searchContacts.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
@@ -21,6 +22,7 @@ export function SearchResults({ search }: { search: ImSearchView }) {
   const { chats, groups: members, query, text } = search
   const { contacts, groups, messages } = useSearchSections(search)
   const { colleagues, hosts } = useAiHits(query)
+  useRetries(chats?.hasFailed === true, messaging.search.retry)
   const isEmpty = !contacts && !groups && !messages && colleagues.length + hosts.length === 0
   return (
     <>

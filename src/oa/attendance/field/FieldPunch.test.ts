@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
-import { settled } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { FieldPunch, locksPunches } from './FieldPunch.ts'
 import { forgetFieldPunches } from './pendingFieldPunch.ts'
+import { SitePhotos } from './SitePhotos.ts'
 
 const eligibility = {
   eligible: true,
@@ -160,4 +161,18 @@ test('a stored request that cannot be read stays, and nothing else is punched', 
   await settled()
   expect(field.snapshot().gate).toBe('failed')
   expect([locksPunches(field.snapshot()), store.get(key!)]).toEqual([true, '{"source":"mobile"}'])
+})
+
+test('photos that never come can be asked for again', async () => {
+  const clock = new ManualClock()
+  const { organisation } = testOffice({}, {})
+  vi.stubGlobal('fetch', (_: string, { signal }: { signal: AbortSignal }) => {
+    return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  })
+  const details = { id: 'f1', approvalId: '', place: '', lat: 0, lng: 0, photos: [{ id: 'p1', name: '' }] }
+  const photos = new SitePhotos(organisation, details, clock)
+  const loading = photos.load()
+  await clock.advance(120_000)
+  await loading
+  expect(photos.snapshot()).toMatchObject({ isLoading: false, error: expect.stringContaining('重试') })
 })

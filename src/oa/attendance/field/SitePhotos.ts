@@ -1,4 +1,6 @@
 import { tr } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { timedRequest } from '#relay/http/timedRequest.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -14,6 +16,8 @@ interface SitePhotosView {
 }
 
 const blank: SitePhotosView = { urls: [], isLoading: false, error: '', isFinal: false }
+
+const timeoutMs = 120_000
 
 /** No later try changes these answers. */
 const finalStatuses = [403, 404]
@@ -45,6 +49,7 @@ export class SitePhotos extends Store<SitePhotosView> {
   constructor(
     private readonly organisation: Organisation,
     private readonly field: FieldPunchDetails,
+    private readonly clock: Clock = systemClock,
   ) {
     super(blank)
   }
@@ -80,18 +85,21 @@ export class SitePhotos extends Store<SitePhotosView> {
 
   notShown = () => this.change({ error: tr('现场照片无法显示，请重试或联系管理员') })
 
-  async #fetch(photo: string, signal: AbortSignal) {
+  async #fetch(photo: string, wanted: AbortSignal) {
     const { path, signIn } = this.organisation
     const auth = signIn.isCurrent() ? signIn.ctl.httpAuth() : undefined
     if (!auth) throw new PhotoRefused(tr('请先登录'))
     const [field, file] = [this.field.id, photo].map(encodeURIComponent)
-    const reply = await fetch(`${auth.base}${path}/attendance/field/${field}/files/${file}`, {
-      headers: { authorization: `Bearer ${auth.token}` },
-      redirect: 'error',
-      signal,
-    })
-    if (!reply.ok) throw await refusalOf(reply)
-    return reply.blob()
+    const ask = async (signal: AbortSignal) => {
+      const reply = await fetch(`${auth.base}${path}/attendance/field/${field}/files/${file}`, {
+        headers: { authorization: `Bearer ${auth.token}` },
+        redirect: 'error',
+        signal,
+      })
+      if (!reply.ok) throw await refusalOf(reply)
+      return await reply.blob()
+    }
+    return timedRequest(this.clock, timeoutMs, ask, wanted)
   }
 
   #letGo() {

@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { type Close, Opened } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { peopleOf } from '../../people/People.ts'
@@ -25,6 +26,7 @@ function HistorySheet({ open: { version, workbench }, close }: { open: OpenResul
   const { newest, problem: viewProblem, viewed } = useStore(version)
   const { error, isLoading, more, rows } = useStore(version.history)
   const { loadMore, retry } = version.history
+  useRetries(error !== '', retry)
   const shown: WorkbenchResult = viewed ?? newest
   const isMissing = viewed && !rows.some(({ revision }) => revision === viewed.revision)
   const problem = viewProblem || error

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { bringLineBack } from '#ui/testLineBack.ts'
 import { ResultDetail } from './ResultDetail.tsx'
 import { comment, page, refuse, testRelay, weekly } from './testRelay.ts'
 
@@ -90,4 +91,15 @@ test('new comments don’t move what is being read', async () => {
   await relay.clock.advance(12_000)
   await expect.element(screen.getByText('新的')).toBeInTheDocument()
   expect(Math.abs(row.getBoundingClientRect().top - top)).toBeLessThan(2)
+})
+
+test('versions that could not be read come by themselves once the line is back', async () => {
+  const relay = testRelay()
+  relay.answers.versions = () => refuse()
+  const screen = await render(drawn(relay))
+  await screen.getByRole('button', { name: '版本历史' }).click()
+  await expect.element(browser.getByRole('dialog').getByText('不行')).toBeVisible()
+  relay.answers.versions = () => ({ versions: [weekly] })
+  bringLineBack()
+  await expect.element(browser.getByRole('button', { name: /^V1/ })).toBeVisible()
 })
