@@ -108,6 +108,21 @@ test('mails are read without a risk, and each that is written leaves once, from 
     await expect(page.getByText(/这封草稿不能重发/)).toBeVisible()
     expect(arrived('周日七点')).toEqual([own])
     await button(page, '取消').click()
+    await button(page, '草稿: 周日七点').click()
+    await expect(page.getByText(/^发送结果未知/)).toBeVisible()
+    await button(page, '取消').click()
+  })
+
+  await test.step('a phone that takes itself for offline while the relay answers sends all the same', async () => {
+    await page.evaluate(() =>
+      Object.defineProperty(navigator, 'onLine', { value: false, configurable: true }),
+    )
+    await write(page, 'lin@163.com', '周一七点')
+    await button(page, '发送').click()
+    await confirmSending(page)
+    await expect(button(page, '写邮件')).toBeVisible()
+    expect(arrived('周一七点')).toEqual([own])
+    await page.evaluate(() => Reflect.deleteProperty(navigator, 'onLine'))
   })
 
   await test.step('what is written outlives a reload, and is dropped by whoever goes back unless it was saved', async () => {

@@ -12,6 +12,8 @@ interface Parts<Draft> {
   read: (value: unknown) => Draft | undefined
   /** What may lie on the phone of a draft; nothing for one that mustn't. */
   clean: (draft: Draft) => Draft | undefined
+  /** So many characters may lie on the phone: no draft makes way for another then. */
+  room?: number
 }
 
 /** What somebody is writing, by the id of what it belongs to. The newest few outlive the page. */
@@ -28,8 +30,9 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
 
   has = (id: string) => this.snapshot().drafts.has(id)
 
-  keep(id: string, draft: Draft) {
-    this.#change(id, draft)
+  /** Answers false when the phone has no room for it. */
+  keep(id: string, draft: Draft): boolean | undefined {
+    return this.#change(id, draft)
   }
 
   drop(id: string) {
@@ -42,12 +45,14 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
   }
 
   #change(id: string, draft?: Draft) {
-    const { storage, key, clean } = this.parts
+    const { storage, key, clean, room } = this.parts
     this.change({ drafts: new Map(rowsWith(this.snapshot().drafts, id, draft)) })
     // Another window of the app may have written there since.
-    const stored = rowsWith(storedRows(this.parts), id, draft && clean(draft)).slice(-most)
-    if (stored.length > 0) storage.set(key, JSON.stringify(stored))
-    else storage.remove(key)
+    const rows = rowsWith(storedRows(this.parts), id, draft && clean(draft))
+    const text = JSON.stringify(room === undefined ? rows.slice(-most) : rows)
+    if (rows.length > 0) return text.length <= (room ?? text.length) && storage.set(key, text)
+    storage.remove(key)
+    return true
   }
 }
 

@@ -11,6 +11,7 @@ export default {
   '写邮件': 'Write mail',
   '邮件还没写完，会保留在手机上，下次打开邮箱可以接着写。确定离开？': 'Your mail isn\'t finished. It stays on this phone, and you can go on with it when you next open Mail. Leave anyway?',
   '邮件可能已经发出，离开后这里不再保留内容。确定离开？': 'This mail may have been sent already; leaving will drop its text here. Leave anyway?',
+  '手机存不下这份草稿，离开邮箱前请先发送': 'This phone has no room for the draft. Send it before leaving Mail',
   '邮箱设置还没保存，离开后需要重新填写。确定离开？': 'The mail account isn\'t saved yet; leaving will lose what you entered. Leave anyway?',
   '正在读取邮箱账号…': 'Loading mail accounts…',
   '读取邮箱账号失败': 'Could not load mail accounts',

@@ -7,7 +7,7 @@ import type { MailAccountRow, MailDraft, MailDraftText } from '../engine/mailRec
 const sendingMs = 300_000
 
 /** It has an id once it was saved. */
-type Written = MailDraftText & { id?: string }
+type Written = MailDraftText & Partial<Pick<MailDraft, 'id' | 'mayHaveLeft'>>
 
 interface View {
   draft: Written
@@ -19,6 +19,8 @@ interface View {
   isKept: boolean | undefined
 }
 
+const unclear = () => tr('发送结果未知，请先核对已发送；这封草稿已禁止重发。')
+
 const empty: MailDraftText = { to: '', cc: '', subject: '', body: '' }
 
 /** A mail on its way from the first word to the post. It leaves from the account that it was begun with, or not at all. */
@@ -26,7 +28,7 @@ export class MailBeingWritten extends Store<View> {
   /** Another one each time its page is opened; nothing counts that began under an earlier one. */
   #visit: object | undefined
   /** It may have left: nobody is to find it again and send it twice. */
-  #mayHaveLeft = false
+  #mayHaveLeft
 
   constructor(
     readonly account: Pick<MailAccountRow, 'id' | 'email'>,
@@ -35,11 +37,12 @@ export class MailBeingWritten extends Store<View> {
     /** Keeps what is written on the phone; nothing once it mustn't be sent any more. */
     private readonly keep: (draft: Written | undefined) => void = () => {},
   ) {
-    const { id, to, cc, subject, body } = begun
+    const { id, mayHaveLeft = false, to, cc, subject, body } = begun
     super({
       draft: { ...(id && { id }), to, cc, subject, body },
-      ...{ busy: undefined, note: '', isGood: false, isKept: undefined },
+      ...{ busy: undefined, note: mayHaveLeft ? unclear() : '', isGood: false, isKept: undefined },
     })
+    this.#mayHaveLeft = mayHaveLeft
   }
 
   /** The answer ends all that is done for it, and with it whatever else the account is asked for. */
@@ -62,14 +65,16 @@ export class MailBeingWritten extends Store<View> {
 
   readonly save = () =>
     this.#alone('saving', async () => {
-      if (await this.#save(true)) this.change({ note: tr('草稿已保存'), isGood: true })
+      const saved = await this.#save()
+      if (saved?.isFull) this.change({ note: tr('手机存不下这份草稿，离开邮箱前请先发送') })
+      else if (saved) this.change({ note: tr('草稿已保存'), isGood: true })
     })
 
   /** Sends the mail as the user has confirmed it, at most once; answers whether it has left. */
   readonly send = async (confirm: (draft: MailDraft) => Promise<boolean>): Promise<boolean> => {
     let hasLeft = false
     await this.#alone('sending', async (isWanted) => {
-      const draft = await this.#save()
+      const draft = (await this.#save())?.draft
       if (!draft || !(await confirm(draft)) || !isWanted()) return
       const place = { accountId: this.account.id, draftId: draft.id }
       const { token } = await this.backend.command('mail.grant', place)
@@ -85,8 +90,7 @@ export class MailBeingWritten extends Store<View> {
       if (!isWanted()) return
       this.#mark(result.outcome !== 'failed')
       hasLeft = result.outcome === 'sent'
-      if (result.outcome === 'unknown')
-        this.change({ note: tr('发送结果未知，请先核对已发送；这封草稿已禁止重发。') })
+      if (result.outcome === 'unknown') this.change({ note: unclear() })
       if (result.outcome === 'failed')
         this.change({ note: result.message || tr('发送失败，请检查网络和邮箱授权码后重试。') })
     })
@@ -119,14 +123,14 @@ export class MailBeingWritten extends Store<View> {
   }
 
   /** Saves what is written; nothing once the page was left. */
-  async #save(byUser = false): Promise<MailDraft | undefined> {
+  async #save() {
     const visit = this.#visit
-    const params = { accountId: this.account.id, draft: this.snapshot().draft, byUser }
-    const { draft } = await this.backend.command('mail.draftSave', params)
+    const params = { accountId: this.account.id, draft: this.snapshot().draft }
+    const saved = await this.backend.command('mail.draftSave', params)
     if (this.#visit !== visit) return undefined
-    const { id, to, cc, subject, body } = draft
+    const { id, to, cc, subject, body } = saved.draft
     this.change({ draft: { id, to, cc, subject, body } })
     if (this.snapshot().isKept) this.#keepText()
-    return draft
+    return saved
   }
 }

@@ -33,7 +33,7 @@ function post(outcome: () => Promise<MailSendResult> = async () => ({ outcome: '
   const drafts = new MailDrafts(new ManualClock(), memoryKeyValue(), 'ann')
   const sent: { accountId: string; subject: string }[] = []
   const answers = {
-    'mail.draftSave': async ({ accountId, draft }) => ({ draft: drafts.save(accountId, draft) }),
+    'mail.draftSave': async ({ accountId, draft }) => drafts.save(accountId, draft),
     'mail.grant': async ({ accountId, draftId }) => ({ token: drafts.grant(accountId, draftId) }),
     async 'mail.send'({ accountId, draftId, directToken }) {
       const { subject } = drafts.begin(accountId, draftId, directToken)
@@ -94,6 +94,35 @@ test('after an unclear answer nothing is sent again, not even when asked for', a
   expect(sent.length).toBe(1)
   mail.write({ body: 'Hi again' })
   expect(keep).toHaveBeenLastCalledWith(undefined)
+})
+
+test('a mail that may have left says so when it is opened again, and isn’t found as a new one later', async () => {
+  const { begin, drafts } = post(async () => ({ outcome: 'unknown' }))
+  await begin().mail.send(async () => true)
+  const keep = vi.fn()
+  const again = new MailBeingWritten({ id: 'second', email: '' }, {} as never, drafts.rows('second')[0], keep)
+  expect(again.snapshot().note).toContain('已禁止重发')
+  again.write({ body: 'Hi again' })
+  expect(keep).toHaveBeenLastCalledWith(undefined)
+})
+
+test('a phone that is full says so, keeps what it has, and sends that only once', async () => {
+  const storage = memoryKeyValue()
+  const open = () => new MailDrafts(new ManualClock(), storage, 'ann')
+  const drafts = open()
+  const save = (length: number) =>
+    drafts.save('home', { to: 'ann@b.cn', cc: '', subject: '', body: 'x'.repeat(length) })
+  const { draft } = save(1_000_000)
+  for (let n = 0; n < 25; n++) save(10)
+  expect(save(1_000_000).isFull).toBe(true)
+  expect(open().rows('home')).toHaveLength(26)
+  const { get, set } = storage
+  const full = get(storage.keys()[0]!)!.length
+  storage.set = (key, text) => text.length <= full && set(key, text)
+  drafts.begin('home', draft.id, drafts.grant('home', draft.id))
+  const sendable = open().rows('home')
+  expect(sendable.map(({ id }) => id)).not.toContain(draft.id)
+  expect(sendable).toHaveLength(25)
 })
 
 test('a mail that surely didn’t leave says why, and can be sent again', async () => {

@@ -33,9 +33,9 @@ export interface MailCommands {
   'mail.attachment': [params: OfAccount & MailMessageRef & { index: number }, answer: MailAttachmentFile]
   'mail.drafts': [params: OfAccount, answer: { drafts: MailDraft[] }]
   'mail.draftSave': [
-    /** What the user saves is there the next time. */
-    params: OfAccount & { draft: MailDraftText & { id?: string }; byUser?: boolean },
-    answer: { draft: MailDraft },
+    params: OfAccount & { draft: MailDraftText & { id?: string } },
+    /** What a full phone has no room for is gone once the mail is closed. */
+    answer: { draft: MailDraft; isFull?: boolean },
   ]
   /** Allows one sending of the draft as it stands. */
   'mail.grant': [params: OfAccount & { draftId: string }, answer: { token: string }]

@@ -9,11 +9,12 @@ import type { MailDraft, MailDraftText, MailSendResult } from './mailRecords.ts'
 
 export const draftLimits = { to: 4096, cc: 4096, subject: 998, body: 1_048_576 }
 
+/** The phone's store has some five million characters for everything. */
+const room = 2_000_000
+
 interface Kept {
   accountId: string
   draft: MailDraft
-  /** The user has saved it. */
-  isSaved: boolean
   /** How far it has been sent; from the first moment on it can't be sent again, unless it surely failed. */
   attempt?: 'underway' | 'sent' | 'unknown'
 }
@@ -41,13 +42,12 @@ export function readDraftText(fields: Record<string, unknown>): MailDraftText {
 }
 
 function readKept(value: unknown): Kept | undefined {
-  const { accountId, attempt, draft, isSaved } = fieldsOf(value)
+  const { accountId, attempt, draft } = fieldsOf(value)
   const fields = fieldsOf(draft)
   const [account, id] = [filledText(accountId), filledText(fields.id)]
   if (!account || !id) return undefined
   return {
     accountId: account,
-    isSaved: isSaved === true,
     draft: { id, ...readDraftText(fields), updatedAt: finiteNumber(fields.updatedAt) ?? 0 },
     ...(attempt !== undefined && { attempt: 'unknown' as const }),
   }
@@ -56,8 +56,8 @@ function readKept(value: unknown): Kept | undefined {
 /** Whoever empties a draft has dropped it. */
 const isWritten = ({ draft: { to, cc, subject, body } }: Kept) => !isBlank(to + cc + subject + body)
 
-/** Outlives the app: what was saved, and what is being sent until there is an answer. */
-const lasts = ({ attempt, isSaved }: Kept) => attempt === 'underway' || (isSaved && !attempt)
+/** Outlives the app: a draft, and what is being sent until there is an answer. */
+const lasts = ({ attempt }: Kept) => !attempt || attempt === 'underway'
 
 /** What is being written, by account. A mail leaves once, just as the user has allowed it. */
 export class MailDrafts {
@@ -70,7 +70,7 @@ export class MailDrafts {
     me: string,
   ) {
     this.#kept = new KeptDrafts({
-      ...{ storage, key: savedMailsKey(me), read: readKept },
+      ...{ storage, key: savedMailsKey(me), read: readKept, room },
       clean: (kept) => (lasts(kept) && isWritten(kept) ? kept : undefined),
     })
     // What was being sent when the app ended may have arrived. Its text shows until the mail is closed.
@@ -86,19 +86,17 @@ export class MailDrafts {
   rows = (accountId: string): MailDraft[] =>
     [...this.#kept.snapshot().drafts.values()]
       .filter((kept) => kept.accountId === accountId && kept.attempt !== 'sent' && isWritten(kept))
-      .map(({ draft }) => draft)
+      .map(({ attempt, draft }) => (attempt ? { ...draft, mayHaveLeft: true } : draft))
       .sort((one, other) => other.updatedAt - one.updatedAt)
 
-  save(accountId: string, written: MailDraftText & { id?: string }, byUser = false): MailDraft {
+  save(accountId: string, written: MailDraftText & { id?: string }): { draft: MailDraft; isFull: boolean } {
     const { id, to, cc, subject, body } = written
     const draft = { id: id || crypto.randomUUID(), to, cc, subject, body, updatedAt: this.clock.now() }
-    const former = this.#find(accountId, draft.id)
-    if (former?.attempt) throw mayHaveLeft()
+    if (this.#find(accountId, draft.id)?.attempt) throw mayHaveLeft()
     for (const [name, limit] of Object.entries(draftLimits) as [keyof typeof draftLimits, number][])
       if (draft[name].length > limit)
         throw new MailDirectError('INVALID_INPUT', 'Mail draft exceeds its size limit')
-    this.#kept.keep(draft.id, { accountId, draft, isSaved: byUser || former?.isSaved === true })
-    return draft
+    return { draft, isFull: this.#kept.keep(draft.id, { accountId, draft }) === false }
   }
 
   /** Allows one sending of the draft as it stands now. */
@@ -120,6 +118,8 @@ export class MailDrafts {
       throw new MailDirectError('DIRECT_GRANT_INVALID', 'Mail send grant is invalid or stale')
     this.#grants.delete(token)
     if (kept.attempt) throw mayHaveLeft()
+    // In a full store the draft would stay as it was, free to be sent again.
+    this.#kept.drop(draftId)
     this.#kept.keep(draftId, { ...kept, attempt: 'underway' })
     return kept.draft
   }

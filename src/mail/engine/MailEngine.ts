@@ -63,9 +63,7 @@ export class MailEngine implements MailBackend {
   readonly #handlers: Handlers = {
     'mail.accounts': (_, { isCurrent }) => this.parts.listing.read(isCurrent),
     'mail.drafts': async ({ accountId }) => ({ drafts: this.parts.drafts.rows(accountId) }),
-    'mail.draftSave': async ({ accountId, draft, byUser }) => ({
-      draft: this.parts.drafts.save(accountId, draft, byUser),
-    }),
+    'mail.draftSave': async ({ accountId, draft }) => this.parts.drafts.save(accountId, draft),
     'mail.grant': async ({ accountId, draftId }) => ({ token: this.parts.drafts.grant(accountId, draftId) }),
     'mail.send': (params, asking) => this.#send(params, asking),
     'mail.mailboxes': ({ accountId }, asking) => this.#ask('mail.mailboxes', accountId, {}, asking),

@@ -6,6 +6,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
 import { serviceOf } from '#relay/http/signIn.ts'
 import type { AccountAccess } from '#relay/link.ts'
+import { isLinked, type RelayStatus } from '#relay/socket/RelayConnection.ts'
 import type { MailAccountDirectory } from '../accounts/MailAccountDirectory.ts'
 import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
 import { GraphIndexes, type IndexFolder } from './graph/GraphIndexes.ts'
@@ -70,6 +71,7 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
   const servers = new SharedServers(directory)
   const copy = new DirectoryCopy(given.store, scope, isOver)
   const lookup = new AccountLookup(directory, device, servers, copy)
+  const drafts = new MailDrafts(clock, given.store, given.me)
   const manual = { directory, servers, scope, outbox: given.outbox }
   const replay = new ManualReplay(manual)
   const heard = {
@@ -77,9 +79,10 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
     body: (event: Parameters<MailEngine['heardBody']>[0]) => engine.heardBody(event),
   }
   const engine: MailEngine = new MailEngine({
-    ...{ clock, directory, requests, lookup, network: given.network, requireApp: plugin },
-    drafts: new MailDrafts(clock, given.store, given.me),
-    listing: new AccountListing({ directory, device, servers, copy, lookup, replay: replay.replayEdits }),
+    ...{ clock, directory, drafts, requests, lookup, network: given.network, requireApp: plugin },
+    listing: new AccountListing({
+      ...{ directory, device, servers, copy, drafts, lookup, replay: replay.replayEdits },
+    }),
     plugin: new PluginMail(plugin, handOffs, scope, heard),
     graph: new GraphMailBackend({
       ...{ clock, fetch: given.fetch, progress: heard.progress },
@@ -93,7 +96,7 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
   return engine
 }
 
-type MailController = LateController & { mailAccess: AccountAccess | undefined }
+type MailController = LateController & { mailAccess: AccountAccess | undefined; imStatus: RelayStatus }
 
 let current: MailEngine | undefined
 
@@ -116,7 +119,8 @@ export function mailBackendOf(ctl: MailController): MailBackend {
     me: ctl.account.trim(),
     plugin: mailDirectPlugin,
     clock: systemClock,
-    network,
+    // Some phones take themselves for offline while the relay answers.
+    network: { isDown: () => network.isDown() && !isLinked(ctl.imStatus) },
     store: keyValue,
     fetch: (input, init) => fetch(input, init),
     indexes: graphIndexFolder(),

@@ -114,10 +114,9 @@ describe('a mail', () => {
     expect(mail.calls).toEqual([])
   })
 
-  test('that was saved outlives the app until it is emptied; one that was being sent isn’t sent again', async () => {
+  test('outlives the app until it is emptied; one that was being sent isn’t sent again', async () => {
     const { accountId, begin, calls, command, directory, phone, plugin } = await somebodysMail()
-    await begin({ ...letter, subject: 'Not saved' })
-    const { draft } = await command('mail.draftSave', { accountId, draft: letter, byUser: true })
+    const { draft } = await command('mail.draftSave', { accountId, draft: letter })
     const underway = await begin({ ...letter, subject: 'On its way' })
     held(plugin)
     void command('mail.send', underway)
@@ -134,6 +133,21 @@ describe('a mail', () => {
     const empty = { id: draft.id, to: '', cc: '', subject: '', body: '' }
     await next.command('mail.draftSave', { accountId, draft: empty })
     expect((await restart()).subjects).toEqual([])
+  })
+
+  test('that isn’t sent yet goes with its mailbox', async () => {
+    const { accountId, command, directory, phone } = await somebodysMail()
+    const { id: other } = await directory.upsert({ email: 'other@163.com', credential: secret })
+    await command('mail.accounts', {})
+    for (const id of [accountId, other]) await command('mail.draftSave', { accountId: id, draft: letter })
+    await directory.remove(accountId)
+    await command('mail.accounts', {})
+    const next = testMail(() => directory, phone).backend
+    const counts = [accountId, other].map(async (id) => {
+      const { drafts } = await next.command('mail.drafts', { accountId: id })
+      return drafts.length
+    })
+    expect(await Promise.all(counts)).toEqual([0, 1])
   })
 
   test('whose sending takes too long may have left; one that a screen gave up tells what became of it', async () => {

@@ -110,6 +110,8 @@ export interface MailDraftText {
 export interface MailDraft extends MailDraftText {
   id: string
   updatedAt: number
+  /** It isn't sent again. */
+  mayHaveLeft?: boolean
 }
 
 export interface MailSendResult {

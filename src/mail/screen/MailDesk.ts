@@ -7,7 +7,7 @@ import { keptMailOf } from '../compose/keptMail.ts'
 import { MailBeingWritten } from '../compose/MailBeingWritten.ts'
 import { WrittenMails } from '../compose/WrittenMails.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
-import type { MailAccountRow, MailDraftText, MailMessageSummary } from '../engine/mailRecords.ts'
+import type { MailAccountRow, MailDraft, MailDraftText, MailMessageSummary } from '../engine/mailRecords.ts'
 import { OpenMail } from '../reader/OpenMail.ts'
 import { RecentMails } from '../reader/RecentMails.ts'
 import { AccountList } from './AccountList.ts'
@@ -116,7 +116,7 @@ export class MailDesk extends Store<View> {
   /** Begins a mail, or goes on with one. It leaves from this account only. */
   readonly write = (
     account: Pick<MailAccountRow, 'id' | 'email'>,
-    begun?: MailDraftText & { id?: string },
+    begun?: MailDraftText & Partial<MailDraft>,
   ) => {
     const { email, id } = account
     const keep = (draft: MailDraftText | undefined) =>

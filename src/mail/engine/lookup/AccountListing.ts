@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import type { MailAccountDirectory, MailAccountView } from '../../accounts/MailAccountDirectory.ts'
 import { staleError } from '../MailDirectError.ts'
+import type { MailDrafts } from '../MailDrafts.ts'
 import type { MailAccountRow, MailAccounts } from '../mailRecords.ts'
 import type { AccountLookup } from './AccountLookup.ts'
 import type { DeviceAccounts } from './DeviceAccounts.ts'
@@ -15,6 +16,7 @@ interface Parts {
   servers: SharedServers
   copy: DirectoryCopy
   lookup: AccountLookup
+  drafts: Pick<MailDrafts, 'forget'>
   /** Brings servers that were entered without a network to the relay; the answer is what the user has to know. */
   replay(accounts: readonly MailAccountView[], isCurrent: () => boolean): Promise<string | undefined>
 }
@@ -26,13 +28,17 @@ export class AccountListing {
   constructor(private readonly parts: Parts) {}
 
   async read(isCurrent: () => boolean): Promise<MailAccounts> {
-    const { device, copy, lookup, replay } = this.parts
+    const { device, copy, drafts, lookup, replay } = this.parts
     await device.refresh()
     const { accounts, problem } = await this.#directoryAccounts()
     if (!isCurrent()) throw staleError()
     const isOnline = problem === undefined
     lookup.isOffline = !isOnline
-    if (isOnline) copy.keepAccounts(accounts)
+    if (isOnline) {
+      const isListed = (id: string) => accounts.some((account) => account.id === id) || device.get(id)
+      for (const { id } of copy.accounts) if (!isListed(id)) drafts.forget(id)
+      copy.keepAccounts(accounts)
+    }
     const unsynced = isOnline ? await replay(accounts, isCurrent) : undefined
     const shared = await Promise.all(accounts.map((account) => this.#sharedRow(account, isOnline)))
     const local = device.rows.filter((row) => row.localOnly && !accounts.some(({ id }) => id === row.id))

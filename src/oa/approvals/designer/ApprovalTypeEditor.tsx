@@ -69,7 +69,10 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   const isDirty = !sameJson(draft, kept.first)
   // Opened again, it goes on from what the others have made of it.
   useDiscardGuard(isDirty && !newer, () => isBusy, kept.drop)
-  useEffect(() => (isDirty ? kept.keep(draft) : kept.drop()), [kept, draft, isDirty])
+  useEffect(() => {
+    if (isDirty) kept.keep(draft)
+    else kept.drop()
+  }, [kept, draft, isDirty])
   const finish = () => {
     kept.drop()
     done()
