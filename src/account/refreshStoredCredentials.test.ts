@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { refreshStoredCredentials } from './refreshStoredCredentials.ts'
 import { testSession } from './testSession.ts'
 
@@ -32,6 +33,17 @@ test.each([
   await refreshStoredCredentials(ctl, { ...newPassword, ...reply }, stored)
   expect([stored.password, stored.token, stored.e2eKey]).toEqual(kept)
   expect(ctl.connect).toHaveBeenCalledTimes(connections)
+})
+
+test('a change of password leaves alone whoever has signed in in another window', async () => {
+  const entries = { 'tovra.user': 'mia', 'tovra.remember': '1', 'tovra.token': 'old', 'tovra.e2ekey': 'key' }
+  const store = memoryKeyValue(entries)
+  const stored = testSession(entries, store)
+  store.set('tovra.user', 'leo')
+  const ctl = { relayUrl: 'wss://relay.test', httpAuth: () => null, connect: async () => 'new key' }
+  await refreshStoredCredentials(ctl, { ...newPassword, token: 't2' }, stored)
+  store.set('tovra.user', 'mia')
+  expect([stored.password, stored.token, stored.e2eKey]).toEqual([undefined, 'old', 'key'])
 })
 
 test('without a relay there is nothing to reconnect to', async () => {

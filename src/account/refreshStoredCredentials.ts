@@ -22,7 +22,7 @@ export async function refreshStoredCredentials(
     if (remember) stored.token = token
     return
   }
-  stored.e2eKey = undefined
+  if (stored.e2eKey) stored.e2eKey = undefined
   if (remember) stored.token = token
   const url = stored.url ?? ctl.relayUrl
   if (!url) throw new Error('不知道该连哪台服务器，请重新登录')

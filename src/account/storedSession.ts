@@ -1,6 +1,7 @@
 import { credentialStore } from '#platform/credentialStore.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { randomBase36 } from '#platform/randomId.ts'
+import { sameAccount } from '#shared/account/names.ts'
 
 type Credentials = Pick<typeof credentialStore, 'get' | 'set' | 'remove'>
 
@@ -81,19 +82,23 @@ export class StoredSession {
   }
 
   get rememberedSignInExists() {
-    return this.remember && this.user !== undefined
+    return this.remember && this.user !== undefined && !this.#isOthers
   }
 
   /** What signing out does: the name stays, the password only when the user wanted it remembered. */
   forgetRememberedLogin() {
+    if (this.#isOthers) return
     const keep = this.rememberPasswordChecked && this.password !== undefined
     this.rememberPassword = keep
     if (!keep) this.password = undefined
     this.remember = false
+    this.token = undefined
+    this.e2eKey = undefined
   }
 
   /** For a password that was changed on another device: nothing stored can sign in any more. */
   forgetStoredCredentials() {
+    if (this.#isOthers) return
     this.password = undefined
     this.remember = false
     this.token = undefined
@@ -102,6 +107,7 @@ export class StoredSession {
 
   /** For an account that is gone: not even its name stays. */
   forgetEverything() {
+    if (this.#isOthers) return
     this.forgetStoredCredentials()
     this.rememberPassword = false
     this.user = undefined
@@ -121,8 +127,13 @@ export class StoredSession {
     else this.store.remove(key)
   }
 
+  get #isOthers() {
+    const { user } = this
+    return user !== undefined && this.#owner !== undefined && !sameAccount(user, this.#owner)
+  }
+
   #open(name: string) {
-    return this.user === this.#owner ? this.credentials.get(name) || undefined : undefined
+    return this.#isOthers ? undefined : this.credentials.get(name) || undefined
   }
 
   #seal(name: string, value: string | undefined) {

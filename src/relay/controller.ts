@@ -1,7 +1,6 @@
 import type { AccountIdentity, AccountSecurity } from '#shared/account/identity.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { type ClientHints, requestHintsHeader } from '#shared/account/requestHints.ts'
-import { tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { type ControllerAdapters, type FriendRemoteLink, withDefaults } from './adapters.ts'
@@ -177,8 +176,6 @@ export class Controller extends DelegatingController implements ControllerLink {
     }
     this.key = key
     this.username = name
-    // What people open before the relay has greeted them is kept for their account already.
-    this.account = tokenIdentity(token)?.sub ?? this.account
     this.conn = { url, token, deviceId }
     this.authProblem = undefined
     this.parts.connection.start()

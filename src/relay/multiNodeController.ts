@@ -1,5 +1,6 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
+import { tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
@@ -184,6 +185,9 @@ export class MultiNodeController extends ForwardingController {
     for (const node of relayNodes) {
       this.children.get(node.id)?.connectWithKey(node.ws, token, username, key, deviceId)
     }
+    // What people open before the relay has greeted them is kept for their account already.
+    this.account = tokenIdentity(token)?.sub ?? this.account
+    this.changed()
   }
 
   close() {

@@ -23,12 +23,13 @@ test.each([
   ['the first wins a tie', [20, 20], 0],
   ['one that can’t be reached does not count', [undefined, 900], 1],
   ['one that is silent keeps nobody waiting', [new Promise<undefined>(() => {}), 900], 1],
+  ['one that can hardly answer is taken in time', [undefined, 90_000], 1],
   ['nobody answers', [undefined, undefined], undefined],
 ])('%s', async (_, latencies, winner) => {
   const clock = new ManualClock()
   const probe = async (ws: string) => latencies[relayNodes.findIndex((node) => node.ws === ws)]
   const picked = pickFastestRelay('wss://fallback', relayNodes, probe, clock)
-  await clock.advance(900)
+  await clock.advance(2500)
   expect(await picked).toBe(winner === undefined ? 'wss://fallback' : relayNodes[winner]?.ws)
 })
 

@@ -83,6 +83,14 @@ test('a password that isn’t to be remembered goes with the sign-out', () => {
   expect(stored()).toEqual(['mia', false, false, undefined, undefined, undefined])
 })
 
+test('whoever has signed in in another window since stays remembered', () => {
+  keyValue.set('tovra.user', 'leo')
+  logout(signedIn())
+  expect(storedSession.rememberedSignInExists).toBe(false)
+  keyValue.set('tovra.user', 'mia')
+  expect(stored()).toEqual(['mia', true, true, 'pw', 't1', 'k'])
+})
+
 test('a second sign-out asks nothing of the relay', () => {
   const ctl = signedIn()
   logout(ctl)

@@ -67,8 +67,6 @@ function endSession(ctl: SignedIn, keepServer: boolean) {
   const auth = ctl.httpAuth()
   if (auth && !keepServer) endSignIn(auth.base, auth.token)
   storedSession.forgetRememberedLogin()
-  storedSession.token = undefined
-  storedSession.e2eKey = undefined
   keyValue.remove('tovra.lastTab')
   void setAppBadge(0)
   cancelAllNotifications()
