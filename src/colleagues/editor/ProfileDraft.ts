@@ -85,8 +85,9 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     this.#kept = leaving.has(this.#place) ? undefined : hostDrafts.get(this.#place)
     const { attempt, ...texts } = this.#kept ?? {}
     const earlier = readAttempt(attempt)
-    // Who is there by now was made of this draft, and the next one is somebody else.
-    const isMade = target.kind === 'create' && earlier && resultOf(earlier, roster.snapshot().rows)
+    // Who is there by now was made of this draft, and the next one is somebody else. What was written since is kept.
+    const isSent = target.kind === 'create' && earlier && !earlier.isOutdated
+    const isMade = isSent && resultOf(earlier, roster.snapshot().rows)
     this.#attempt = isMade ? undefined : earlier
     this.#written = isMade ? {} : writtenIn(texts)
     this.change(this.#written)
@@ -125,6 +126,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     const { cwd, host, kbIds } = this.snapshot()
     const home = this.target.kind === 'create' && (cwd || kbIds.size > 0) && { host }
     this.#written = { ...this.#written, ...home, ...changes }
+    if (this.#attempt) this.#attempt = { ...this.#attempt, isOutdated: true }
     this.#keep()
   }
 

@@ -8,6 +8,8 @@ export interface Attempt {
   name: string
   /** When the youngest colleague was made that lived there before. */
   newest: number
+  /** More was written since. */
+  isOutdated?: boolean
 }
 
 type Rows = readonly AiColleague[]
@@ -28,7 +30,7 @@ export const resultOf = ({ host, name, newest }: Attempt, rows: Rows, sessionId?
   )
 
 export function readAttempt(text: string | undefined): Attempt | undefined {
-  const { host, name, newest } = fieldsOf(parseJson(text ?? ''))
+  const { host, name, newest, isOutdated } = fieldsOf(parseJson(text ?? ''))
   if (typeof host !== 'string' || typeof name !== 'string' || typeof newest !== 'number') return undefined
-  return { host, name, newest }
+  return { host, name, newest, isOutdated: isOutdated === true }
 }

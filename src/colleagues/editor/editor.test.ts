@@ -156,6 +156,20 @@ test('who is there by now isn’t written over by the next new colleague', async
   expect(asked[1]).toEqual(['colleagues.create', { ...written, name: 'Mia' }, 'a'])
 })
 
+test('what was written after a lost answer is there still, and changes whom it has made', async () => {
+  const { asked, ctl, draft, mayMakeAnother, roster, rows } = setUp({ kind: 'create' }, [lost, {}])
+  draft.edit(profile)
+  await draft.save()
+  draft.edit({ persona: 'Likes tests' })
+  rows.push(made)
+  const next = new ProfileDraft(ctl, { kind: 'create' }, roster, mayMakeAnother)
+  next.meetHosts([{ device: 'a', online: true } as HostRow])
+  expect(next.snapshot().persona).toBe('Likes tests')
+  await next.save()
+  const changed = { id: 'new', ...written, persona: 'Likes tests', kbIds: [] }
+  expect(asked[1]).toEqual(['colleagues.update', changed, 'a'])
+})
+
 test('what was chosen on one computer doesn’t go along to another', async () => {
   const { asked, draft } = setUp({ kind: 'create' }, [{}], two)
   draft.edit({ ...profile, usesKnowledge: true, cwd: '/srv' })

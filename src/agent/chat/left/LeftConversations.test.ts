@@ -160,13 +160,20 @@ test('what was written to an assistant in the cloud leaves once that is found, f
   const identity = { kind: 'cloud-nimbra', workspaceId: 'w', hostDeviceId: 'cloud-w', generation: 1 } as const
   /** The sign-in for which it was found; none yet. */
   let found = 0
-  const moduleScope = () => {
+  const worlds = new Set<string>()
+  const moduleScope = (_: unknown, world: string) => {
     const foundFor = found
     const isCurrent = () => foundFor === found
     return Object.create(ctl, {
       boundCloud: { value: identity },
       boundCloudCurrent: { get: isCurrent },
       reachOf: { value: () => (isCurrent() ? ctl.reachOf() : 'away') },
+      deliverUserMessage: {
+        value(...message: Parameters<typeof ctl.deliverUserMessage>) {
+          worlds.add(world)
+          return ctl.deliverUserMessage(...message)
+        },
+      },
     })
   }
   const moduleIdentity = () => (found ? identity : undefined)
@@ -188,7 +195,7 @@ test('what was written to an assistant in the cloud leaves once that is found, f
   delete computer.answers['agent.deliverUserMessage']
   found = 2
   await clock.advance(10_000)
-  expect(heard(computer)).toEqual(['hello'])
+  expect([heard(computer), [...worlds]]).toEqual([['hello'], ['workspace']])
 })
 
 test('a message that was taken back doesn’t leave', async () => {

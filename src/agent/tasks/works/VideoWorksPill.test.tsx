@@ -32,21 +32,34 @@ test('a video that somebody watches stays when the computer can’t be asked aga
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
-test('a film whose way broke off comes once the computer is back', async () => {
+/** Somebody looks at a film while the way to its computer is broken. */
+async function filmWithoutLink() {
   const { ctl: reach, go } = testReach()
-  const film = '/film/a.mp4'
-  let isLinked = false
+  const link = { isThere: false }
   const command = async (method: string) => {
-    if (method === 'artifacts.scan') return [{ dir: '/film', name: 'Film', videos: [film] }]
-    if (!isLinked) throw new RelayLinkError('连接已断开')
+    if (method === 'artifacts.scan') return [{ dir: '/film', name: 'Film', videos: ['/film/a.mp4'] }]
+    if (!link.isThere) throw new RelayLinkError('连接已断开')
     return method === 'fs.stat' ? { size: 1, mediaType: 'video/mp4' } : { bytes: 1, dataBase64: 'AA==' }
   }
   const ctl = { ...reach, command } as unknown as MultiNodeController
   await render(<VideoWorksPill ctl={ctl} host="mac" cwd="/" running={false} />)
   await page.getByRole('button', { name: /^作品/ }).click()
   await expect.element(page.getByRole('status')).toHaveTextContent('加载中')
-  go('no link')
-  isLinked = true
-  go('there')
+  return { go, link }
+}
+
+test.each([
+  ['once the computer is back', true],
+  ['although the phone never noticed', false],
+])('a film whose way broke off comes %s', async (_, isNoticed) => {
+  const { go, link } = await filmWithoutLink()
+  if (isNoticed) go('no link')
+  link.isThere = true
+  if (isNoticed) go('there')
   await expect.poll(() => document.querySelector('video')?.src).toMatch(/^blob:/)
+})
+
+test('a film whose way breaks off each time isn’t awaited for ever', async () => {
+  await filmWithoutLink()
+  await expect.element(page.getByText(/^视频太大/)).toBeVisible()
 })

@@ -97,6 +97,24 @@ test.each([
   },
 )
 
+test('a file that is taken out while its earlier upload still goes on doesn’t come back', async () => {
+  const { open, load, state } = composer()
+  const { reply, give } = heldReply<void>()
+  state.road = reply
+  const files = open()
+  const close = files.start()
+  files.attachFilesForHost([file('a.txt')])
+  await settled()
+  close()
+  const next = open()
+  next.start()
+  await settled()
+  next.remove(['f1'])
+  give()
+  await settled()
+  expect([next.snapshot().files, await load()]).toEqual([[], []])
+})
+
 const libraryVideo = () => {
   const release = vi.fn()
   const video = { id: 'v', kind: 'video', source: 'library', name: 'a.mp4', mime: 'video/mp4', size: 9 }

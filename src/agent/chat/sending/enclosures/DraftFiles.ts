@@ -168,7 +168,10 @@ export class DraftFiles extends Store<DraftFilesView> {
   }
 
   letGo(ids: readonly string[]) {
-    for (const id of ids) void this.parts.kept.remove(this.parts.key, id).catch(() => {})
+    for (const id of ids) {
+      uploads.delete(id)
+      void this.parts.kept.remove(this.parts.key, id).catch(() => {})
+    }
   }
 
   /** Puts back what wasn't sent. */
@@ -194,7 +197,7 @@ export class DraftFiles extends Store<DraftFilesView> {
     for (let file = this.#waiting.get(id); file && !signal.aborted; file = this.#waiting.get(id)) {
       try {
         const ref = await this.#refOf(id, file, signal)
-        const uploaded = this.#change(id, { ref, percent: undefined, error: undefined })
+        const uploaded = ref && this.#change(id, { ref, percent: undefined, error: undefined })
         if (!uploaded) return
         this.#keep({ ...uploaded, type: '' })
         this.#done(id)
@@ -214,7 +217,7 @@ export class DraftFiles extends Store<DraftFilesView> {
     }
   }
 
-  /** The computer would keep a second copy of a file that is uploaded again. */
+  /** The computer would keep a second copy of a file that is uploaded again. Nothing for one that was let go of meanwhile. */
   async #refOf(id: string, file: Attachment, signal: AbortSignal) {
     const earlier = await uploads.get(id)?.catch(() => undefined)
     if (earlier) return earlier
@@ -222,7 +225,12 @@ export class DraftFiles extends Store<DraftFilesView> {
     const onPercent = (percent: number) => this.#change(id, { percent })
     const upload = this.parts.upload(file, { id, isVideo: isVideo(file), onPercent, signal })
     uploads.set(id, upload)
-    return upload.finally(() => uploads.delete(id))
+    try {
+      const ref = await upload
+      return uploads.has(id) ? ref : undefined
+    } finally {
+      uploads.delete(id)
+    }
   }
 
   #done(id: string) {
