@@ -222,10 +222,11 @@ export class DriveActions {
 
   /** Asks for what makes something leave this place. Where the answer got lost, the place tells whether it has. */
   async #takeAway(item: DriveFile | DriveFolder, method: 'DELETE' | 'POST', path: string, body?: object) {
+    const isGone = this.parts.listing.lookout()
     const answer = await this.#ask(method, path, body)
     if (!answer?.error) return answer
     const isDeleted = method === 'DELETE' && answer.status === 404
-    const isDone = isDeleted || (isUncertain(answer) && (await this.parts.listing.hasLost(item)))
+    const isDone = isDeleted || (isUncertain(answer) && (await isGone(item)))
     return isDone ? { ok: {} } : answer
   }
 

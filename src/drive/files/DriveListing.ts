@@ -108,13 +108,24 @@ export class DriveListing extends Store<DriveView> {
   /** Reads anew what lies here, as far as it was read; until the answer everything stays. */
   loadDriveListing = () => this.files.reload()
 
-  /** Reads anew what lies here, and tells whether something has gone from it. */
-  hasLost = async ({ id }: DriveFile | DriveFolder) => {
-    const place = this.#request(0)
-    await this.loadDriveListing()
-    const { error, rows } = this.files.snapshot()
-    const isHere = [...this.snapshot().folders, ...rows].some((item) => item.id === id)
-    return !isHere && !error && place === this.#request(0)
+  /** The answer looks through this place later, whichever is shown by then, for what may have gone from it. */
+  lookout() {
+    const place = this.snapshot()
+    const read = this.files.snapshot().rows.length
+    return async (item: DriveFile | DriveFolder) => {
+      // A search also finds what lies elsewhere by now.
+      const isHere = (row: DriveFile | DriveFolder) => row.id === item.id && folderOf(row) === folderOf(item)
+      let offset = 0
+      while (offset <= read) {
+        const answer = await this.signIn.ask('GET', this.#request(offset, place), { as: 'oa' })
+        if (!answer?.ok) return false
+        const { files, folders, hasMore } = readDriveReply(answer.ok)
+        if ([...folders, ...files].some(isHere)) return false
+        if (!hasMore || files.length === 0) break
+        offset += files.length
+      }
+      return true
+    }
   }
 
   get me() {
@@ -193,13 +204,13 @@ export class DriveListing extends Store<DriveView> {
     this.files.edit(() => copy.files)
   }
 
-  #request(offset: number) {
+  #request(offset: number, { path, query, tab }: Place = this.snapshot()) {
     const { root } = drivePaths(this.conv)
-    const { query, tab } = this.snapshot()
+    const folder = path.at(-1)?.id
     if (tab === 'trash') return `${root}/trash`
     const asked = new URLSearchParams()
     if (query && this.conv === undefined) asked.set('q', query)
-    else if (this.folder !== undefined) asked.set('folder', this.folder)
+    else if (folder !== undefined) asked.set('folder', folder)
     if (offset > 0) asked.set('offset', `${offset}`)
     return `${asked}` ? `${root}?${asked}` : root
   }
@@ -229,3 +240,5 @@ export class DriveListing extends Store<DriveView> {
     if (this.#isAtRoot()) writeDriveCache(this.#store, this.signIn.me, this.conv, reply)
   }
 }
+
+const folderOf = (item: DriveFile | DriveFolder) => ('folder' in item ? item.folder : undefined)

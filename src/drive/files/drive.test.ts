@@ -196,14 +196,57 @@ test.each([
   await vi.waitFor(() => expect(names()).not.toContain('宝石山.png'))
 })
 
+test('what may have left a place is looked for there, wherever the user is by then', async () => {
+  const { answerNext, open } = await driveOwner(relay)
+  const { actions, desk, file, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  const [picture, target] = [file('宝石山.png'), folder('合同')]
+  for (const [done, notice] of [
+    [0, '网络错误'],
+    [1, '已移入回收站(7 天内可恢复)'],
+  ] as const) {
+    answerNext('DELETE', picture.id, lost, { done })
+    const deleting = actions.deleteDriveFile(picture)
+    listing.openFolder(target)
+    await deleting
+    expect(desk.snapshot().notice).toBe(notice)
+    listing.cutPath(0)
+  }
+
+  await listing.loadDriveListing()
+  listing.openFolder(folder('会议记录'))
+  await vi.waitFor(() => expect(names()).toHaveLength(40))
+  await listing.files.loadMore()
+  answerNext('DELETE', '/app/drive/file/', lost)
+  await actions.deleteDriveFile(listing.files.snapshot().rows[45]!)
+  expect(desk.snapshot().notice).toBe('网络错误')
+})
+
+test('a search that still finds a file tells that it was moved, though the answer got lost', async () => {
+  const { answerNext, open } = await driveOwner(relay)
+  const { actions, clock, desk, file, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  const target = folder('合同').id
+  listing.search('宝石')
+  await clock.advance(300)
+  await vi.waitFor(() => expect(names()).toEqual(['宝石山.png']))
+  answerNext('POST', '/app/drive/file/', lost, { done: 1 })
+  await actions.moveFile(file('宝石山.png'), target)
+  expect(desk.snapshot().notice).toBe('已移动')
+})
+
 test('of what a browser asks for twice nothing is deleted by a guess', async () => {
   const { answerNext, asked, open } = await driveOwner(relay)
-  const { actions, file, listing, names } = open()
+  const { actions, desk, file, listing, names } = open()
   await listing.loadDriveListing()
   answerNext('POST', '/folders', { ok: {} }, { done: 2 })
   await actions.submitDriveNameDialog('旅行')
   await vi.waitFor(() => expect(names().filter((name) => name === '旅行/')).toHaveLength(2))
   expect(asked().filter((request) => request.startsWith('DELETE'))).toEqual([])
+
+  answerNext('DELETE', '/app/drive/file/', { error: '文件不存在', status: 404 }, { done: 1 })
+  await actions.deleteDriveFile(file('宝石山.png'))
+  expect(desk.snapshot().notice).toBe('已移入回收站(7 天内可恢复)')
 
   listing.openTab('trash')
   await vi.waitFor(() => expect(names()).toContain('四月草稿.md'))

@@ -27,6 +27,7 @@ test('a file is hashed although its worker can’t be fetched', async () => {
   vi.stubGlobal('Worker', LostWorker)
   const { hash } = new FileHasher()
   const digests = await Promise.all([hash(new Blob(['a']), () => true), hash(new Blob(['b']), () => true)])
+  expect(await hash(new Blob(['c']), (fraction) => fraction === 0)).toBeUndefined()
   vi.unstubAllGlobals()
   expect(digests).toEqual(
     await Promise.all(['a', 'b'].map((text) => new FileHasher().hash(new Blob([text]), () => true))),

@@ -246,7 +246,7 @@ test('an old relay says where it stands; without a clear place the file isn’t 
   const { account, order, signIn, transport } = await uploader()
   order('driveTerms', { binary: false })
   const file = fileOf('old.bin', (3 << 20) + 5)
-  const sha256 = await hashFileSha256(file)
+  const sha256 = (await hashFileSha256(file))!
   const parts = { signIn, senders: new Senders(3), transport, clock: new ManualClock() }
   const fractions: number[] = []
   const upload = () =>

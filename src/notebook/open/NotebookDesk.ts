@@ -162,9 +162,13 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     if ((await this.#isStored()) && (await this.#works(remove))) this.#say('已移除文件夹')
   }
 
-  /** Asks before it deletes a note, or the open one; one that isn't stored, or has gone elsewhere, just goes. */
+  /** Asks before it deletes a note, or the open one; an empty one, or one that has gone elsewhere, just goes. */
   askToRemove = async (note: NotebookNote | undefined) => {
     const open = this.#openOne(note)
+    if (open && !this.notebook.stored(open.id)) {
+      // What was typed in it becomes a note first, so that it doesn't go without a question.
+      if (!(await open.store()) || open !== this.#openOne(note)) return
+    }
     if (!open || this.notebook.stored(open.id)) return this.sheet.open({ kind: 'delete', note })
     await open.remove()
     this.pages.close(open)

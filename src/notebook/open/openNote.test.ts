@@ -373,6 +373,28 @@ test('a note that another device has deleted can be put away by whoever still se
   expect([desk.sheet.snapshot().now, desk.pages.snapshot().open, atRelay()]).toEqual([undefined, [], []])
 })
 
+test('what was typed in a note that another device has deleted goes only after a question', async () => {
+  const { desk, notebook, write, order, stored } = await openDesk()
+  const note = await write('Plan', 'one')
+  order('delete-note')
+  await vi.waitFor(() => expect(notebook.stored(note.id)).toBeUndefined())
+  note.edit({ markdown: 'two' })
+  await desk.askToRemove(undefined)
+  expect([desk.sheet.snapshot().now?.what.kind, stored()]).toEqual(['delete', ['two']])
+  expect(await desk.remove(undefined)).toBe(true)
+  expect([desk.pages.snapshot().open, stored()]).toEqual([[], []])
+
+  desk.newNote()
+  await vi.waitFor(() => expect(desk.pages.snapshot().open).toHaveLength(1))
+  desk.pages.snapshot().open[0]!.edit({ markdown: 'three' })
+  vi.spyOn(notebook, 'save').mockRejectedValueOnce(new Error('full'))
+  await desk.askToRemove(undefined)
+  expect(desk.pages.snapshot().open[0]?.snapshot()).toMatchObject({
+    draft: { markdown: 'three' },
+    error: 'full',
+  })
+})
+
 test('a note that is tapped before all of it has been read opens whole', async () => {
   const { account, write } = await openDesk()
   const markdown = 'As long as it takes. '.repeat(100)

@@ -180,7 +180,7 @@ export class Notebook extends Store<NotebookView> {
     const { onChanged, onSeen = onPageSeen } = this.world
     const sync = () => void this.syncNow()
     // Whoever looks is told at once that there is no network, too.
-    const stops = [onChanged(sync), onSeen(sync), network.onChange(sync)]
+    const stops = [onChanged(sync), onSeen(sync), network.onChange(() => network.isDown() && sync())]
     this.#isHeard = true
     void this.retry()
     return () => {

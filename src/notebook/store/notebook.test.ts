@@ -4,6 +4,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { randomId } from '#platform/randomId.ts'
+import { onLineBack } from '#relay/onLineBack.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
@@ -481,6 +482,34 @@ test('a line that is back in the middle of a run, or needs a moment, leaves noth
   await vi.waitFor(() => expect(clock.pending).toBe(1))
   await clock.advance(2000)
   await vi.waitFor(() => expect(asked).toHaveLength(7))
+})
+
+test('a network that needs a moment is soon tried again for whoever looks, too', async () => {
+  // With listeners of others behind it, Node also tells those that are added meanwhile; browsers don't.
+  vi.stubGlobal('window', new EventTarget())
+  const clock = new ManualClock()
+  const request = vi.fn<NotebookRequest>(async () => {
+    throw new NotebookFailure('请求超时')
+  })
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request,
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+    clock,
+    onLineBack: (listener) => onLineBack({ onLinkRestored: () => () => {} }, listener),
+  })
+  open.push(notebook.subscribe(() => {}))
+  const asked = async (times: number) => {
+    await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(times))
+    await vi.waitFor(() => expect(clock.pending).toBe(1))
+  }
+  await asked(1)
+  await clock.advance(2000)
+  await asked(2)
+  window.dispatchEvent(new Event('online'))
+  await asked(3)
+  await clock.advance(2000)
+  await asked(4)
 })
 
 test('what was written while one region led is sent although another one leads at the next start', async () => {
