@@ -43,7 +43,7 @@ function readBot(value: unknown): OwnBot | undefined {
 /** The user's bots, with everything that is done to their accounts. */
 export class OwnBots extends Store<OwnBotsView> {
   #turn = 0
-  /** Names of bots that were asked for: one that is there without an answer has a token that nobody has seen. */
+  /** Names of bots that may have been made without an answer: nobody has seen their tokens. */
   readonly #awaited = new Set<string>()
 
   constructor(private readonly signIn: Asker) {
@@ -56,12 +56,14 @@ export class OwnBots extends Store<OwnBotsView> {
     return news.on('bots', () => void this.load())
   }
 
+  /** The answer is what the relay told, also when another load has begun meanwhile. */
   load = async () => {
     const turn = ++this.#turn
     const reply = await this.signIn.ask('GET', '/app/im/bots')
-    if (!reply || turn !== this.#turn) return
-    if (reply.ok) this.change({ loadError: '', bots: readRows(reply.ok.bots, readBot) })
-    else this.change({ loadError: reply.error || tr('加载失败') })
+    const bots = reply?.ok && readRows(reply.ok.bots, readBot)
+    if (!reply || turn !== this.#turn) return bots
+    this.change(bots ? { loadError: '', bots } : { loadError: reply.error || tr('加载失败') })
+    return bots
   }
 
   /** True once it is there. */
@@ -71,20 +73,26 @@ export class OwnBots extends Store<OwnBotsView> {
   }
 
   async #make(name: string) {
-    const find = () => this.snapshot().bots?.find((bot) => bot.name === name)
-    if (this.snapshot().bots && !find()) this.#awaited.add(name)
+    const isIt = (bot: OwnBot) => bot.name === name
+    // One that is there already may be at work, and keeps its token.
+    const before = await this.load()
+    if (before && !before.some(isIt)) this.#awaited.add(name)
     const reply = await this.signIn.ask('POST', '/app/im/bots', { body: { name } })
-    if (reply && !reply.ok) await this.load()
-    const made = !reply?.ok && this.#awaited.has(name) && find()
-    const answer = made ? await this.#askForToken(made) : reply
-    if (answer?.ok) this.#awaited.delete(name)
-    return answer
+    const after = reply?.ok ? [] : await this.load()
+    const made = after?.find(isIt)
+    if (made && this.#awaited.has(name)) return this.#askForToken(made)
+    if (after) this.#awaited.delete(name)
+    return reply
   }
 
   /** The token that it has now stops counting at once. */
   rotateToken = (bot: OwnBot) => this.#withToken(bot.name, () => this.#askForToken(bot))
 
-  #askForToken = ({ id }: OwnBot) => this.signIn.ask('POST', `/app/im/bots/${encodeURIComponent(id)}/token`)
+  async #askForToken({ id, name }: OwnBot) {
+    const reply = await this.signIn.ask('POST', `/app/im/bots/${encodeURIComponent(id)}/token`)
+    if (reply?.ok) this.#awaited.delete(name)
+    return reply
+  }
 
   /** One at a time: the token that shows is always the one that counts. */
   async #withToken(name: string, ask: () => ReturnType<Asker['ask']>, isNew = false) {
@@ -113,10 +121,11 @@ export class OwnBots extends Store<OwnBotsView> {
     this.dropError()
     const reply = await this.signIn.ask('DELETE', `/app/im/bots/${encodeURIComponent(id)}`)
     if (!reply) return
-    await this.load()
-    const isThere = !reply.ok && this.snapshot().bots?.some((bot) => bot.id === id)
-    if (isThere) this.change({ error: reply.error || tr('操作失败') })
+    const left = reply.ok ? [] : await this.load()
+    const isGone = left?.every((bot) => bot.id !== id)
+    if (!isGone) this.change({ error: reply.error || tr('操作失败') })
     else if (this.snapshot().card?.name === name) this.dropCard()
+    if (reply.ok) await this.load()
   }
 
   dropError = () => this.change({ error: '' })

@@ -126,7 +126,7 @@ test('a token is shown once, the newest one only, and a refusal keeps what there
   await own.load()
   const [bot] = own.snapshot().bots!
   expect(await own.create('  ')).toBe(false)
-  answers.push({ ok: { name: 'Wiki', token: 't1' } }, bots)
+  answers.push(bots, { ok: { name: 'Wiki', token: 't1' } }, bots)
   expect(await own.create(' Orders ')).toBe(true)
   expect(asked).toContainEqual(['POST', '/app/im/bots', { body: { name: 'Orders' } }])
   answers.push({ error: 'no', status: 403 }, bots)
@@ -171,5 +171,29 @@ test('a bot that was made without an answer gets another token, one that was the
     true,
     false,
   ])
+  // Made elsewhere: after the list was read, and after a refusal here.
+  bots.push({ id: 'b3', name: 'Alerts' })
+  expect([await own.create('Alerts'), await own.create('News')]).toEqual([false, false])
+  bots.push({ id: 'b4', name: 'News' })
+  expect(await own.create('News')).toBe(false)
   expect(rotated).toEqual(['/app/im/bots/b2/token'])
+})
+
+test.each([
+  ['is there still', [{ id: 'b1', name: 'Wiki' }], '无权操作'],
+  ['has gone all the same', [], ''],
+])('a bot whose deletion was refused and that %s says so', async (_, left, error) => {
+  let bots = [{ id: 'b1', name: 'Wiki' }]
+  const own = new OwnBots({
+    me: 'demo',
+    isCurrent: () => true,
+    async ask(method) {
+      if (method === 'GET') return { ok: { bots } }
+      bots = left
+      return { error: '无权操作', status: 403 }
+    },
+  })
+  await own.load()
+  await own.remove(own.snapshot().bots![0]!)
+  expect(own.snapshot()).toMatchObject({ bots: left, error })
 })

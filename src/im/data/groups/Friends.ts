@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
+import { type FriendLists, readFriendLists } from '#people/contacts/contactRecords.ts'
 import { classifyAccountId, profileAccountKey } from '#shared/account/accountIds.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -117,21 +118,19 @@ export class Friends extends Store<FriendsView> {
   /** The answer is why it failed. */
   answerFriendRequest = async (username: string, accept: boolean): Promise<string | undefined> =>
     this.#once(normalizeAccount(username), async () => {
-      const wasOpen = this.#stateOf(username) === 'asking'
+      const wasOpen = stateIn(this.#contacts.snapshot(), username) === 'asking'
       const reply = await this.#contacts.answerFriendRequest(username, accept)
       if (!reply) return undefined
-      if (!reply.ok) await this.#contacts.loadContacts()
       // Browsers follow a request whose line broke with a second one, which comes too late.
-      const isDone = reply.ok || (wasOpen && this.#stateOf(username) === (accept ? 'friend' : 'stranger'))
+      const isDone = reply.ok || (wasOpen && (await this.#isAnswered(username, accept)))
       if (isDone) void this.parts.chats.refreshConversations()
       else this.parts.notice.showImNotice(reply.error)
       return isDone ? undefined : reply.error
     })
 
-  #stateOf(username: string) {
-    const { friends, incoming } = this.#contacts.snapshot()
-    const isIn = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
-    return isIn(friends) ? 'friend' : isIn(incoming) ? 'asking' : 'stranger'
+  async #isAnswered(username: string, accept: boolean) {
+    const lists = readFriendLists((await this.parts.signIn.ask('GET', '/app/im/friends'))?.ok)
+    return lists !== undefined && stateIn(lists, username) === (accept ? 'friend' : 'stranger')
   }
 
   async #once<Value>(account: string, action: () => Promise<Value>) {
@@ -139,4 +138,9 @@ export class Friends extends Store<FriendsView> {
     this.#busy.add(account)
     return action().finally(() => this.#busy.delete(account))
   }
+}
+
+function stateIn({ friends, incoming }: FriendLists, username: string) {
+  const isIn = (list: FriendLists['friends']) => list.some((one) => sameAccount(one.username, username))
+  return isIn(friends) ? 'friend' : isIn(incoming) ? 'asking' : 'stranger'
 }

@@ -171,7 +171,8 @@ export class Group extends Store<GroupView> {
    */
   async #hasHappened(event: GroupEvent | undefined) {
     const info = await this.loadGroupInfo()
-    if (!info) return this.snapshot().isGone
+    // Whoever leaves a group, or ends it, wants it gone; any other change is lost with it.
+    if (!info) return event === undefined && this.snapshot().isGone
     return event !== undefined && sameJson(reduceGroupEvent(info, event), info)
   }
 
@@ -191,19 +192,13 @@ export class Group extends Store<GroupView> {
 
   /** Shows at once. */
   setVoiceAutoAgent = (enabled: boolean): Outcome => {
-    this.#showVoice(enabled)
+    const event: GroupEvent = { kind: 'voice', enabled }
+    this.apply(event)
     return this.runGroupOperation(async () => {
       const reply = await this.#post('/voice-auto-agent', { enabled })
-      if (!reply?.ok) this.#showVoice(!enabled)
+      if (!reply?.ok) this.apply({ kind: 'voice', enabled: !enabled })
       return reply
-    })
-  }
-
-  #showVoice(voiceAutoAgent: boolean) {
-    const { info } = this.snapshot()
-    if (!info) return
-    this.#turn++
-    this.#show({ ...info, voiceAutoAgent }, { isLoading: false })
+    }, event)
   }
 
   /** In how many days a temporary group ends, as it was typed. */

@@ -81,6 +81,7 @@ export function readGroupInfo(reply: unknown, conv: string): ImGroupInfo | undef
 export type GroupEvent =
   | { kind: 'title'; title: string }
   | { kind: 'announcement'; announcement: string }
+  | { kind: 'voice'; enabled: boolean }
   | { kind: 'role'; username: string; role: GroupRole }
   | { kind: 'transfer'; username: string; me: string }
   | { kind: 'kick'; username: string }
@@ -96,6 +97,8 @@ export function reduceGroupEvent(group: ImGroupInfo, event: GroupEvent): ImGroup
       return { ...group, title: event.title }
     case 'announcement':
       return { ...group, announcement: event.announcement }
+    case 'voice':
+      return { ...group, voiceAutoAgent: event.enabled }
     case 'role':
       return {
         ...group,

@@ -57,12 +57,20 @@ test.each<[string, (group: Awaited<ReturnType<typeof ownGroup>>['group']) => Pro
   ['POST /app/im/groups/:conv/announcement', (group) => group.publishAnnouncement('带水')],
   ['POST /app/im/groups/:conv/transfer', (group) => group.transfer('yuan')],
   ['POST /app/im/groups/:conv/kick', (group) => group.kick('yuan')],
+  ['POST /app/im/groups/:conv/voice-auto-agent', (group) => group.setVoiceAutoAgent(true)],
   ['POST /app/im/groups/:conv/leave', (group) => group.leave()],
   ['DELETE /app/im/groups/:conv', (group) => group.dissolve()],
 ])('%s is done, though the answer got lost', async (request, change) => {
   const { group, messaging } = await ownGroup()
   it.order('hinder', { request })
   expect([await change(group), messaging.notice.snapshot().text]).toEqual([undefined, ''])
+})
+
+test('what was to change in a group that is gone meanwhile isn’t said to be done', async () => {
+  const { conv, group } = await ownGroup()
+  await (await it.start()).groups.of(conv).dissolve()
+  expect(await group.publishAnnouncement('带水')).toBeTruthy()
+  expect(await group.leave()).toBeUndefined()
 })
 
 test('what was changed shows, though the answer got lost', async () => {

@@ -11,10 +11,11 @@ export async function revokeMessage(
   const caughtUp = threads.catchUp(conv)
   if (!reply.ok) {
     await caughtUp
-    // Only the answer was lost.
-    if (threads.of(conv).find(seq)?.type === 'revoked') return undefined
-    notice.showImNotice(reply.error)
-    return reply.error
+    const isLostAnswer = threads.of(conv).find(seq)?.type === 'revoked'
+    if (!isLostAnswer) {
+      notice.showImNotice(reply.error)
+      return reply.error
+    }
   }
   void chats.refreshConversations()
   return undefined
