@@ -189,7 +189,9 @@ test.each([
   expect(opened.snapshot().failed).toEqual({ action, error: 'HTTP 502' })
   opened.write({ comment: typed })
   isAway = false
+  const changed = vi.spyOn(office.organisation, 'changed')
   await opened.refresh()
+  expect(changed).toHaveBeenCalledOnce()
   expect(opened.snapshot()).toMatchObject({ comment: left, failed: undefined })
   // Whoever still has the question before them is answered; said anew, it is another comment.
   await opened.act(action, signal)

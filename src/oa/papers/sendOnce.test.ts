@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Answer } from '#relay/http/askRelay.ts'
-import { type LostPaper, sendOnce, type Written } from './sendOnce.ts'
+import { hasArrived, type LostPaper, sendOnce, type Written } from './sendOnce.ts'
 
 const paper = { title: '排班', body: '下周一起两班' }
 const silence: Answer = { error: '网络错误' }
@@ -62,4 +62,15 @@ test('what arrives after all isn’t sent again, also when the text is another o
   lost = kept
   expect((await send({ ok: {} }, true, { ...paper, body: '改了' }))?.text).toMatch(/^之前的内容已经提交/)
   expect(asked.filter((request) => request === 'send')).toHaveLength(1)
+})
+
+test.each([
+  ['which was sent', '无', 1000, true],
+  ['unless it was changed since', '无，休假', 1000, false],
+  ['but not for last night’s, which reads the same and wasn’t on the screen', '无', -10 * 3_600_000, false],
+])('what is listed later is taken for the draft, %s', (_, body, after, isThere) => {
+  const sentAt = Date.now()
+  const lost = { what: { title: '', body: '无', sentAt }, earlier: [] }
+  const row = { id: 'r1', body: '无', createdAt: sentAt + after }
+  expect(hasArrived({ title: '', body, lost }, [row])).toBe(isThere)
 })

@@ -42,6 +42,8 @@ export interface Trouble {
 
 /** A phone's clock may be hours off; yesterday's report may read the same, and not be on the screen. */
 const clockErrorMs = 12 * 3_600_000
+/** Where nobody asks, last night's mustn't pass for this one: most clocks are right. */
+const usualClockErrorMs = 60_000
 
 const unconfirmedWarning = () => tr('结果未确认，请关闭后刷新核实，不要重复保存。')
 
@@ -54,18 +56,18 @@ export const unconfirmed = (error = ''): Trouble => ({
 export const troubleOf = (answer: Answer): Trouble =>
   isUncertain(answer) ? unconfirmed(answer.error) : { text: answer.error || tr('操作未成功，请重试') }
 
-const isLike = ({ body, kind, sentAt, title }: LostPaper['what'], row: Known) =>
+const isLike = ({ body, kind, sentAt, title }: LostPaper['what'], row: Known, errorMs = clockErrorMs) =>
   row.body === body &&
   row.kind === kind &&
   (!title || row.title === title) &&
-  row.createdAt > sentAt - clockErrorMs
+  row.createdAt > sentAt - errorMs
 
 /** Whether a draft that was sent in vain, as it seemed, is one of these. What was changed since is another paper. */
 export function hasArrived(draft: Written & { lost?: LostPaper | undefined }, rows: readonly Known[]) {
   const { kind, lost } = draft
   const { body, title } = trimmed(draft)
   if (lost?.what.body !== body || lost.what.title !== title || lost.what.kind !== kind) return false
-  return rows.some((row) => !lost.earlier.includes(row.id) && isLike(lost.what, row))
+  return rows.some((row) => !lost.earlier.includes(row.id) && isLike(lost.what, row, usualClockErrorMs))
 }
 
 /** Adds a paper once: when an answer got lost, the newest ones tell whether it arrived. */

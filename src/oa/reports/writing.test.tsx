@@ -134,6 +134,9 @@ test('what had seemed to fail is done once it is seen among the others', async (
   }
   const [second, third] = ['收货', '退货'].map((text) => ({ ...old, id: text, title: text, body: text }))
   await sendReport('收货')
+  isBack([{ ...second!, id: 'r9', title: '林夏的', author: { username: 'lin' } }, old])
+  await expect.element(page.getByText('林夏的')).toBeInTheDocument()
+  await expect.element(body).toHaveValue('收货')
   isBack([second!, old])
   await expect.element(body).not.toBeInTheDocument()
   expect(say.mock.calls).toEqual([['已提交']])

@@ -30,7 +30,10 @@ const approval = {
   ],
 }
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
 
 async function open(replies: Parameters<typeof testOffice>[1], target?: { approval: string }) {
   const office = testOffice(
@@ -93,6 +96,37 @@ test('a quick approval that is refused says why, and can be tried again', async 
   await expect.element(question).not.toBeInTheDocument()
   expect(page.say).toHaveBeenCalledWith('已同意')
   expect(act.mock.lastCall).toEqual([{ action: 'approve', comment: '' }])
+})
+
+test('who was added although that had seemed to fail isn’t added once more, and no opinion is lost', async () => {
+  const path = '/app/oa/approvals/a1'
+  const add = vi.fn(() => {
+    page.office.replies[`GET ${path}`] = 503
+    return 502
+  })
+  const page = await open({
+    'GET /app/oa/orgs/o1': { members: [{ username: 'zhou' }], departments: [], myRole: 'member' },
+    [`POST ${path}/add-approver`]: add,
+  })
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  await page.getByRole('button', { name: /报销.*林夏/ }).click()
+  const opinion = page.getByRole('textbox', { name: '审批意见(选填)' })
+  await userEvent.type(opinion, '齐全')
+  await button('更多').click()
+  await button('后加签').click()
+  await button(/选择审批人/).click()
+  await button('zhou').click()
+  await button('完成').click()
+  await button('确认').click()
+  await expect.element(page.getByText('HTTP 502')).toBeVisible()
+  const steps = [...approval.steps, { stepNo: 2, status: 'pending', approver: { username: 'zhou' } }]
+  page.office.replies[`GET ${path}`] = { ...approval, steps }
+  page.office.restoreLink()
+  await expect.element(page.getByText('未开始')).toBeInTheDocument()
+  await expect.element(opinion).toHaveValue('齐全')
+  await button('确认').click()
+  await vi.waitFor(() => expect(page.say).toHaveBeenCalledWith('已加签'))
+  expect(add).toHaveBeenCalledOnce()
 })
 
 test('a long approval comes into sight as soon as all of it is there', async () => {

@@ -25,7 +25,8 @@ interface Props {
 export function ApproverSheet({ organisation, approval, kind, close, act }: Props) {
   const tr = useTr()
   const { detail, members } = useStore(organisation)
-  const [chosen, setChosen] = useState<readonly string[]>([])
+  /** It stays the same for each try, so that it is done once. */
+  const [action, setAction] = useState<OaApprovalAction & { to: string }>()
   const [sending, setSending] = useState({ isBusy: false, error: '' })
   const present = approval.steps.filter(({ stepNo }) => stepNo === approval.stepNo)
   const excluded = new Set([
@@ -33,8 +34,9 @@ export function ApproverSheet({ organisation, approval, kind, close, act }: Prop
     ...(kind === 'current' ? present.map(({ approver }) => approver.username) : []),
   ])
   const confirm = async () => {
+    if (!action) return
     setSending({ isBusy: true, error: '' })
-    const error = await act({ kind, to: chosen[0]! })
+    const error = await act(action)
     if (error === undefined) close()
     else setSending({ isBusy: false, error })
   }
@@ -48,7 +50,7 @@ export function ApproverSheet({ organisation, approval, kind, close, act }: Prop
           kind="primary"
           size="tall"
           busy={sending.isBusy}
-          disabled={chosen.length !== 1 || !detail.isReady || detail.error !== ''}
+          disabled={!action || !detail.isReady || detail.error !== ''}
           onClick={() => void confirm()}
         >
           {tr(sending.isBusy ? '提交中…' : '确认')}
@@ -58,10 +60,10 @@ export function ApproverSheet({ organisation, approval, kind, close, act }: Prop
       <OaMemberPicker
         title={tr('选择审批人')}
         members={members.filter(({ username }) => !excluded.has(username))}
-        value={chosen}
+        value={action ? [action.to] : []}
         limit={1}
         disabled={sending.isBusy}
-        onChange={setChosen}
+        onChange={([to]) => setAction(to === undefined ? undefined : { kind, to })}
       />
       <OaErrorRetry error={detail.error} loading={detail.isLoading} retry={organisation.reloadRole} />
       {sending.error && <Notice tone="danger">{sending.error}</Notice>}

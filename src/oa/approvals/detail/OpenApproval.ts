@@ -151,7 +151,9 @@ export class OpenApproval extends Store<OpenApprovalView> {
     if (!approval || !failed || !hasArrived(this.organisation, failed.action, approval)) return
     this.#arrived = failed.action
     this.change({ failed: undefined })
-    this.#remember(failed.action, {})
+    // An opinion didn't go along with the choice of somebody else, and may still be wanted.
+    if (!('to' in failed.action)) this.#remember(failed.action, {})
+    this.organisation.changed()
   }
 }
 

@@ -70,7 +70,7 @@ test.each([true, false])(
 )
 
 test.each([
-  ['once the line is back', '2026-05-04', { text: 'HTTP 503', isError: true }],
+  ['once the line is back', '2026-05-04', { text: '操作未成功，请重试', isError: true }],
   ['but not on the next day', '2026-05-05', undefined],
 ])('a punch that never left is said to have failed, %s', async (_, day, outcome) => {
   const { clocking, count, leave, loaded, state } = setUp()
@@ -82,6 +82,10 @@ test.each([
   await clocking.reload()
   expect(clocking.snapshot()).toMatchObject({ error: '', outcome })
   expect(count(`POST ${path}/punch`)).toBe(0)
+  // Made on a computer, it is there.
+  state.punches.push(nine)
+  await clocking.reload()
+  expect(clocking.snapshot().outcome).toBeUndefined()
   leave()
 })
 

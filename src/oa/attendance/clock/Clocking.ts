@@ -52,6 +52,13 @@ interface Surroundings {
   remind?: typeof remindOfPunch
 }
 
+/** Which punches an overview doesn't know yet. */
+const punchesSince = (before: OaAttendanceOverview, today: OaAttendanceOverview['today']) =>
+  (['in', 'out'] as const).filter((side) => {
+    const at = today[side]?.at
+    return at !== undefined && at !== before.today[side]?.at
+  })
+
 /** My working day at an organisation, and the punches that I make. */
 export class Clocking extends Store<ClockingView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
@@ -60,8 +67,8 @@ export class Clocking extends Store<ClockingView> {
   readonly #remind: typeof remindOfPunch
   /** The working day by the phone's clock when the overview came. */
   #loadedOn = ''
-  /** A punch of which the next overview tells what became; `otherwise` is for one that has never arrived. */
-  #unsure: { before: OaAttendanceOverview; otherwise: Outcome } | undefined
+  /** A punch of which the next overview tells what became; `receipt` is for one that it doesn't show. */
+  #unsure: { before: OaAttendanceOverview; receipt?: Outcome | undefined } | undefined
 
   constructor(
     readonly organisation: Organisation,
@@ -103,7 +110,7 @@ export class Clocking extends Store<ClockingView> {
       this.reload(),
     ])
     const { error: trouble, overview: current } = this.snapshot()
-    if (trouble) this.#unsure ??= { before: overview, otherwise: { text: trouble, isError: true } }
+    if (trouble) this.#unsure ??= { before: overview }
     if (trouble || !current || nextKind(current) !== nextKind(overview))
       return this.change({ isPunching: false })
     const { ask, path } = this.organisation
@@ -115,7 +122,8 @@ export class Clocking extends Store<ClockingView> {
     const text = answer.error ?? (receipt ? punchReceiptText(receipt, tr) : tr('打卡成功'))
     const outcome = { text, isError: !answer.ok }
     const isOther = receipt && !receipt.mappedFrom && receipt.kind !== nextKind(current)
-    if (isOther || (!answer.ok && isUncertain(answer))) this.#unsure = { before: current, otherwise: outcome }
+    if (isOther) this.#unsure = { before: current, receipt: outcome }
+    else if (!answer.ok && isUncertain(answer)) this.#unsure = { before: current }
     else this.change({ outcome })
     await this.#reload.restart()
     this.change({ isPunching: false })
@@ -127,13 +135,11 @@ export class Clocking extends Store<ClockingView> {
    */
   #resolve({ today, me }: OaAttendanceOverview): Outcome | undefined {
     if (!this.#unsure) return undefined
-    const { before, otherwise } = this.#unsure
+    const { before, receipt } = this.#unsure
     this.#unsure = undefined
-    const [kind, repeated] = (['in', 'out'] as const).filter((side) => {
-      const at = today[side]?.at
-      return at !== undefined && at !== before.today[side]?.at
-    })
-    if (!kind) return otherwise
+    const [kind, repeated] = punchesSince(before, today)
+    // The trouble of that moment is over.
+    if (!kind) return receipt ?? { text: tr('操作未成功，请重试'), isError: true }
     const text = punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr)
     return { text: repeated ? `${text} · ${tr('再次下班打卡将以最后一次为准')}` : text, isError: false }
   }
@@ -164,8 +170,10 @@ export class Clocking extends Store<ClockingView> {
       return this.change({ isLoading: false, error })
     }
     this.#loadedOn = this.#today()
-    const { outcome: known, overview: before } = this.snapshot()
-    const latest = this.#resolve(overview) ?? known
+    const { isPunching, outcome: known, overview: before } = this.snapshot()
+    // Why a punch failed is of no more use once one was made elsewhere.
+    const isPast = known?.isError && !isPunching && before && punchesSince(before, overview.today).length > 0
+    const latest = this.#resolve(overview) ?? (isPast ? undefined : known)
     const outcome = before?.me?.day === overview.me?.day ? latest : undefined
     this.change({ overview, outcome, isLoading: false, error: '' })
     this.#remindOnce()

@@ -32,7 +32,7 @@ export function FieldPunchEntry(props: Props) {
   const tr = useTr()
   useEffect(field.whileShown, [field])
   const { gate, isOpen, isPending, outcome, photos } = useStore(field)
-  useRetries(gate === 'failed', field.check)
+  useRetries(gate !== 'open', () => gate === 'failed' && field.check())
   const confirm = useConfirm()
   useLedAwayQuestion(photos.length > 0 && !isPending, () =>
     confirm({ message: tr('放弃已拍摄的现场照片？'), confirmText: tr('放弃'), danger: true }),

@@ -46,8 +46,15 @@ test('an account that can’t be verified is asked for again by itself, for no p
     />,
   )
   await vi.waitFor(() => expect(field.snapshot().gate).toBe('failed'))
-  replies['GET /account/me'] = { username: 'me' }
+  const asked = vi.fn(() => 502)
+  replies['GET /account/me'] = asked
   await vi.advanceTimersByTimeAsync(15_000)
+  await vi.waitFor(() => expect(field.snapshot().gate).toBe('failed'))
+  // Ever more seldom.
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(asked).toHaveBeenCalledOnce()
+  replies['GET /account/me'] = { username: 'me' }
+  await vi.advanceTimersByTimeAsync(1000)
   vi.useRealTimers()
   await vi.waitFor(() => expect(field.snapshot().gate).toBe('open'))
 })
