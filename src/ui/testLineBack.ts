@@ -1,19 +1,14 @@
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { systemClock } from '#platform/clock.ts'
 import { lineBack } from '#shared/lineBack.ts'
 
 const soonMs = 1500
+const { after } = systemClock
 
-/** The line is back, and whoever asks again soon after that does so now. */
+/** The line is back, and whoever asks again soon after that does so at once, until the test ends. */
 export function bringLineBack() {
-  const { after } = systemClock
-  const waiting: (() => void)[] = []
-  const clock = vi.spyOn(systemClock, 'after').mockImplementation((ms, action) => {
-    if (ms !== soonMs) return after(ms, action)
-    waiting.push(action)
-    return () => {}
-  })
+  const clock = vi.spyOn(systemClock, 'after')
+  clock.mockImplementation((ms, action) => after(ms === soonMs ? 0 : ms, action))
+  onTestFinished(() => clock.mockRestore())
   lineBack.tell()
-  clock.mockRestore()
-  for (const action of waiting) action()
 }

@@ -1,4 +1,5 @@
 import { useContext, useEffect, useEffectEvent, useRef } from 'react'
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { lineBack } from '#shared/lineBack.ts'
 import { PaneActiveContext } from './layers/back.ts'
@@ -8,6 +9,8 @@ const retryMs = 15_000
 const longestRetryMs = 240_000
 /** After an outage, or in sight again: whatever reads itself anew by then needn't be asked for twice. */
 const soonMs = 1500
+/** A try that has taken the error's place for so long has brought what was missing. */
+const wellAfterMs = 60_000
 
 /**
  * Asks again for what couldn't be had, while it is in sight: soon after the line is back, and now and then, for the relay
@@ -20,22 +23,31 @@ export function useRetries(isMissing: boolean, ask: () => unknown) {
   // Where a spinner takes the error's place during each try, the wait grows all the same.
   const waitMs = useRef(retryMs)
   useEffect(() => {
-    if (!isShown) waitMs.current = soonMs
-    if (!isMissing || !isShown) return
+    if (!isShown) {
+      waitMs.current = soonMs
+      return
+    }
     let stop = () => {}
     const askAfter = (ms: number) => {
       waitMs.current = ms
       stop()
-      stop = systemClock.after(ms, () => {
-        if (document.visibilityState === 'hidden') return askAfter(retryMs)
-        askNewest()
-        askAfter(ms < retryMs ? retryMs : Math.min(2 * ms, longestRetryMs))
-      })
+      stop = isMissing
+        ? systemClock.after(ms, () => {
+            if (document.visibilityState === 'hidden') return askAfter(retryMs)
+            askNewest()
+            askAfter(ms < retryMs ? retryMs : Math.min(2 * ms, longestRetryMs))
+          })
+        : systemClock.after(wellAfterMs, () => {
+            waitMs.current = retryMs
+          })
     }
     askAfter(waitMs.current)
-    const unfollow = lineBack.add(() => askAfter(soonMs))
+    const askSoon = () => askAfter(soonMs)
+    const unfollowLine = lineBack.add(askSoon)
+    const unfollowApp = onAppActiveChange((isActive) => isActive && askSoon())
     return () => {
-      unfollow()
+      unfollowLine()
+      unfollowApp()
       stop()
     }
   }, [isMissing, isShown])

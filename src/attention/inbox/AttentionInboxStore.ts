@@ -185,8 +185,11 @@ export class AttentionInboxStore extends Store<View> {
 
   readAgain = () => {
     this.#changeOpened({ readError: undefined })
-    void this.#readRequest()
+    this.readUnasked()
   }
+
+  /** The same by itself: an error stays in sight until it is over. */
+  readUnasked = () => void this.#readRequest()
 
   #changeOpened(changes: Partial<OpenedRequest>) {
     const { opened } = this.snapshot()

@@ -27,7 +27,7 @@ export function OpenedRequest({ store, opened }: Props) {
   const tr = useTr()
   const { hosts, isClearing, outcome } = useStore(store)
   const { host, item, isRead, readError, conversationError, isOpeningConversation } = opened
-  useRetries(!isRead && readError !== undefined, store.readAgain)
+  useRetries(!isRead && readError !== undefined, store.readUnasked)
   const isOnline = hosts.some(({ id, online }) => id === host && online)
   return (
     <>

@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { bringLineBack } from '#ui/testLineBack.ts'
 import type { AttentionAdapter } from './AttentionAdapter.ts'
@@ -49,14 +50,16 @@ test('a password that was typed for one request never stands in the next one', a
 })
 
 test('a request that could not be read comes by itself once the line is back', async () => {
-  let isDown = true
-  const store = await open(async (_, id) => {
-    if (isDown) throw new Error('电脑端无响应')
-    return request(id)
-  })
+  const late = heldReply<object>()
+  const get = vi.fn(() => late.reply).mockRejectedValueOnce(new Error('电脑端无响应'))
+  const store = await open(get)
   store.openRequest('mac', '邮箱')
-  await expect.element(page.getByRole('button', { name: '重试' })).toBeVisible()
-  isDown = false
+  const again = page.getByRole('button', { name: '重试' })
+  await expect.element(again).toBeVisible()
   bringLineBack()
+  await vi.waitFor(() => expect(get.mock.calls.length).toBeGreaterThan(1))
+  for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+  await expect.element(again).toBeVisible()
+  late.give(request('邮箱'))
   await expect.element(page.getByText('邮箱的密码')).toBeVisible()
 })

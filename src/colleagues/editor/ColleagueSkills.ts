@@ -15,6 +15,8 @@ interface ColleagueSkillsView {
   /** Names of those that every colleague there has. */
   inherited: readonly string[]
   error: string
+  /** The error is about reading them. */
+  isUnread: boolean
   /** Pressed once: another press deletes it. */
   armed: string | undefined
 }
@@ -29,7 +31,7 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
     host: string,
     private readonly colleagueId: string,
   ) {
-    super({ own: undefined, inherited: [], error: '', armed: undefined })
+    super({ own: undefined, inherited: [], error: '', isUnread: false, armed: undefined })
     this.#home = computerOf(ctl, host, 'code')
   }
 
@@ -54,7 +56,7 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
         error: '',
       })
     } catch (error) {
-      if (turn === this.#turn) this.change({ error: tr(errorMessage(error)) })
+      if (turn === this.#turn) this.change({ error: tr(errorMessage(error)), isUnread: true })
     }
   }
 
@@ -66,7 +68,7 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
       await this.#ask('colleagues.skillDelete', { name })
       await this.load()
     } catch (error) {
-      this.change({ error: tr(errorMessage(error)) })
+      this.change({ error: tr(errorMessage(error)), isUnread: false })
     }
   }
 }

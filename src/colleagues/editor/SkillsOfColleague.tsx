@@ -23,11 +23,11 @@ interface Props {
 export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
   const tr = useTr()
   const [skills] = useState(() => new ColleagueSkills(ctl, host, colleagueId))
-  const { armed, error, inherited, own } = useStore(skills)
+  const { armed, error, inherited, isUnread, own } = useStore(skills)
   useEffect(() => {
     if (isThere || !skills.snapshot().own) void skills.load()
   }, [skills, isThere])
-  useRetries(isThere && error !== '', skills.load)
+  useRetries(isThere && error !== '' && isUnread, skills.load)
   return (
     <Section title={tr('技能')}>
       <p className={styles.hint}>{tr('私有技能只属于这位同事;在对话里装,默认私有,不会进代码世界')}</p>

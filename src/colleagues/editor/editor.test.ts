@@ -319,11 +319,15 @@ test('a skill is deleted with the second press on it', async () => {
 
 test('skills that were read stay when they can’t be read again', async () => {
   const list = { inherited: [{ name: 'x', enabled: true }], private: [{ name: 'a' }] }
-  const { ctl } = setUp({ kind: 'create' }, [new Error('忙'), list, new Error('忙')])
+  const { ctl } = setUp({ kind: 'create' }, [new Error('忙'), list, new Error('忙'), new Error('不行')])
   const skills = new ColleagueSkills(ctl, 'a', 'c1')
   await skills.load()
   expect(skills.snapshot()).toMatchObject({ own: undefined, error: '忙' })
   await skills.load()
   await skills.load()
-  expect(skills.snapshot()).toMatchObject({ inherited: ['x'], own: [{ name: 'a' }], error: '忙' })
+  const kept = { inherited: ['x'], own: [{ name: 'a' }] }
+  expect(skills.snapshot()).toMatchObject({ ...kept, error: '忙', isUnread: true })
+  await skills.press('a')
+  await skills.press('a')
+  expect(skills.snapshot()).toMatchObject({ ...kept, error: '不行', isUnread: false })
 })

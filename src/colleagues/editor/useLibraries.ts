@@ -28,19 +28,15 @@ export function useLibraries(ctl: MultiNodeController, host: string, isWanted: b
     if (!isWanted || !host) return
     let isOver = false
     const show = (libraries: Omit<Libraries, 'host'>) => void (isOver || setFound({ host, ...libraries }))
-    /** What was read before is worth more than a wait or a failure. */
-    const showUnlessKnown = (libraries: Omit<Libraries, 'host'>) =>
-      void (
-        isOver ||
-        setFound((last) => (last.host === host && last.rows?.length ? last : { host, ...libraries }))
-      )
-    showUnlessKnown({})
+    setFound((last) => (last.host === host ? last : { host }))
     const read = async () => {
       try {
         const reply = await knowledgeBaseScope(ctl, host)('kb.list')
         show({ rows: readRows(isRecord(reply) ? reply.libraries : undefined, readLibrary) })
       } catch (error) {
-        showUnlessKnown({ rows: [], error: tr(errorMessage(error)) })
+        const failed = { host, rows: [], error: tr(errorMessage(error)) }
+        // What was read before is worth more than a failure.
+        if (!isOver) setFound((last) => (last.host === host && last.rows?.length ? last : failed))
       }
     }
     void read()

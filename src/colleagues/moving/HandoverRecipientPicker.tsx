@@ -32,7 +32,7 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
   const search = useSearchBox()
   const recipients = useRecipients(ctl)
   const people = usePeopleLoad(ctl)
-  useRetries(people.error !== '', people.reload)
+  useRetries(people.error !== '', people.reloadUnasked)
   const [picked, setPicked] = useState<RecipientTarget>()
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState('')
@@ -119,8 +119,8 @@ function usePeopleLoad(ctl: MultiNodeController) {
   const { isReady } = useContacts(ctl)
   const { error, isLoading } = useOrgDirectory(ctl)
   const [isReloading, setIsReloading] = useState(true)
-  const load = async () => {
-    await Promise.all([contactsFor(ctl).loadContacts(), orgDirectoryFor(ctl).refreshOrgDirectory()])
+  const load = async (quiet = false) => {
+    await Promise.all([contactsFor(ctl).loadContacts(), orgDirectoryFor(ctl).refreshOrgDirectory({ quiet })])
     setIsReloading(false)
   }
   const begin = useEffectEvent(load)
@@ -133,6 +133,8 @@ function usePeopleLoad(ctl: MultiNodeController) {
       setIsReloading(true)
       void load()
     },
+    /** The error stays in sight meanwhile: the people below it don't move. */
+    reloadUnasked: () => load(true),
   }
 }
 

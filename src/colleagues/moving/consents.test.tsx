@@ -5,6 +5,8 @@ import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { bringLineBack } from '#ui/testLineBack.ts'
+import { HandoverRecipientPicker } from './HandoverRecipientPicker.tsx'
 import { MoveColleagueSheet } from './MoveColleagueSheet.tsx'
 import { OfferColleagueSheet } from './OfferColleagueSheet.tsx'
 import { testComputers } from './testComputers.ts'
@@ -77,4 +79,28 @@ test('a colleague is offered to whom was chosen last, with a consent for them al
   await choose('lin')
   await expect.element(button(/^lin · lin/)).toBeVisible()
   await expect.element(consent).not.toBeChecked()
+})
+
+test('nobody moves under the finger while colleagues that are missing are asked for again', async () => {
+  const relay = testRelay('me', {
+    'GET /app/im/friends': { friends: [{ username: 'lin', kind: 'person' }] },
+    'GET /app/im/bots': { bots: [] },
+    'GET /app/oa/orgs': 502,
+  })
+  const { ctl } = testComputers({})
+  const both = { ...relay.ctl, ...ctl, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
+  await render(<HandoverRecipientPicker ctl={both} onPick={() => {}} onClose={closeWith(() => {})} />)
+  const again = page.getByRole('button', { name: '重新加载联系人' })
+  await expect.element(again).toBeVisible()
+  const [asked, late] = [vi.fn(), heldReply<object>()]
+  relay.replies['GET /app/oa/orgs'] = () => {
+    asked()
+    return late.reply
+  }
+  bringLineBack()
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+  for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+  await expect.element(again).toBeVisible()
+  late.give({ orgs: [] })
+  await expect.element(again).not.toBeInTheDocument()
 })

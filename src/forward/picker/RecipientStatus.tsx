@@ -9,7 +9,7 @@ import type { Recipients } from './useRecipients.ts'
 /** Tells why the list is empty, or not whole. */
 export function RecipientStatus({ status }: { status: NonNullable<Recipients['status']> }) {
   const tr = useTr()
-  useRetries(status.kind === 'failed', () => status.kind === 'failed' && status.retry())
+  useRetries(status.kind === 'failed', () => status.kind === 'failed' && status.retryUnasked())
   if (status.kind === 'loading')
     return (
       <>

@@ -5,6 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { setKeyboardState } from '#ui/keyboard.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { bringLineBack } from '#ui/testLineBack.ts'
 import { RecipientPickerSheet } from './RecipientPickerSheet.tsx'
 import type { RecipientSection } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
@@ -94,10 +95,12 @@ test('while somebody searches with the keyboard open, the results have the room 
 })
 
 test('a list that could not be read says so and is asked for again', async () => {
-  const retry = vi.fn()
-  const status = { kind: 'failed' as const, reason: '网络错误', retry }
+  const [retry, retryUnasked] = [vi.fn(), vi.fn()]
+  const status = { kind: 'failed' as const, reason: '网络错误', retry, retryUnasked }
   const page = await render(sheet({ recipients: { ...recipients, sections: [], status } }).element)
   await expect.element(page.getByRole('alert')).toHaveTextContent('会话和联系人没读全：网络错误')
   await page.getByRole('button', { name: '重试' }).click()
   expect(retry).toHaveBeenCalled()
+  bringLineBack()
+  await vi.waitFor(() => expect(retryUnasked).toHaveBeenCalled())
 })

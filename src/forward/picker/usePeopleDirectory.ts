@@ -18,7 +18,15 @@ interface PeopleDirectory {
 }
 
 /** Why nobody is there yet. */
-export type DirectoryStatus = { kind: 'loading' } | { kind: 'failed'; reason: string; retry: () => void }
+export type DirectoryStatus = { kind: 'loading' } | Failed
+
+interface Failed {
+  kind: 'failed'
+  reason: string
+  retry: () => void
+  /** The same, with all that is in sight staying where it is. */
+  retryUnasked: () => void
+}
 
 export function usePeopleDirectory(ctl: MultiNodeController): {
   people: PeopleDirectory
@@ -45,22 +53,25 @@ export function usePeopleDirectory(ctl: MultiNodeController): {
       members: members.map(({ username }) => username),
     })),
   }
-  const retry = async () => {
-    setIsRetrying(true)
-    await Promise.all([
+  const load = (quiet: boolean) =>
+    Promise.all([
       chats.refreshConversations(),
       contactsFor(ctl).loadContacts(),
-      orgDirectoryFor(ctl).refreshOrgDirectory(),
+      orgDirectoryFor(ctl).refreshOrgDirectory({ quiet }),
     ])
+  const retry = async () => {
+    setIsRetrying(true)
+    await load(false)
     setIsRetrying(false)
   }
+  const retryUnasked = () => void load(true)
   const status = (): DirectoryStatus | undefined => {
     const hasMembers = people.orgs.some(({ members }) => members.length > 0)
     const isEmpty = rows.length === 0 && friends.length === 0 && bots.length === 0 && !hasMembers
     const isWaiting = !(isLoaded || hasFailed) || !(isReady || hasFailed) || directory.isLoading
     if (isEmpty && (isWaiting || isRetrying)) return { kind: 'loading' }
     const isPartMissing = (hasFailed && rows.length === 0) || (directory.error !== '' && !hasMembers)
-    return isPartMissing ? { kind: 'failed', reason: directory.error, retry } : undefined
+    return isPartMissing ? { kind: 'failed', reason: directory.error, retry, retryUnasked } : undefined
   }
   return { people, status: status() }
 }

@@ -22,6 +22,8 @@ interface FolderView {
 export class RemoteFolder extends Store<FolderView> {
   #request = 0
   #wanted = ''
+  /** What stood in the path field before anybody typed there. */
+  #untyped = ''
   #isMoved = false
   /** A folder that is being made, or was and isn't shown yet. */
   #making: { dir: string; name: string; made: Promise<string | undefined> } | undefined
@@ -38,12 +40,14 @@ export class RemoteFolder extends Store<FolderView> {
   /** Begins in a folder that may become known late: then nobody is taken away from where they went meanwhile. */
   begin(path: string) {
     if (this.#isMoved) return
+    this.#untyped = path
     this.change({ path })
     void this.#list(path)
   }
 
   open(path: string) {
     this.#isMoved = true
+    this.#untyped = this.snapshot().path
     return this.#list(path)
   }
 
@@ -60,7 +64,6 @@ export class RemoteFolder extends Store<FolderView> {
 
   async #list(wanted: string, isRefresh = false) {
     const request = ++this.#request
-    const { path } = this.snapshot()
     this.#wanted = wanted
     if (!isRefresh) this.#making = undefined
     this.change({ isLoading: !isRefresh, error: undefined })
@@ -68,8 +71,10 @@ export class RemoteFolder extends Store<FolderView> {
       const listing = readDirectoryListing(await this.ask('fs.list', { path: wanted }))
       if (request !== this.#request) return
       if (!listing) throw new Error('电脑的回复看不懂')
-      const isTyping = this.snapshot().path !== path
-      this.change({ listing, isLoading: false, ...(!isTyping && { path: listing.path }) })
+      this.change({ listing, isLoading: false })
+      if (this.snapshot().path !== this.#untyped) return
+      this.#untyped = listing.path
+      this.change({ path: listing.path })
     } catch (error) {
       if (request !== this.#request) return
       this.change({ isLoading: false, error: { text: errorMessage(error), isUnread: true } })

@@ -145,6 +145,18 @@ test('only the newest folder counts, and what is typed meanwhile stays', async (
   expect(folder.snapshot()).toMatchObject({ path: '/c/deep', listing: { path: '/c' } })
 })
 
+test('what was typed after a folder could not be read stays when it can', async () => {
+  const list = vi.fn().mockRejectedValueOnce(new Error('电脑端无响应'))
+  const folder = new RemoteFolder(list)
+  await folder.open('/a')
+  folder.type('/b')
+  list.mockResolvedValue({ path: '/a', parent: '/', entries: [] })
+  folder.retry()
+  await vi.waitFor(() => expect(folder.snapshot()).toMatchObject({ path: '/b', listing: { path: '/a' } }))
+  await folder.open('/a')
+  expect(folder.snapshot().path).toBe('/a')
+})
+
 test.each([
   ['/', 'etc', '/etc'],
   ['/home/me', 'a', '/home/me/a'],

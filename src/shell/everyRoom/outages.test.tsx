@@ -99,7 +99,10 @@ const screens: Record<string, Screen> = {
     trouble: '暂时搜不到',
   },
   'what is found in one chat': {
-    open: chats(() => <ChatHits conv="u:lin" query="你好" />),
+    async open(here) {
+      const { conv = '' } = await here.order('group', { title: '徒步', members: ['lin'] })
+      return chats(() => <ChatHits conv={conv} query="你好" />)(here)
+    },
     trouble: '暂时搜不到',
   },
   'voices that read aloud': {
@@ -134,6 +137,9 @@ test.each(Object.entries(screens))(
     line.isDown = false
     bringLineBack()
     await expect.poll(() => looks().join()).not.toContain(trouble)
+    // It may only have made room for a spinner.
+    await line.rests()
+    expect(looks().join()).not.toContain(trouble)
     await unmount()
   },
 )

@@ -24,7 +24,8 @@ test.each([
   ['rows beside a failure', { rows: ['a'], error: '连不上服务器' }, '报告.pdf', true],
 ])('%s', async (_, state, text, offersRetry) => {
   retry.mockClear()
-  await render(draw(state))
+  // Out of sight it isn't asked for by itself, however long the tap takes.
+  await render(<PaneShown value={false}>{draw(state)}</PaneShown>)
   await expect.element(page.getByText(text)).toBeVisible()
   const again = page.getByRole('button', { name: '重试' })
   expect(again.query() !== null).toBe(offersRetry)
@@ -54,31 +55,43 @@ test('it is asked for soon after the line is back, or in sight again, however lo
   vi.useFakeTimers()
   const drawn = (isShown: boolean) => <PaneShown value={isShown}>{draw({ error: '连不上服务器' })}</PaneShown>
   const { rerender } = await render(drawn(true))
-  vi.advanceTimersByTime(300_000)
-  retry.mockClear()
-  lineBack.tell()
-  vi.advanceTimersByTime(1500)
-  expect(retry).toHaveBeenCalledTimes(1)
-  await rerender(drawn(false))
-  lineBack.tell()
-  vi.advanceTimersByTime(300_000)
-  expect(retry).toHaveBeenCalledTimes(1)
-  await rerender(drawn(true))
-  vi.advanceTimersByTime(1500)
-  expect(retry).toHaveBeenCalledTimes(2)
+  const returns = [
+    () => lineBack.tell(),
+    () => document.dispatchEvent(new Event('visibilitychange')),
+    async () => {
+      await rerender(drawn(false))
+      lineBack.tell()
+      vi.advanceTimersByTime(300_000)
+      await rerender(drawn(true))
+    },
+  ]
+  for (const comeBack of returns) {
+    vi.advanceTimersByTime(300_000)
+    retry.mockClear()
+    await comeBack()
+    expect(retry).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(1500)
+    expect(retry).toHaveBeenCalledTimes(1)
+  }
   vi.useRealTimers()
 })
 
-test('an error that makes room for each try comes back ever more seldom, too', async () => {
+test.each([
+  ['after a try that took the error’s place, twice as long', 20_000, false, 30_000],
+  ['after a try during which the line came back, a moment', 20_000, true, 1500],
+  ['after all was well for a while, as long as the first time', 60_000, false, 15_000],
+])('an error waits for its next try: %s', async (_, goneMs, isLineBack, waitMs) => {
   vi.useFakeTimers()
   retry.mockClear()
   const { rerender } = await render(draw({ error: '连不上服务器' }))
   vi.advanceTimersByTime(15_000)
   await rerender(draw({}))
+  if (isLineBack) lineBack.tell()
+  vi.advanceTimersByTime(goneMs)
   await rerender(draw({ error: '连不上服务器' }))
-  vi.advanceTimersByTime(29_000)
+  vi.advanceTimersByTime(waitMs - 1)
   expect(retry).toHaveBeenCalledTimes(1)
-  vi.advanceTimersByTime(1000)
+  vi.advanceTimersByTime(1)
   expect(retry).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })

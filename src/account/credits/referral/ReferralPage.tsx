@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -11,9 +11,9 @@ import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { SmallFigures, TotalFigure } from '../Figures.tsx'
-import { onReturn } from '../onReturn.ts'
 import { Aside, InPlace, ListEnd } from '../PageWords.tsx'
 import { RedeemSheet } from './RedeemSheet.tsx'
 import { hasMore, type ReferralTab, referralFor } from './Referral.ts'
@@ -45,16 +45,15 @@ export function ReferralPage({ ctl, onBack }: Props) {
   const { summary, invited, ledger, isLoadingMore, isRedeeming } = view
   const [tab, setTab] = useState<ReferralTab>('invited')
   const redeeming = useOver()
-  useEffect(() => {
-    let isTroubled = false
-    const read = async () => {
-      const trouble = await referral.load()
-      if (!isTroubled) tell(trouble)
-      isTroubled = trouble !== undefined
-    }
-    void read()
-    return onReturn(() => isTroubled && void read())
-  }, [referral])
+  const [isTroubled, setIsTroubled] = useState(false)
+  const read = async () => {
+    const trouble = await referral.load()
+    if (!isTroubled) tell(trouble)
+    setIsTroubled(trouble !== undefined)
+  }
+  const begin = useEffectEvent(read)
+  useEffect(() => void begin(), [referral])
+  useRetries(isTroubled, read)
 
   const fx = referralFx(summary)
   const amount = (cents = 0) => formatReferralAmount(cents, { zh, ...(fx && { fx }) })

@@ -3,8 +3,8 @@ import { accountRelayKey } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
-import { onReturn } from '../onReturn.ts'
 import { usageFiguresFor } from './UsageFigures.ts'
 
 /** What the account has spent, read anew each time the caller's pane is shown. */
@@ -18,7 +18,6 @@ export function useUsageFigures(ctl: MultiNodeController, { daily = false, pause
   }, [figures, scope, isShown, paused, daily, refreshes])
   const view = useStore(figures)
   const refresh = () => setRefreshes((count) => count + 1)
-  const hasFailed = isShown && !paused && view.status === 'error'
-  useEffect(() => (hasFailed ? onReturn(refresh) : undefined), [hasFailed, refresh])
+  useRetries(!paused && view.status === 'error', refresh)
   return { ...view, refresh }
 }
