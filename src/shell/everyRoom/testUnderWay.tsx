@@ -32,6 +32,8 @@ interface UnderWay {
   on: readonly string[]
   /** What goes on all the same when somebody leaves in one of the ways. */
   stays?: Record<string, readonly string[]>
+  /** What begins anew by itself when they come back. */
+  goesOn?: readonly string[]
   /** It lies over all rooms, and closes when something leads to another one. */
   isAbove?: boolean
   /** Ways of its own. */
@@ -127,6 +129,7 @@ export const underWay: Record<string, UnderWay> = {
     begin: pressPage,
     look: lookAt('viewedPages'),
     on: ['isPressed', 'isLive'],
+    goesOn: ['isLive'],
     ways: { 'a page beside it': [() => openBeside(1), () => openBeside(0)] },
   },
   'a browser that was taken over': {

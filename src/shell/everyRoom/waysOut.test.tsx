@@ -53,7 +53,7 @@ const anotherRoom: WayOut = [() => showRoom(false), () => showRoom(true)]
 test.each(Object.entries(underWay))(
   '%s ends with the look at it, and doesn’t go on by itself',
   async (_, thing) => {
-    const { begin, isAbove, look = devicesOn, on, open, stays = {}, steps = [] } = thing
+    const { begin, goesOn, isAbove, look = devicesOn, on, open, stays = {}, steps = [] } = thing
     const ways = { ...waysOut, ...(!isAbove && { 'another room': anotherRoom }), ...thing.ways }
     const seen = async () => look(here)
     const draw = await open(here)
@@ -73,7 +73,7 @@ test.each(Object.entries(underWay))(
       left = stays[way] ?? []
       await expect.poll(seen, { message: way }).toEqual(left)
       await comeBack()
-      await expect.poll(seen, { message: `back from ${way}` }).toEqual(left)
+      await expect.poll(seen, { message: `back from ${way}` }).toEqual(goesOn ?? left)
     }
     if (left.length < on.length) await begin()
     await expect.poll(seen, { message: 'before the end' }).toEqual(on)
