@@ -37,6 +37,19 @@ function composer() {
   return { clock, open, load, uploads, state }
 }
 
+/** The same after a conversation was left while the computer took a file. */
+async function leftWhileUploading() {
+  const phone = composer()
+  const { reply, give } = heldReply<void>()
+  phone.state.road = reply
+  const files = phone.open()
+  const close = files.start()
+  files.attachFilesForHost([file('a.txt')])
+  await settled()
+  close()
+  return { ...phone, give }
+}
+
 const refs = (files: DraftFiles) => files.snapshot().files.map(({ ref }) => ref)
 
 test('files are uploaded at once, and what is sent is kept until it is safe', async () => {
@@ -78,14 +91,7 @@ test.each([
 ])(
   'a file that arrives although its conversation was left isn’t uploaded again when it is opened %s',
   async (_, isEarly) => {
-    const { open, uploads, state } = composer()
-    const { reply, give } = heldReply<void>()
-    state.road = reply
-    const files = open()
-    const close = files.start()
-    files.attachFilesForHost([file('a.txt')])
-    await settled()
-    close()
+    const { give, open, uploads } = await leftWhileUploading()
     const next = open()
     if (isEarly) next.start()
     await settled()
@@ -98,14 +104,7 @@ test.each([
 )
 
 test('a file that is taken out while its earlier upload still goes on doesn’t come back', async () => {
-  const { open, load, state } = composer()
-  const { reply, give } = heldReply<void>()
-  state.road = reply
-  const files = open()
-  const close = files.start()
-  files.attachFilesForHost([file('a.txt')])
-  await settled()
-  close()
+  const { give, load, open } = await leftWhileUploading()
   const next = open()
   next.start()
   await settled()
