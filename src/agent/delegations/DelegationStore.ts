@@ -1,4 +1,3 @@
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import { accountRelayKey, accountRequest } from '#relay/http/requests.ts'
@@ -57,7 +56,6 @@ interface Surroundings {
 /** What the account's sessions have handed to AI colleagues, followed as long as somebody looks. */
 export class DelegationStore extends Store<DelegationsView> {
   readonly #clock: Clock
-  readonly #onSeen: (listener: () => void) => () => void
   readonly #reload = new Reload(() => this.#load())
   readonly #polling: VisiblePolling
   /** How many cards name a delegation. */
@@ -73,13 +71,12 @@ export class DelegationStore extends Store<DelegationsView> {
 
   constructor(
     private readonly ctl: Ctl,
-    { clock = systemClock, isHidden, onSeen = onPageSeen }: Surroundings = {},
+    { clock = systemClock, isHidden, onSeen }: Surroundings = {},
   ) {
     super(noDelegations)
     this.#clock = clock
-    this.#onSeen = onSeen
     const read = () => (this.#isFresh || this.#isReading ? undefined : this.#reload.refresh())
-    this.#polling = new VisiblePolling(read, pollMs, { clock, isHidden })
+    this.#polling = new VisiblePolling(read, pollMs, { clock, isHidden, onSeen })
   }
 
   get #isFresh() {
@@ -95,7 +92,6 @@ export class DelegationStore extends Store<DelegationsView> {
         this.#checkOwner()
         void this.#reload.refresh()
       }),
-      this.#onSeen(this.#polling.look),
       // Whoever begins to look is shown what is known first.
       this.#clock.after(0, () => this.#polling.start()),
     ]

@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -45,10 +44,10 @@ function useAccountsFollowed(ctl: MultiNodeController, { accounts }: MailDesk) {
     if (!directory) return reload()
     const polling = new VisiblePolling(accounts.reload, accountsEveryMs)
     polling.start()
-    const endings = [onPageSeen(polling.look), directory.subscribe(reload)]
+    const unfollow = directory.subscribe(reload)
     return () => {
       polling.stop()
-      for (const end of endings) end()
+      unfollow()
     }
   }, [accounts, directory])
 }

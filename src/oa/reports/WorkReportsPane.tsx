@@ -1,7 +1,6 @@
-import { useContext, useState } from 'react'
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useController } from '#relay/useController.ts'
-import { PaneActiveContext } from '#ui/layers/back.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -22,7 +21,7 @@ export function WorkReportsPane({ organisation, say, onBack, onSwitchOrg }: Offi
   const { kind } = useStore(desk)
   const kept = useController(organisation.ctl, keptPapersOf)
   const writing = useOver()
-  useVisiblePolling(desk.refresh, refreshMs, useContext(PaneActiveContext))
+  useVisiblePolling(desk.refresh, refreshMs)
 
   return (
     <>

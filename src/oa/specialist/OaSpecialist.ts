@@ -1,7 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
 import { isOaSession } from '#people/roster/Roster.ts'
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
@@ -94,7 +93,6 @@ export class OaSpecialist extends Store<SpecialistView> {
         this.cancel()
         void this.#check()
       }),
-      onPageSeen(polling.look),
     ]
     polling.start()
     return () => {

@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
@@ -117,7 +116,6 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
       // What changed during an outage nobody has told.
       onLineBack(ctl, () => this.changed()),
       ctl.onPrimaryChanged(() => void this.#reload.restart()),
-      onPageSeen(polling.look),
     ]
     polling.start()
     return () => {

@@ -1,4 +1,3 @@
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { supportsRemoteDesktop } from '#relay/hosts/supportsRemoteDesktop.ts'
 import { guardedJsonRequest } from '#relay/http/guardedJsonRequest.ts'
@@ -26,12 +25,8 @@ export class AssistComputers extends Store<AssistComputersView> {
   }
 
   protected override whileHeard() {
-    const stopSeen = onPageSeen(this.refresh)
     this.#polling.start()
-    return () => {
-      stopSeen()
-      this.#polling.stop()
-    }
+    return () => this.#polling.stop()
   }
 
   refresh = () => void this.#polling.look()

@@ -58,6 +58,7 @@ function follow(conv = 'd:lin+me') {
     openComputer,
     clock,
     isHidden: () => false,
+    onSeen: () => () => {},
   })
   const look = () => {
     const stops = [session.show(conv), session.subscribe(() => {})]

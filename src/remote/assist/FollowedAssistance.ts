@@ -34,6 +34,7 @@ export interface AssistanceSurroundings {
   openComputer: (session: RemoteAssistanceSession) => void
   clock?: Clock
   isHidden?: () => boolean
+  onSeen?: (listener: () => void) => () => void
 }
 
 /** What came of a step: nothing to tell, or why it failed. */

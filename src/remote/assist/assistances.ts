@@ -1,4 +1,3 @@
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
@@ -15,7 +14,6 @@ export const assistancesFor = perSignIn((ctl: MultiNodeController, me) => {
     openComputer: (session) => openFriendComputer(session, me),
     onNews(id, listener) {
       const stops = [
-        onPageSeen(listener),
         ctl.onIm(listener),
         ctl.onRemoteAssistanceState((session) => isRecord(session) && session.id === id && listener()),
       ]

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
+import { Listeners } from '../Listeners.ts'
 import { VisiblePolling } from './VisiblePolling.ts'
 
 function begin() {
@@ -7,9 +8,10 @@ function begin() {
   let finish = () => {}
   const run = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)))
   const isHidden = vi.fn(() => false)
-  const polling = new VisiblePolling(run, 1000, { clock, isHidden })
+  const seen = new Listeners()
+  const polling = new VisiblePolling(run, 1000, { clock, isHidden, onSeen: seen.add })
   polling.start()
-  return { clock, isHidden, polling, run, finish: () => finish() }
+  return { clock, isHidden, polling, run, seen, finish: () => finish() }
 }
 
 test('each run begins so long after the last one has ended, also when that was asked for or has failed', async () => {
@@ -31,8 +33,8 @@ test('each run begins so long after the last one has ended, also when that was a
 test.each([
   ['whoever leaves', true],
   ['whoever looks away', false],
-])('%s during a run is left alone after it', async (_, isLeaving) => {
-  const { clock, finish, isHidden, polling, run } = begin()
+])('%s during a run is left alone after it, until the return', async (_, isLeaving) => {
+  const { clock, finish, isHidden, polling, run, seen } = begin()
   isHidden.mockReturnValue(!isLeaving)
   if (isLeaving) polling.stop()
   finish()
@@ -41,8 +43,7 @@ test.each([
   polling.setInterval(10)
   await clock.advance(60_000)
   expect([run.mock.calls.length, clock.pending]).toEqual([1, 0])
-  if (isLeaving) return
   isHidden.mockReturnValue(false)
-  void polling.look()
-  expect(run).toHaveBeenCalledTimes(2)
+  seen.tell()
+  expect(run).toHaveBeenCalledTimes(isLeaving ? 1 : 2)
 })

@@ -1,15 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { Listeners } from '../Listeners.ts'
 import { FollowedRecords, type RecordRead } from './FollowedRecords.ts'
 import { VisiblePolling } from './VisiblePolling.ts'
 
 test('polling rests while the page is hidden and goes on when it is seen again', async () => {
   const clock = new ManualClock()
   let isHidden = false
+  const seen = new Listeners()
   const run = vi.fn(async () => {
     throw new Error('offline')
   })
-  const polling = new VisiblePolling(run, 1000, { clock, isHidden: () => isHidden })
+  const polling = new VisiblePolling(run, 1000, { clock, isHidden: () => isHidden, onSeen: seen.add })
   polling.start()
   await clock.advance(2500)
   expect(run).toHaveBeenCalledTimes(3)
@@ -17,7 +19,7 @@ test('polling rests while the page is hidden and goes on when it is seen again',
   await clock.advance(60_000)
   expect([run.mock.calls.length, clock.pending]).toEqual([3, 0])
   isHidden = false
-  void polling.look()
+  seen.tell()
   await clock.advance(1000)
   expect(run).toHaveBeenCalledTimes(5)
   polling.stop()

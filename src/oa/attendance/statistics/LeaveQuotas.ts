@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
@@ -71,10 +70,10 @@ export class LeaveQuotas extends Store<QuotasView> {
   protected override whileHeard() {
     const polling = new VisiblePolling(this.reload, refreshMs)
     polling.start()
-    const stops = [onPageSeen(polling.look), this.organisation.onChanged(() => void this.reload())]
+    const unfollow = this.organisation.onChanged(() => void this.reload())
     return () => {
       polling.stop()
-      for (const stop of stops) stop()
+      unfollow()
     }
   }
 

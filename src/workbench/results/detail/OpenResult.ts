@@ -90,14 +90,13 @@ export class OpenResult extends Store<View> {
 
   /** Follows what happens to it, until the answer is called. */
   follow = () => {
-    const { news, surroundings } = this.workbench
+    const { news } = this.workbench
     const open = openResultsOf(this.workbench)
     open.set(this.id, this)
     const stops = [
       this.discussion.subscribe(this.#look),
       this.#mentioned.subscribe(this.#look),
       news.on(({ records }) => records && void this.read()),
-      surroundings.onSeen(this.#polling.look),
     ]
     this.#look()
     this.#polling.start()

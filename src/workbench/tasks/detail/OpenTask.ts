@@ -38,13 +38,12 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
 
   /** Follows what happens to it, until the answer is called. */
   follow = () => {
-    const { news, surroundings } = this.workbench
+    const { news } = this.workbench
     const stops = [
       this.discussion.list.subscribe(this.#look),
       news.on(({ records }) => {
         if (records || this.discussion.list.snapshot().error) void this.read()
       }),
-      surroundings.onSeen(this.#polling.look),
       holdNote(this.workbench, this.id, this.note),
     ]
     const { tellError } = tasksOf(this.workbench)
