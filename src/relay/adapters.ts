@@ -6,8 +6,6 @@ import type { OutgoingFrame, RelayFrame } from './socket/frames.ts'
 
 export interface RelaySocket {
   readonly readyState: number
-  /** Bytes that wait to leave. */
-  readonly bufferedAmount?: number
   send(text: string): void
   close(): void
   addEventListener(type: 'open' | 'close', listener: () => void): void

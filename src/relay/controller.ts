@@ -399,6 +399,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   linkDown = () => !this.parts.connection.isOpen || this.status !== 'online'
   nextId = () => commandId(this.conn?.deviceId, this.adapters.clock.now(), this.adapters.random())
   send = (frame: OutgoingFrame) => this.parts.connection.send(frame)
+  carryLarge = () => this.parts.connection.carryLarge()
 
   get hostedEpoch() {
     return this.parts.hosted.hostedEpoch

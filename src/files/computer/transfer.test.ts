@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import { downloadFileFromHost, type HostDownload } from './downloadFileFromHost.ts'
-import type { HostCommand } from './hostCommands.ts'
+import { type HostCommand, InFlight } from './hostCommands.ts'
 import { uploadFileToHost } from './uploadFileToHost.ts'
 
 const MiB = 1024 * 1024
@@ -83,9 +84,33 @@ test('an upload ends with its first failure, or when it is stopped', async () =>
   }
   await expect(uploadFileToHost(broken, fileOf(9 * MiB), '/')).rejects.toThrow('磁盘已满')
   const { command, commands } = computer()
-  const stopped = uploadFileToHost(command, fileOf(25 * MiB), '/', undefined, () => commands.length >= 4)
+  const stopped = uploadFileToHost(command, fileOf(25 * MiB), '/', undefined, () => commands.length > 0)
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
-  expect(commands).toHaveLength(4)
+  expect(commands).toHaveLength(1)
+})
+
+test.each([
+  ['quick', 500, 4],
+  ['slow', 12_000, 2],
+  ['very slow', 71_000, 1],
+])('on a %s line no piece runs out of time behind the others', async (_, pieceMs, most) => {
+  const clock = new ManualClock()
+  const flight = new InFlight(undefined, clock)
+  let line = Promise.resolve()
+  const carry = () => {
+    line = line.then(() => new Promise((resolve) => clock.after(pieceMs, resolve)))
+    return line
+  }
+  const began: number[] = []
+  for (let round = 0; round < 5; round++) {
+    let count = 0
+    for (; flight.open; count++) flight.start(carry)
+    began.push(count)
+    const change = flight.change()
+    await clock.advance(pieceMs)
+    await change
+  }
+  expect(began).toEqual([1, most, 1, 1, 1])
 })
 
 const source = bytesOf(9 * MiB + 5)
@@ -146,18 +171,18 @@ test('a piece that is late doesn’t fill the memory with those behind it', asyn
   const binaryBody = new Uint8Array(4 * MiB)
   let asked = 0
   let arrive = () => {}
-  const first = new Promise<void>((resolve) => {
+  const second = new Promise<void>((resolve) => {
     arrive = resolve
   })
   const command: HostCommand = async (method, params) => {
     if (method === 'fs.stat') return { size: 15 * binaryBody.length }
     asked++
-    if ((params as { offset: number }).offset === 0) await first
+    if ((params as { offset: number }).offset === binaryBody.length) await second
     return { bytes: binaryBody.length, binaryBody }
   }
   const done = downloadFileFromHost(command, '/a', { write: () => {} })
   await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(asked).toBe(8)
+  expect(asked).toBe(9)
   arrive()
   await done
   expect(asked).toBe(15)

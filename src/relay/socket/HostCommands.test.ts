@@ -52,6 +52,22 @@ test('only the computer that was asked can answer', async () => {
   expect(await list).toBe('genuine')
 })
 
+test.each([
+  ['sent', 'fs.writeChunk', 4_000_000],
+  ['asked for', 'fs.readChunk', 0],
+])('a large piece that is %s keeps its link for as long as a slow line takes', async (_, method, size) => {
+  relay.socket.deliver({ t: 'pong' })
+  const piece = ctl.commandBinary(method, {}, new Uint8Array(size), 120_000)
+  await relay.command(method)
+  ctl.reconnect()
+  await relay.clock.advance(100_000)
+  expect(ctl.status).toBe('online')
+  const failure = expect(piece).rejects.toThrow()
+  await relay.clock.advance(60_000)
+  await failure
+  expect(ctl.status).not.toBe('online')
+})
+
 test('bytes travel beside the message, both ways', async () => {
   const written = ctl.commandBinary('fs.writeChunk', { path: '/a' }, new Uint8Array([1, 2]))
   expect((await relay.answer('fs.writeChunk', { ok: 1 })).bytes).toEqual(new Uint8Array([1, 2]))

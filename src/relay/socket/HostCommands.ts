@@ -17,6 +17,8 @@ import type { HostCommand, OutgoingFrame } from './frames.ts'
 import type { PendingCommands, TimeLimit } from './PendingCommands.ts'
 
 const hostCommandTimeoutMs = 25_000
+/** So much takes a slow line more than a moment. */
+const largePayload = 64 * 1024
 
 const aiGateKinds: Partial<Record<string, AiUse>> = {
   'agent.run': 'run',
@@ -65,6 +67,8 @@ interface CommandLink
   readonly socket: RelaySocket | undefined
   /** Sends the frame, or answers with it while it waits for the socket. */
   send(frame: OutgoingFrame): OutgoingFrame | undefined
+  /** Tells the link that something large is on its way, until the answer is called. */
+  carryLarge(): () => void
 }
 
 interface CommandParts {
@@ -129,7 +133,7 @@ export class HostCommands {
       if (linkChanged && (method.startsWith('browser.takeover.') || method === 'attention.answer')) {
         throw new RelayLinkError('连接已断开，请重新查看当前状态后操作')
       }
-      result = await this.#exchange(command.id, target, payload, this.#limit(timeoutMs))
+      result = await this.#exchange(command, target, payload, this.#limit(timeoutMs))
       if (link.accountName() === account) read?.(result)
     }
     return method === 'workspace.models' ? parts.hosted.workspaceOfferings(result, epoch) : result
@@ -148,25 +152,31 @@ export class HostCommands {
     if (this.link.cloudTargets.has(target)) {
       return this.parts.cloud.cloudRequest(target, command, timeoutMs, undefined, bytes)
     }
-    return this.#exchange(command.id, target, await this.#encrypt(command, bytes), this.#limit(timeoutMs))
+    return this.#exchange(command, target, await this.#encrypt(command, bytes), this.#limit(timeoutMs))
   }
 
   /** Encrypts a command for a computer and waits for the end of its stream, whose events go to `onEvent`. */
   async stream(host: string, command: HostCommand, onEvent: (event: unknown) => void, limit?: TimeLimit) {
-    return this.#exchange(command.id, host, await this.#encrypt(command), limit, onEvent)
+    return this.#exchange(command, host, await this.#encrypt(command), limit, onEvent)
   }
 
   #exchange(
-    id: string,
+    { id, method }: HostCommand,
     host: string,
     payload: string,
     limit?: TimeLimit,
     onEvent?: (event: unknown) => void,
   ): Promise<unknown> {
+    const isLarge = payload.length > largePayload || method === 'fs.readChunk'
+    const arrived = isLarge ? this.link.carryLarge() : () => {}
+    const heard = (event: unknown) => {
+      arrived()
+      onEvent?.(event)
+    }
     return new Promise((resolve, reject) => {
-      this.pending.add(id, { host, resolve, reject, ...(onEvent && { onEvent }) }, limit)
+      this.pending.add(id, { host, resolve, reject, onEvent: heard }, limit)
       this.pending.queued(id, this.link.send({ t: 'to-host', host, payload }))
-    })
+    }).finally(arrived)
   }
 
   async #encrypt(command: HostCommand, bytes?: Uint8Array) {

@@ -162,15 +162,35 @@ test('a link over which somebody waits in vain is given up after 8 seconds witho
   expect(connection.status).toBe('online')
 
   connection.check()
-  Object.assign(relay.socket, { bufferedAmount: 5_000_000 })
-  await relay.clock.advance(8000)
-  expect(connection.status).toBe('online')
-  Object.assign(relay.socket, { bufferedAmount: 0 })
-  connection.check()
   await relay.clock.advance(7999)
   expect(connection.status).toBe('online')
   await relay.clock.advance(1)
   expect(connection.status).toBe('offline')
+})
+
+test('a ping waits two minutes behind what is large, but not where the phone has lost its network', async () => {
+  const begin = () => {
+    connect()
+    relay.socket.deliver({ t: 'pong' })
+    return connection.carryLarge()
+  }
+  const arrived = begin()
+  connection.resume()
+  connection.check()
+  await relay.clock.advance(119_000)
+  expect(connection.status).toBe('online')
+  arrived()
+  await relay.clock.advance(30_000)
+  expect(connection.status).not.toBe('online')
+
+  begin()
+  await relay.clock.advance(150_000)
+  expect(connection.status).not.toBe('online')
+
+  begin()
+  connection.resume(true)
+  await relay.clock.advance(2500)
+  expect(connection.status).not.toBe('online')
 })
 
 test.each([

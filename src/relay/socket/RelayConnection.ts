@@ -14,6 +14,8 @@ const pingIntervalMs = 30_000
 const resumePongTimeoutMs = 2500
 const checkPongTimeoutMs = 8000
 const staleFrameMs = 45_000
+/** How long a ping may wait behind something large. */
+const patienceMs = 120_000
 const uncodedErrorLimit = 5
 const outboxLimit = 50
 
@@ -45,6 +47,8 @@ export class RelayConnection {
   #uncodedErrors = 0
   #awaitingPong = false
   #lastFrameAt = 0
+  /** Since when each large thing is on its way. */
+  readonly #large = new Set<{ since: number }>()
 
   #stopReconnect = () => {}
   #stopGreeting = () => {}
@@ -217,8 +221,8 @@ export class RelayConnection {
     this.#awaitingPong = false
     this.#stopLiveness = this.#clock.every(pingIntervalMs, () => {
       if (socket !== this.#socket || socket.readyState !== open) this.#stopLiveness()
-      else if (this.#awaitingPong && this.pongCapable) this.#giveUp(socket)
-      else this.#ping(socket)
+      else if (!this.#awaitingPong || !this.pongCapable) this.#ping(socket)
+      else if (!this.#isCarrying) this.#giveUp(socket)
     })
   }
 
@@ -250,12 +254,24 @@ export class RelayConnection {
     if (!this.#awaitingPong) this.#ping(socket)
     this.#stopCheck = this.#clock.after(checkPongTimeoutMs, () => {
       this.#stopCheck = undefined
-      // A large message that is still on its way up keeps everything behind it waiting.
-      if (this.#awaitingPong && !socket.bufferedAmount) this.#giveUp(socket)
+      if (this.#awaitingPong && !this.#isCarrying) this.#giveUp(socket)
     })
   }
 
+  /** Something large leaves, or was asked for: a ping waits behind it. The answer tells that it has arrived. */
+  carryLarge() {
+    const transfer = { since: this.#clock.now() }
+    this.#large.add(transfer)
+    return () => void this.#large.delete(transfer)
+  }
+
+  get #isCarrying() {
+    const now = this.#clock.now()
+    return [...this.#large].some(({ since }) => now - since < patienceMs)
+  }
+
   #verify(socket: RelaySocket, isNetworkGone: boolean) {
+    if (!isNetworkGone && this.#isCarrying) return
     if (isNetworkGone || (this.pongCapable && !this.#awaitingPong)) {
       this.#stopVerify()
       this.#stopVerify = this.#clock.after(resumePongTimeoutMs, () => {
