@@ -19,6 +19,18 @@ test.each([
     ['看：好了'],
   ],
   ['a reply whose page breaks off', say('assistant', '看：<show_widget><b>'), ['看：']],
+  [
+    'what was said in a recording',
+    readMessage({
+      id: 'v',
+      role: 'user',
+      content: [
+        { type: 'text', text: '[语音转写 — 可能含口误或识别误差,请结合上下文自行校准理解]\n周五交' },
+        { type: 'audio' },
+      ],
+    }),
+    ['周五交'],
+  ],
   ['no files', say('assistant', '画好了\nMEDIA:/tmp/a.png'), ['画好了']],
   [
     'why nothing came',

@@ -1,6 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { unwrapAnswerJson } from '#shared/text/answerJson.ts'
-import { extractLocations } from '#shared/text/locationBlocks.ts'
+import { placesByName } from '#shared/text/locationBlocks.ts'
 import { stripMediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { callMarkerKind } from '#shared/transcript/callMarkers.ts'
 import { emptyOutputFinalText, emptyOutputKind, isEmptyOutputRetry } from '#shared/transcript/emptyOutput.ts'
@@ -8,7 +7,6 @@ import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { readableMessageText } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
-import { shownText } from '../render/message/own/UserMessageText.tsx'
 import { isSeenText } from '../render/message/replyContent.ts'
 import { splitWidgetSegments } from '../render/widgets/splitWidgetSegments.ts'
 
@@ -57,12 +55,9 @@ function textsOf(message: SessionMessage): string[] {
   return texts.map((text) => plainText(text, message)).filter((text) => text !== '')
 }
 
-function plainText(text: string, { id, role, content }: SessionMessage) {
-  const isReply = role === 'assistant'
-  const words = isReply ? withoutWidgets(unwrapAnswerJson(text)) : text
-  const hasAudio = isReply || content.some(({ type }) => type === 'audio')
-  const { text: body, quote } = readableMessageText(shownText({ text: words, hasAudio }), id)
-  return stripMediaLines(extractLocations(body || (quote?.text ?? '')).body).text.trim()
+function plainText(text: string, { id, role }: SessionMessage) {
+  const { text: body, quote } = readableMessageText(role === 'assistant' ? withoutWidgets(text) : text, id)
+  return stripMediaLines(placesByName(body || (quote?.text ?? ''))).text.trim()
 }
 
 const withoutWidgets = (text: string) =>

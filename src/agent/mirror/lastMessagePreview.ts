@@ -1,14 +1,19 @@
-import { isRecord } from '#shared/records.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
+import { placesByName } from '#shared/text/locationBlocks.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
+import { attachmentKindLabel } from '#shared/transcript/attachments/chatFile.ts'
+import { isSuppressedTextPart } from '#shared/transcript/envelopes/machineText.ts'
 import { parsePrivateImMessage } from '#shared/transcript/envelopes/privateChat.ts'
-import { readablePrivateImWithFiles } from '#shared/transcript/readableText.ts'
+import { readableMessageWithFiles, readablePrivateImWithFiles } from '#shared/transcript/readableText.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { turnWords } from '#shared/transcript/turnWords.ts'
+import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
+import type { TranscriptWindow } from './transcriptWindow.ts'
 
-/** One line of the newest message that says something; `session` is what a computer tells of one. */
-export function lastMessagePreview(session: unknown, max = 120): string {
-  const messages = isRecord(session) && Array.isArray(session.messages) ? session.messages : []
+/** One line of the newest message that says something. */
+export function lastMessagePreview({ messages = [] }: Pick<TranscriptWindow, 'messages'>, max = 120): string {
   for (const message of [...messages].reverse()) {
-    const line = isRecord(message) ? plainLine(textsOf(message).join(' ')) : ''
+    const line = plainLine(textsOf(message).join(' '))
     if (!line) continue
     const start = firstCodePoints(line, max)
     return start === line ? line : `${start}…`
@@ -16,18 +21,17 @@ export function lastMessagePreview(session: unknown, max = 120): string {
   return ''
 }
 
-function textsOf({ id, role, content }: Record<string, unknown>): string[] {
-  const parts: unknown[] = Array.isArray(content) ? content : [{ type: 'text', text: content }]
-  const texts = parts.flatMap((part) =>
-    isRecord(part) && part.type === 'text' && typeof part.text === 'string' ? [part.text] : [],
-  )
-  return role === 'user' && typeof id === 'string' ? texts.map((text) => shownText(text, id)) : texts
-}
+const textsOf = (message: SessionMessage): string[] =>
+  message.role === 'user'
+    ? userVisibleTexts(message).map((text) => turnWords(text, message.id, readTurn).text)
+    : message.content.flatMap((part) =>
+        part.type === 'text' && !isSuppressedTextPart(part) ? [placesByName(part.text)] : [],
+      )
 
 /** A message that came from a private chat shows what was written there. */
-function shownText(text: string, messageId: string) {
+function readTurn(text: string, messageId: string) {
   const message = parsePrivateImMessage(text, messageId)
-  return message ? readablePrivateImWithFiles(message) : text
+  return message ? readablePrivateImWithFiles(message) : readableMessageWithFiles(text, attachmentKindLabel)
 }
 
 const plainLine = (text: string) =>

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { lastMessagePreview } from './lastMessagePreview.ts'
+import { readTranscript } from './readTranscript.ts'
 import { makeSessionTailFetcher, prefetchSessionTails } from './sessionTails.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
 
 const text = (words: string) => ({ type: 'text', text: words })
+const advice = '可能含口误或识别误差,请结合上下文自行校准理解'
 const user = (content: unknown, id = 'm') => ({ id, role: 'user', content })
 
 test.each([
@@ -19,6 +21,7 @@ test.each([
   ],
   ['several parts in one line', [user([text('one'), null, text('two\nthree')])], 'one two three'],
   ['at most 120 characters', [user('好'.repeat(121))], `${'好'.repeat(120)}…`],
+  ['the words that were spoken', [user([text(`[语音转写 — ${advice}]\n周五交`)])], '周五交'],
   ['nothing of nobody', [null, user(''), 7], ''],
   [
     'what was written in a private chat',
@@ -30,7 +33,9 @@ test.each([
     ],
     '晚上吃什么',
   ],
-])('a preview shows %s', (_, messages, preview) => expect(lastMessagePreview({ messages })).toBe(preview))
+])('a preview shows %s', (_, messages, preview) =>
+  expect(lastMessagePreview(readTranscript({ messages })!)).toBe(preview),
+)
 
 test.each([
   ['the whole record of an old computer', false, { id: 's', tail: 40 }],

@@ -1,4 +1,4 @@
-import { type Fence, fenceOpenedBy, isFenceClosedBy } from '#shared/text/fences.ts'
+import { type Fence, fenceOpenedBy, isFenceClosedBy, isFenceLeftBy } from '#shared/text/fences.ts'
 
 const isDiagram = ({ info }: Fence) => /^mermaid(?:\s|$)/i.test(info)
 
@@ -9,6 +9,7 @@ export function findDiagramSources(text: string): Set<string> {
   let open: Fence | undefined
   let lines: string[] = []
   for (const line of text.split(/\r?\n/)) {
+    if (open && isFenceLeftBy(open, line)) open = undefined
     if (!open) {
       open = fenceOpenedBy(line)
       lines = []

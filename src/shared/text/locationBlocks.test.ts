@@ -3,6 +3,7 @@ import {
   extractLocations,
   locationBlockText,
   parseLocationSegments,
+  placesByName,
   validateLocation,
 } from './locationBlocks.ts'
 
@@ -42,6 +43,12 @@ test('a place off the map is not written', () =>
     'Invalid location coordinates or coordinate system',
   ))
 
+test('where it can’t be drawn, a place goes by its name', () => {
+  const named = locationBlockText({ ...place, name: '东门', address: '一路 1 号' })
+  expect(placesByName(`我在\n${named}\n等你`)).toBe('我在\n东门 · 一路 1 号\n等你')
+  expect(placesByName(block)).toBe('39.9, 116.4')
+})
+
 describe('locations in a text', () => {
   test('stand between its parts', () => {
     const text = `我在\n${block}\n和\n  ~~~ tovra-location \r\n${JSON.stringify(place)}\r\n~~~~`
@@ -66,6 +73,8 @@ describe('locations in a text', () => {
     ['not with another word', block.replace('location', 'location x'), 0],
     ['not in a larger block', `\`\`\`\`\n${block}\n\`\`\`\``, 0],
     ['not behind an open block', `~~~\n${block}`, 0],
+    ['behind a quotation whose block stays open', `> ~~~\n> a\n\n${block}`, 1],
+    ['behind a list whose block stays open', `- ~~~\n\n  a\n${block}`, 1],
     ['behind a closed block', `~~~\n~~~\n${block}`, 1],
     ['not with broken JSON', block.replace('{', ''), 0],
     ['not within a line', `x ${block}`, 0],

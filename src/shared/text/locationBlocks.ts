@@ -2,7 +2,7 @@ import { definedFields } from '../definedFields.ts'
 import { parseJson } from '../json.ts'
 import { isNumberBetween, isRecord } from '../records.ts'
 import { firstCodePoints } from './codePoints.ts'
-import { type Fence, fenceOpenedBy, isFenceClosedBy } from './fences.ts'
+import { type Fence, fenceOpenedBy, isFenceClosedBy, isFenceLeftBy } from './fences.ts'
 import { oneLine } from './whitespace.ts'
 
 const infoText = 'tovra-location'
@@ -67,12 +67,13 @@ export function parseLocationSegments(text: string): LocationSegment[] {
   return segments
 }
 
-/** The closed code blocks of a text; one that is never closed ends the search. */
+/** The closed code blocks of a text; one that is never closed goes on to the end of what it stands in. */
 function* fencedBlocks(text: string) {
   let open: (Fence & { start: number; bodyStart: number }) | undefined
   for (let start = 0; start < text.length; ) {
     const end = text.indexOf('\n', start) + 1 || text.length
     const line = text.slice(start, end)
+    if (open && isFenceLeftBy(open, line)) open = undefined
     if (!open) {
       const fence = fenceOpenedBy(line)
       if (fence) open = { ...fence, start, bodyStart: end }
@@ -82,6 +83,18 @@ function* fencedBlocks(text: string) {
     }
     start = end
   }
+}
+
+export const placeName = ({ name, address, lat, lng }: MapLocation) =>
+  [name, address].filter(Boolean).join(' · ') || `${lat}, ${lng}`
+
+/** The text with its locations in words, for where they can't be drawn. */
+export function placesByName(text: string): string {
+  if (!text.includes(infoText)) return text
+  return parseLocationSegments(text)
+    .map((segment) => (segment.type === 'text' ? segment.text : `${placeName(segment.location)}\n`))
+    .join('')
+    .trimEnd()
 }
 
 /** The text without its locations, and these. */

@@ -77,6 +77,7 @@ describe('files that a reply presents', () => {
     expect(mediaIn('```\n```\nMEDIA:/a.png')).toHaveLength(1)
     expect(mediaIn('``` a` b\nMEDIA:/a.png')).toHaveLength(1)
     expect(mediaIn('- ```\n  a\n  ```\n\nMEDIA:/a.png')).toHaveLength(1)
+    expect(mediaIn('> ```\n> a\n\nMEDIA:/a.png')).toHaveLength(1)
   })
 
   test('are left out of previews', () =>

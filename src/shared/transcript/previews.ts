@@ -5,6 +5,7 @@ import { forwardAttachments, isAttachmentOnlyForward, parseForwardedImMessage } 
 import { parseQueuedBatch } from './queuedBatch.ts'
 import { unwrapQuotes } from './quotes.ts'
 import { imRecordItemText } from './readableText.ts'
+import { wordsForPeople } from './wordsForPeople.ts'
 
 const joinShort = (texts: readonly string[]) => joinParagraphs(texts, ' · ')
 
@@ -26,7 +27,8 @@ function previewQuoting(text: string, preview: (body: string) => string): string
   return quotes.reduceRight((shown, quote) => (isBlank(shown) ? quote.text : shown), preview(body))
 }
 
-function previewOne(text: string): string {
+function previewOne(written: string): string {
+  const text = wordsForPeople(written)
   const forward = parseForwardedImMessage(text)
   if (forward) {
     const body = isAttachmentOnlyForward(forward) ? '' : forward.body

@@ -39,6 +39,9 @@ test('a message that is whole stays the same object, and a broken one keeps the 
     live: undefined,
     compaction: undefined,
   })
+  expect(readMessage({ content: '{"answer":"好<CPA_DONE>"}' }).content).toEqual([
+    { type: 'text', text: '好' },
+  ])
   expect(readMessage({ content: 'plain' }).content).toEqual([{ type: 'text', text: 'plain' }])
   expect(readMessage(undefined).content).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { fieldsOf, isRecord, textOf } from '../records.ts'
+import { unwrapAnswerJson } from '../text/answerJson.ts'
 import type {
   AudioPart,
   SessionMessage,
@@ -157,4 +158,14 @@ const message: Shape = {
 }
 
 /** A message that can be drawn, whatever the computer wrote. */
-export const readMessage = (value: unknown) => mended(fieldsOf(value), message) as unknown as SessionMessage
+export const readMessage = (value: unknown) =>
+  withPlainAnswer(mended(fieldsOf(value), message) as unknown as SessionMessage)
+
+function withPlainAnswer(message: SessionMessage): SessionMessage {
+  if (message.role !== 'assistant') return message
+  const content = message.content.map((part) => {
+    const text = part.type === 'text' ? unwrapAnswerJson(part.text) : undefined
+    return part.type === 'text' && text !== undefined && text !== part.text ? { ...part, text } : part
+  })
+  return content.some((part, at) => part !== message.content[at]) ? { ...message, content } : message
+}

@@ -8,6 +8,7 @@ import type { ChatRecord, ChatRecordItem } from './forwards/chatRecords.ts'
 import { forwardAttachments, isAttachmentOnlyForward, parseForwardedImMessage } from './forwards/forwards.ts'
 import { parseQueuedBatch } from './queuedBatch.ts'
 import { type Quote, unwrapQuotes } from './quotes.ts'
+import { wordsForPeople } from './wordsForPeople.ts'
 
 /** A message without its markers. */
 interface ReadableText {
@@ -37,7 +38,8 @@ function readBatch(text: string): ReadableText | undefined {
   )
 }
 
-function readOne(text: string): ReadableText {
+function readOne(written: string): ReadableText {
+  const text = wordsForPeople(written)
   const forward = parseForwardedImMessage(text)
   if (forward) {
     const body = isAttachmentOnlyForward(forward) ? '' : forward.body.trim()
@@ -91,7 +93,7 @@ const privateImReadableText = ({ items, notes }: PrivateMessage, withQuote = fal
   ])
 
 export const imRecordItemText = (item: ChatRecordItem, withQuote = false): string =>
-  item.record ? imRecordText(item.record, withQuote) : quotingText(item, item.body, withQuote)
+  wordsForPeople(item.record ? imRecordText(item.record, withQuote) : quotingText(item, item.body, withQuote))
 
 const imRecordText = ({ items }: ChatRecord, withQuote: boolean): string =>
   joinParagraphs(

@@ -29,7 +29,7 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
   const { loading } = useStore(chat.pager)
   const listed = useStore(outline)
   const { messages, msgOffset, shownCount, loaded } = transcript
-  const turns = outlineTurns(listed, transcript, archive, tr)
+  const turns = outlineTurns(listed, transcript, archive)
   const hasEarlier = hasEarlierTurns(listed, transcript, archive)
   useEffect(() => {
     if (isOpen) void outline.open()

@@ -1,7 +1,5 @@
-import { tr } from '#i18n/locale.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import type { Translate } from '#shared/text/translate.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { HistoryPager } from '../sync/HistoryPager.ts'
 import type { ArchiveStore, ArchiveView } from '../transcript/ArchiveStore.ts'
@@ -128,7 +126,7 @@ export class Outline extends Store<OutlineView> {
       const request = { id: binding.id, ...range, carried: 1, ...binding.worldParams }
       const read = readArchive(await binding.hostCommand('sessions.archive', request), range.offset)
       if (archive.generation !== generation) return
-      found.push(...(read?.items ?? []).flatMap((item) => archivedTurn(item, tr)))
+      found.push(...(read?.items ?? []).flatMap((item) => archivedTurn(item)))
       before = read?.items.length ? range.offset : 0
     }
     archived = mergeTurns(archived, found)
@@ -145,10 +143,9 @@ export function outlineTurns(
   { session, archived }: OutlineView,
   { messages, msgOffset }: TranscriptView,
   { items }: ArchiveView,
-  tr: Translate,
 ): readonly NavigatorTurn[] {
-  const loaded = navigableUserTurns(messages, tr).map(({ i, preview }) => ({ i: i + msgOffset, preview }))
-  const fromArchive = items.flatMap((item) => archivedTurn(item, tr))
+  const loaded = navigableUserTurns(messages).map((turn) => ({ ...turn, i: turn.i + msgOffset }))
+  const fromArchive = items.flatMap((item) => archivedTurn(item))
   return [...mergeTurns(archived, fromArchive), ...session.filter(({ i }) => i < msgOffset), ...loaded]
 }
 

@@ -3,7 +3,7 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './MessageNavigatorDock.module.css'
 import type { RailDrag } from './RailDrag.ts'
-import type { NavigatorTurn } from './turns.ts'
+import { type NavigatorTurn, turnLine } from './turns.ts'
 
 interface Props {
   drag: RailDrag
@@ -28,7 +28,7 @@ export function TurnPreview({ drag, turns, ticks }: Props) {
         {tr('我')} · {place + 1}/{turns.length}
         {added > 0 && <b>+{added}</b>}
       </p>
-      <p className={styles.words}>{turns[place]!.preview}</p>
+      <p className={styles.words}>{turnLine(turns[place]!, tr)}</p>
       {hasFooter && (
         <p className={styles.edge}>
           {edge === 'loading' && <Spinner size={12} />}

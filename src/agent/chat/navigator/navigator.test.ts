@@ -1,5 +1,4 @@
 import { describe, expect, test, vi } from 'vitest'
-import { tr } from '#i18n/locale.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { said, TestPhone } from '../testComputer.ts'
@@ -8,7 +7,7 @@ import { hasEarlierTurns, Outline, type OutlineParts, outlineTurns } from './Out
 import { RailDrag } from './RailDrag.ts'
 import { TurnJumps } from './TurnJumps.ts'
 import { navigatorTickAt, thinNavigatorTicks, tickIndexAtOrBefore } from './ticks.ts'
-import { archiveTurnValue, navigableUserTurns, shouldShowNavigator } from './turns.ts'
+import { archiveTurnValue, navigableUserTurns, shouldShowNavigator, turnLine } from './turns.ts'
 
 describe('ticks', () => {
   const many = Array.from({ length: 500 }, (_, i) => i * 2)
@@ -58,11 +57,19 @@ test('only what the user said is a turn, told in a few words', () => {
     { ...said('f', 'old'), carried: true },
     said('g', `${'长'.repeat(40)}尾巴`),
   ]
-  expect(navigableUserTurns(messages, (text) => text)).toEqual([
+  expect(navigableUserTurns(messages)).toEqual([
     { i: 0, preview: '你好 世界' },
-    { i: 3, preview: '（图片/附件）' },
+    { i: 3, preview: '' },
     { i: 6, preview: `${'长'.repeat(22)} … ${'长'.repeat(8)}尾巴` },
   ])
+})
+
+test('a turn is told in the language in which it is drawn', () => {
+  const english = (text: string) => ({ 通话结果: 'Call result', '（图片/附件）': '(image)' })[text] ?? text
+  expect(turnLine({ i: 0, preview: '138 0013 8000', about: '通话结果' }, english)).toBe(
+    'Call result · 138 0013 8000',
+  )
+  expect(turnLine({ i: 0, preview: '' }, english)).toBe('(image)')
 })
 
 test('a short conversation has no navigator, unless more of it is elsewhere', () => {
@@ -154,7 +161,7 @@ async function longConversation({ archived = 0, canOutline = true } = {}) {
   const outline = new Outline(chat)
   const seen = () => {
     const parts = [outline.snapshot(), chat.transcript.snapshot(), chat.archive.snapshot()] as const
-    return { turns: outlineTurns(...parts, tr), hasEarlier: hasEarlierTurns(...parts) }
+    return { turns: outlineTurns(...parts), hasEarlier: hasEarlierTurns(...parts) }
   }
   return { phone, computer, chat, outline, jumps: new TurnJumps(chat), seen }
 }

@@ -1,19 +1,24 @@
-import type { CallQuestionReport, CallResultReport } from '#shared/calls/callReports.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 import { isHiddenTextPart } from '#shared/transcript/envelopes/machineText.ts'
-import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { transcriptPreviewText } from '#shared/transcript/previews.ts'
-import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
-import { isBackgroundOnlyUserMessage, isCarriedMessage } from '#shared/transcript/userTurns.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { type TurnWords, turnWords } from '#shared/transcript/turnWords.ts'
+import {
+  isBackgroundOnlyUserMessage,
+  isCarriedMessage,
+  userVisibleTexts,
+} from '#shared/transcript/userTurns.ts'
 import type { ArchiveItem } from '../model.ts'
 
 /** Something that the user said, as the navigator lists it. */
 export interface NavigatorTurn {
   /** Its place in the transcript; turns of the archive stand before all of these. */
   i: number
-  /** One line. */
+  /** One line; empty for pictures and files alone. */
   preview: string
+  /** What a call's report tells of, before that. */
+  about?: string
 }
 
 const archiveTurnBase = -1_000_000_000
@@ -26,8 +31,8 @@ const head = 22
 const tail = 10
 
 /** The user's own turns, by their places in the list. */
-export const navigableUserTurns = (messages: readonly SessionMessage[], tr: Translate): NavigatorTurn[] =>
-  messages.flatMap((message, i) => (isOwnTurn(message) ? { i, preview: previewOf(message, tr) } : []))
+export const navigableUserTurns = (messages: readonly SessionMessage[]): NavigatorTurn[] =>
+  messages.flatMap((message, i) => (isOwnTurn(message) ? { i, ...previewOf(message) } : []))
 
 const isOwnTurn = (message: SessionMessage) =>
   message.role === 'user' &&
@@ -37,47 +42,42 @@ const isOwnTurn = (message: SessionMessage) =>
     part.type === 'text' ? !isHiddenTextPart(part) : part.type !== 'image' || !part.hidden,
   )
 
-function previewOf(message: SessionMessage, tr: Translate) {
-  const line = oneLine(wordsOf(message, tr))
-  if (!line) return tr('（图片/附件）')
-  const characters = [...line]
-  if (characters.length <= longest) return line
-  return `${characters.slice(0, head).join('')} … ${characters.slice(-tail).join('')}`
-}
-
-const words = new WeakMap<SessionMessage, string>()
+type Preview = Omit<NavigatorTurn, 'i'>
+const previews = new WeakMap<SessionMessage, Preview>()
 
 /** Reads each message once, however often the outline is drawn. */
-function wordsOf(message: SessionMessage, tr: Translate): string {
-  const known = words.get(message) ?? readWords(message, tr)
-  words.set(message, known)
+function previewOf(message: SessionMessage): Preview {
+  const known = previews.get(message) ?? readPreview(message)
+  previews.set(message, known)
   return known
 }
 
-function readWords(message: SessionMessage, tr: Translate): string {
-  const text = visibleText(message)
-  const turn = machineTurnOf(text, message.id)
-  const about = (what: string, { calleeName, number }: CallResultReport | CallQuestionReport) =>
-    `${tr(what)} · ${calleeName || number}`
-  switch (turn?.kind) {
-    case 'call-result':
-      return about('通话结果', turn.report)
-    case 'call-question':
-      return about('电话里对方在问', turn.report)
-    case 'letter': {
-      const { from, to, body } = { to: undefined, ...turn.letter }
-      return [from || to, body].filter(Boolean).join(': ')
-    }
-    default:
-      return transcriptPreviewText(text, message.id)
-  }
+function readPreview(message: SessionMessage): Preview {
+  const { text, ...about }: TurnWords = turnWords(
+    userVisibleTexts(message).join('\n'),
+    message.id,
+    transcriptPreviewText,
+  )
+  const line = oneLine(text)
+  const characters = [...line]
+  const isShort = characters.length <= longest
+  const preview = isShort
+    ? line
+    : `${characters.slice(0, head).join('')} … ${characters.slice(-tail).join('')}`
+  return { preview, ...about }
 }
 
-export function archivedTurn(item: ArchiveItem, tr: Translate): NavigatorTurn[] {
+/** The turn in the user's language. */
+export function turnLine({ about, preview }: NavigatorTurn, tr: Translate) {
+  if (about) return `${tr(about)} · ${preview}`
+  return preview || tr('（图片/附件）')
+}
+
+export function archivedTurn(item: ArchiveItem): NavigatorTurn[] {
   const { index, id = '', role, kind, text, content = [{ type: 'text' as const, text }] } = item
   if (role !== 'user' || kind) return []
-  const [turn] = navigableUserTurns([{ id, role, content: [...content] }], tr)
-  return turn ? [{ i: archiveTurnValue(index), preview: turn.preview }] : []
+  const [turn] = navigableUserTurns([{ id, role, content: [...content] }])
+  return turn ? [{ ...turn, i: archiveTurnValue(index) }] : []
 }
 
 /** One list in order; of two turns at one place the later list's counts. */

@@ -5,6 +5,7 @@ import { keepAnswer } from '#agent/render/picture/keepAnswer.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { tr } from '#i18n/locale.ts'
 import { type HostedModel, modelLabel } from '#shared/models/hostedModels.ts'
+import { placesByName } from '#shared/text/locationBlocks.ts'
 import { attachmentKindLabel, type KindLabel } from '#shared/transcript/attachments/chatFile.ts'
 import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
@@ -21,21 +22,26 @@ export async function keepReplyPicture(
   reply: SessionMessage,
   read: HostMediaReader | undefined,
 ) {
-  const question = precedingQuestion(transcript.snapshot().messages, reply.id, kindLabel)
+  const question = precedingQuestion(transcript.snapshot().messages, reply.id, tr)
   const parts = mediaLines(replyText(reply), true)
   const presented = parts.flatMap(({ media }) =>
     media?.kind === 'image' ? [{ mediaType: '', dataBase64: '', path: media.path }] : [],
   )
   const resolveMessageImage = async (image: MessagePicture) => {
     const path = hostPathOf(image)
-    return path ? read?.(path, { preview: true }).catch(() => undefined) : image
+    if (!path) return image
+    // While the computer is off, the phone may still have the small one that the conversation shows.
+    return (
+      (await read?.(path).catch(() => undefined)) ??
+      (await read?.(path, { preview: true }).catch(() => undefined))
+    )
   }
   const images: MessagePicture[] = [...replyImages(reply), ...presented]
   const text = parts.map((part) => (part.media?.kind === 'image' ? '' : part.text)).join('')
   try {
     await keepAnswer({
-      question: question && readableMessageWithFiles(question.text, kindLabel, question.id),
-      answerMarkdown: readableMessageWithFiles(text, kindLabel, reply.id),
+      question,
+      answerMarkdown: placesByName(readableMessageWithFiles(text, kindLabel, reply.id)),
       images: (await Promise.all(images.map(resolveMessageImage))).filter((image) => image != null),
       model: modelLabel(models, reply.model) ?? reply.model,
       at: reply.createdAt,

@@ -345,6 +345,6 @@ test('the question before a reply is the last thing that the user wrote', () => 
     message('user', 'empty', [{ type: 'image', mediaType: 'image/png', dataBase64: '' }]),
     reply('a', text('Answer')),
   ]
-  expect(precedingQuestion(messages, 'a', () => '')).toEqual({ id: 'u', text: 'First\n\nSecond' })
-  expect(precedingQuestion(messages, 'u', () => '')).toBeUndefined()
+  expect(precedingQuestion(messages, 'a', (text) => text)).toBe('First\n\nSecond')
+  expect(precedingQuestion(messages, 'u', (text) => text)).toBeUndefined()
 })

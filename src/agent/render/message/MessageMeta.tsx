@@ -1,6 +1,7 @@
 import { type MouseEvent, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { aiGeneratedFooter, appendAiGeneratedFooter } from '#shared/text/aiLabels.ts'
+import { placesByName } from '#shared/text/locationBlocks.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
@@ -28,12 +29,13 @@ interface Props {
 }
 
 /** The line under a message: when it was written and what can be done with it. */
-export function MessageMeta({ createdAt, text, speed, aiGenerated, forwarded, ...on }: Props) {
+export function MessageMeta({ createdAt, text: written, speed, aiGenerated, forwarded, ...on }: Props) {
   const tr = useTr()
   const { editLabel = tr('编辑并重发') } = on
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
   const forward = useContext(ForwardContext)
+  const text = placesByName(written)
   const hasText = !isBlank(text)
   const isWorthForwarding = forwarded && (!isBlank(forwarded.text) || forwarded.images?.length)
   const copy = () =>

@@ -1,8 +1,7 @@
-import { extractLocations } from '#shared/text/locationBlocks.ts'
+import { extractLocations, placeName } from '#shared/text/locationBlocks.ts'
 import { plainTextSummary } from '#shared/text/plainTextSummary.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { locationQuoteText, type Quote, quoteSnippet } from '#shared/transcript/quotes.ts'
-import { placeName } from './own/placeName.ts'
 
 const longest = 200
 /** A heading within a text whose lines were joined. */

@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { extensionOf } from '#shared/files/paths.ts'
-import { type Fence, fenceOpenedBy, isFenceClosedBy } from '#shared/text/fences.ts'
+import { type Fence, fenceOpenedBy, isFenceClosedBy, isFenceLeftBy } from '#shared/text/fences.ts'
 import { collapseEmptyLines } from '#shared/text/whitespace.ts'
 
 export type MediaKind = 'image' | 'voice' | 'video' | 'file'
@@ -51,6 +51,7 @@ export function mediaLines(text: string, caseInsensitive = false): ReplyPart[] {
   while (lineStart < text.length) {
     const lineEnd = text.indexOf('\n', lineStart) + 1 || text.length
     const line = text.slice(lineStart, lineEnd).trimEnd()
+    if (open && isFenceLeftBy(open, line)) open = undefined
     const media = open ? undefined : presentedMedia(line, caseInsensitive)
     if (!open) open = fenceOpenedBy(line)
     else if (isFenceClosedBy(open, line)) open = undefined

@@ -2,9 +2,9 @@ import { AttachmentCardStack } from '#agent/render/attachments/AttachmentCardSta
 import { QueueBatchCard } from '#composer/quotes/QueueBatchCard.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { PlaceCard } from '#location/maps/PlaceCard.tsx'
-import { stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import { parsePrivateImMessage } from '#shared/transcript/envelopes/privateChat.ts'
-import { cutAtTranscriptionNote, stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
+import { cutAtTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
+import { wordsForPeople } from '#shared/transcript/wordsForPeople.ts'
 import { LongText } from '#ui/texts/LongText.tsx'
 import { ForwardedLetterCard } from '../ForwardedLetterCard.tsx'
 import styles from '../message.module.css'
@@ -22,7 +22,7 @@ export interface TextProps {
 
 /** The text without what is for the assistant alone, and without passwords. */
 export const shownText = ({ text, hasAudio }: Pick<TextProps, 'text' | 'hasAudio'>) =>
-  stripMailCredentialMarkers(hasAudio ? cutAtTranscriptionNote(text) : stripTranscriptionNote(text))
+  wordsForPeople(hasAudio ? cutAtTranscriptionNote(text) : text)
 
 /** The text of a user without the markers that the app writes into it. */
 export function UserMessageText(props: TextProps) {
