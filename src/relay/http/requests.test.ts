@@ -98,9 +98,13 @@ test.each([
 ])('with the limit %s it is given up', async (timeoutMs, ms) => {
   vi.useFakeTimers()
   neverAnswer()
-  const result = accountRequest(ctl, 'GET', '/x', undefined, timeoutMs ? { timeoutMs } : {})
+  const options = timeoutMs ? { timeoutMs } : {}
+  const results = [accountRequest, oaRequest].map((ask) => ask(ctl, 'GET', '/x', undefined, options))
   await vi.advanceTimersByTimeAsync(ms)
-  expect(await result).toMatchObject({ code: 'network', error: '连不上服务器：请求超时' })
+  expect(await Promise.all(results)).toMatchObject([
+    { code: 'network', error: '连不上服务器：请求超时' },
+    { error: '网络错误: 请求超时' },
+  ])
 })
 
 test('the demand for a phone number is told to the whole app', async () => {

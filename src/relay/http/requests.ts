@@ -156,7 +156,7 @@ export async function oaRequest<Reply = unknown>(
     }
     return await timedRequest(systemClock, timeoutMs, ask, cancelled)
   } catch (error) {
-    return { error: `${tr('网络错误')}: ${errorMessage(error)}` }
+    return { error: `${tr('网络错误')}: ${isTimeout(error) ? tr('请求超时') : errorMessage(error)}` }
   }
 }
 

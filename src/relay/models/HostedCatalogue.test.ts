@@ -105,6 +105,20 @@ test('a fetch that failed is tried again and again until it succeeds, or the use
   expect(fetches()).toBe(5)
 })
 
+test.each([
+  ['the same computers', computer('mac')],
+  ['other ones', computer('pc')],
+])('after an outage %s have what is missing read soon', async (_, row) => {
+  answers['/v1/models'] = 'unreachable'
+  relay.greet(computer('mac'))
+  await relay.clock.advance(0)
+  for (const wait of [2500, 5000, 10_000, 20_000, 40_000]) await relay.clock.advance(wait)
+  answers['/v1/models'] = { data: [{ id: 'sol' }] }
+  hosts(row)
+  await relay.clock.advance(20_000)
+  expect(ctl.hostedModels).toHaveLength(1)
+})
+
 test('an answer that never comes is asked for again', async () => {
   answers['/account/me'] = 'silent'
   relay.greet(computer('mac'))

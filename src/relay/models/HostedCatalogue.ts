@@ -59,7 +59,8 @@ export class HostedCatalogue implements HostedCataloguePart {
   #scheduled: { at: number; account: string } | undefined
   /** The list of hosts for which the catalogue was fetched. */
   #hostsSignature: string | undefined
-  #cancelTrailing: (() => void) | undefined
+  /** The next fetch. */
+  #planned: { at: number; cancel: () => void } | undefined
   #failures = 0
 
   constructor(
@@ -98,24 +99,37 @@ export class HostedCatalogue implements HostedCataloguePart {
     const last = this.#scheduled
     const wait = last?.account === this.link.accountName() ? last.at + fetchSpacingMs - clock.now() : 0
     if (wait <= 0) this.#fetchNow()
-    else this.#cancelTrailing ??= clock.after(wait, this.#fetchNow)
+    else this.#fetchAfter(wait)
   }
 
+  /** The earlier of two counts. */
+  #fetchAfter(wait: number) {
+    const { clock } = this.adapters
+    const at = clock.now() + wait
+    if (this.#planned && this.#planned.at <= at) return
+    this.#planned?.cancel()
+    this.#planned = { at, cancel: clock.after(wait, this.#fetchNow) }
+  }
+
+  /** The next list of hosts counts as new, for it may have come over a new link. */
   #retryLater() {
-    const wait = Math.min(retryMs * 2 ** this.#failures++, longestRetryMs)
-    this.#cancelTrailing ??= this.adapters.clock.after(wait, this.#fetchNow)
+    this.#hostsSignature = undefined
+    this.#fetchAfter(Math.min(retryMs * 2 ** this.#failures++, longestRetryMs))
   }
 
   cancelHostedFetch() {
-    this.#cancelTrailing?.()
-    this.#cancelTrailing = undefined
+    this.#unplan()
     this.#scheduled = undefined
     this.#failures = 0
   }
 
+  #unplan() {
+    this.#planned?.cancel()
+    this.#planned = undefined
+  }
+
   #fetchNow = () => {
-    this.#cancelTrailing?.()
-    this.#cancelTrailing = undefined
+    this.#unplan()
     this.#scheduled = { at: this.adapters.clock.now(), account: this.link.accountName() }
     void this.fetchHosted()
   }

@@ -1,4 +1,3 @@
-import { inTime } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -46,9 +45,8 @@ export class PrivateRun extends Store<PrivateRunView> {
   }
 
   protected override whileHeard() {
-    const { signIn, surroundings } = this.parts
+    const { signIn } = this.parts
     const stops = [
-      surroundings.onSeen(this.refresh),
       signIn.ctl.onIm(({ conv, event }) => {
         if (conv === this.conv && (event === 'message' || event === 'agent-status')) this.refresh()
       }),
@@ -68,11 +66,9 @@ export class PrivateRun extends Store<PrivateRunView> {
 
   async #load() {
     const { live, signIn, surroundings } = this.parts
-    const { clock } = surroundings
-    const askedAt = clock.now()
+    const askedAt = surroundings.clock.now()
     const query = new URLSearchParams({ ...this.target, activityVersion: '3' })
-    const asked = signIn.ask('GET', `${this.#path}/activity?${query}`)
-    const reply = await inTime(clock, askMs, asked, { error: '' })
+    const reply = await signIn.ask('GET', `${this.#path}/activity?${query}`, { timeoutMs: askMs })
     if (!reply) return
     const activity = readPrivateActivity(reply.ok)
     if (!activity) {
