@@ -72,7 +72,8 @@ test('a question that takes the place of another gets none of its taps', async (
     })
   await chooseFirst(1)
   const another = { questionId: 'q3', request: { ...one, question: '删哪个？' } }
-  flushSync(() => run.ask({ question: another }))
+  run.ask({ question: another })
+  flushSync(() => run.askAnswered('q2'))
   ;(button('乙').element() as HTMLElement).click()
   await chooseFirst(2)
   const first = { selected: ['甲'] }
@@ -116,6 +117,13 @@ test('a private value outlives folding and a permission, and is gone once it is 
     await button('安全提交').click()
     expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('s1', { selected: [], freeText: '481516' })
   })
+  await expect.element(field).toHaveValue('')
+
+  // Answered elsewhere, it makes room for the next.
+  await field.fill('481516')
+  run.ask({ question: { ...secret, questionId: 's2' } })
+  run.askAnswered('s1')
+  await button(/继续选择/).click()
   await expect.element(field).toHaveValue('')
   expect(JSON.stringify({ ...localStorage })).not.toContain('481516')
 })

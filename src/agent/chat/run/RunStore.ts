@@ -40,6 +40,8 @@ export class RunStore extends Store<RunView> {
   readonly #editRunIds = new RecentIds()
   readonly #supersededRunIds = new RecentIds()
   readonly #answeredAsks = new RecentIds()
+  /** What the assistant waits for, in the order in which it asked. */
+  #asks: readonly OpenAsks[] = []
   #owner: RunOwner | undefined
   /** What a run had produced when it broke off. */
   #interrupted: { runId: string; live: LiveRun } | undefined
@@ -98,7 +100,7 @@ export class RunStore extends Store<RunView> {
     this.#owner = owner
     this.#interrupted = undefined
     const retained = this.snapshot().retained.filter((run) => run.runId !== runId)
-    this.change({ running: true, runId, live: undefined, asks: {}, retained })
+    this.change({ running: true, runId, live: undefined, asks: this.#oldestOf([]), retained })
     return owner
   }
 
@@ -176,7 +178,7 @@ export class RunStore extends Store<RunView> {
   /** Nothing runs any more. */
   end() {
     this.#owner = undefined
-    this.change({ running: false, runId: '', live: undefined, asks: {} })
+    this.change({ running: false, runId: '', live: undefined, asks: this.#oldestOf([]) })
   }
 
   /** The user stopped the run, or a cut of the transcript made it void. */
@@ -193,21 +195,20 @@ export class RunStore extends Store<RunView> {
   /** That run began here with a message that the user wrote anew. */
   isOwnEdit = (runId: string) => this.runId === runId && this.#editRunIds.has(runId)
 
-  ask(asks: OpenAsks) {
-    this.change({ asks: { ...this.snapshot().asks, ...asks } })
+  /** The assistant asks for something; what it asked for earlier is answered first. */
+  ask(ask: OpenAsks) {
+    const isSame = isAsk(idOf(ask))
+    const asks = this.#asks
+    const isKnown = asks.some(isSame)
+    const next = isKnown ? asks.map((other) => (isSame(other) ? ask : other)) : [...asks, ask]
+    this.change({ asks: this.#oldestOf(next) })
   }
 
   /** Takes the request off the screen; the answer is what was there. */
   closeAsk(id: string): OpenAsks {
-    const { permission, question } = this.snapshot().asks
-    const isPermission = permission?.permissionId === id
-    const isQuestion = question?.questionId === id
-    const asks = {
-      ...(!isPermission && permission && { permission }),
-      ...(!isQuestion && question && { question }),
-    }
-    if (isPermission || isQuestion) this.change({ asks })
-    return { ...(isPermission && { permission }), ...(isQuestion && { question }) }
+    const closed = this.#asks.find(isAsk(id)) ?? {}
+    this.change({ asks: this.#oldestOf(this.#asks.filter((ask) => ask !== closed)) })
+    return closed
   }
 
   /** Somebody answered, here or elsewhere. */
@@ -216,14 +217,19 @@ export class RunStore extends Store<RunView> {
     this.closeAsk(id)
   }
 
-  /** Brings a request back whose answer got lost, unless it is settled or another has come. */
-  askAgain(id: string, { permission, question }: OpenAsks) {
-    if (this.#answeredAsks.has(id) || !this.running) return
-    const { asks } = this.snapshot()
-    this.ask({
-      ...(!asks.permission && permission && { permission }),
-      ...(!asks.question && question && { question }),
-    })
+  /** Brings a request back whose answer got lost, behind the one that is in sight by now; unless it is settled. */
+  askAgain(ask: OpenAsks) {
+    if (!this.#answeredAsks.has(idOf(ask)) && this.running) this.ask(ask)
+  }
+
+  /** Takes these for what the assistant waits for; the answer is what is in sight of it, one of each kind. */
+  #oldestOf(asks: readonly OpenAsks[]): OpenAsks {
+    this.#asks = asks
+    const { permission } = asks.find((ask) => ask.permission) ?? {}
+    const { question } = asks.find((ask) => ask.question) ?? {}
+    const shown = this.snapshot().asks
+    if (permission === shown.permission && question === shown.question) return shown
+    return { ...(permission && { permission }), ...(question && { question }) }
   }
 
   #publish(live: LiveRun) {
@@ -231,6 +237,10 @@ export class RunStore extends Store<RunView> {
     this.change({ live: { ...live, blocks: [...live.blocks] } })
   }
 }
+
+const idOf = ({ permission, question }: OpenAsks) => permission?.permissionId ?? question?.questionId ?? ''
+
+const isAsk = (id: string) => (ask: OpenAsks) => idOf(ask) === id
 
 const aborted = (block: LiveRunBlock): LiveRunBlock =>
   block.kind === 'fusion' && block.fusion.status === 'running'

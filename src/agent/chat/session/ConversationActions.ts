@@ -14,7 +14,7 @@ import type { LiveCopy } from '../sync/LiveCopy.ts'
 import { contextTokensUsed } from '../transcript/contextTokens.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import type { SlashCommand } from './slashCommands.ts'
-import { UnheardStops } from './UnheardStops.ts'
+import { UnheardOrders } from './UnheardOrders.ts'
 
 const longNoteMs = 6000
 const helpMs = 10_000
@@ -41,11 +41,12 @@ export interface ActionParts {
 
 /** What the user can do with the conversation beside writing. */
 export class ConversationActions {
-  readonly stops: UnheardStops
+  /** Runs that the user stopped. */
+  readonly stops: UnheardOrders
 
   constructor(private readonly parts: ActionParts) {
     const { binding, run, storage } = parts
-    this.stops = new UnheardStops(storage, binding.stopsKey)
+    this.stops = new UnheardOrders(storage, binding.stopsKey)
     for (const runId of this.stops.unheard) run.stoppedRunIds.add(runId)
   }
 
@@ -99,7 +100,7 @@ export class ConversationActions {
   async answerPermission(permissionId: string, decision: PermissionDecision) {
     const { permission } = this.parts.run.closeAsk(permissionId)
     if (!permission) return
-    await this.#answer('agent.permission', { permissionId, decision }, permissionId, (error) => ({
+    await this.#answer('agent.permission', { permissionId, decision }, (error) => ({
       permission: { ...permission, error },
     }))
   }
@@ -108,7 +109,7 @@ export class ConversationActions {
   async answerQuestion(questionId: string, answer: QuestionAnswer) {
     const { question } = this.parts.run.closeAsk(questionId)
     if (!question) return false
-    return this.#answer('agent.answer', { questionId, ...answer }, questionId, (error) => ({
+    return this.#answer('agent.answer', { questionId, ...answer }, (error) => ({
       question: { ...question, error },
     }))
   }
@@ -117,15 +118,15 @@ export class ConversationActions {
   async #answer(
     method: string,
     params: object,
-    id: string,
     reopened: (error: string) => Parameters<RunStore['ask']>[0],
   ) {
     const { binding, run } = this.parts
+    const { runId } = run
     try {
       await binding.hostCommand(method, { ...params, ...binding.worldParams })
       return true
     } catch (error) {
-      run.askAgain(id, reopened(errorMessage(error)))
+      if (run.runId === runId) run.askAgain(reopened(errorMessage(error)))
       return false
     }
   }

@@ -163,6 +163,30 @@ test('an answer that is lost on its way brings the request back', async () => {
   expect(computer.asked('agent.answer').at(-1)).toMatchObject({ questionId: 'q1', ...answer })
 })
 
+test('of several requests at once the oldest is answered first, and one whose answer is lost comes last', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const asks = ['p1', 'p2'].map((permissionId) => ({ type: 'permission-ask', permissionId }))
+  const questions = ['q1', 'q2', 'q3'].map((questionId) => ({ type: 'question-ask', questionId }))
+  computer.subscriptions[0]?.emit(...asks, ...questions)
+  const { permission } = chat.run.snapshot().asks
+  expect(permission?.permissionId).toBe('p1')
+  await chat.actions.answerPermission('p1', { behavior: 'deny', scope: 'once' })
+  expect(chat.run.snapshot().asks.permission?.permissionId).toBe('p2')
+
+  computer.subscriptions[0]?.emit({ type: 'ask-answered', questionId: 'q2' })
+  const seen: (string | undefined)[] = []
+  for (let answered = 0; answered < 3; answered++) {
+    seen.push(chat.run.snapshot().asks.question?.questionId)
+    await chat.answerQuestion({ selected: [] })
+    computer.answers['agent.answer'] = () => undefined
+  }
+  expect(seen).toEqual(['q1', 'q3', 'q1'])
+  expect(chat.run.snapshot().asks.question).toBeUndefined()
+})
+
 test('a private answer that is lost on its way is asked for anew', async () => {
   const phone = new TestPhone()
   const { computer } = phone
