@@ -26,7 +26,6 @@ test('a group’s workbench shows who is at work, and Back leads out of it step 
   await newTask.focus()
   await expect(newTask).not.toBeFocused()
   await signedIn.keyboard.press('Escape')
-  await result.getByRole('button', { name: '返回' }).click()
   await expect(result).toBeHidden()
   await expect(bench.getByRole('button', { name: /^成果/ })).toBeFocused()
   await bench.getByRole('button', { name: '群成员' }).click()
@@ -42,7 +41,7 @@ test('a group’s workbench shows who is at work, and Back leads out of it step 
   await signedIn.getByRole('button', { name: '创建并进入' }).click()
   await expect(bench.getByRole('button', { name: '切换工作台：周年庆' })).toBeVisible()
 
-  await bench.getByRole('button', { name: '返回' }).click()
+  await signedIn.keyboard.press('Escape')
   await expect(signedIn.getByRole('textbox', { name: '发消息' })).toBeVisible()
   await signedIn.getByRole('button', { name: '工作台', exact: true }).click()
   await expect(bench.getByRole('button', { name: '切换工作台：周年庆' })).toBeVisible()

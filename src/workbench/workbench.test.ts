@@ -11,6 +11,7 @@ import { workbenchApi } from './api/workbenchApi.ts'
 import { workbenchRequest } from './api/workbenchRequest.ts'
 import { FileClient } from './files/FileClient.ts'
 import { groupRosterLoader, type RosterSources } from './people/groupRosterLoader.ts'
+import type { FileTicket } from './records/comment.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -217,9 +218,11 @@ describe('who takes part', () => {
 })
 
 it('a file is fetched only from its own address', async () => {
-  const commentFile = vi.fn(async () => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }))
+  const commentFile = vi.fn(
+    async (): Promise<FileTicket> => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }),
+  )
   const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
-  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile })
+  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, () => 5000)
   expect(await files.comment('r', 'c', 'f/1')).toEqual({
     name: 'a.txt',
     url: 'https://relay.test/app/im/file/f%2F1?ticket=1',
@@ -228,6 +231,8 @@ it('a file is fetched only from its own address', async () => {
     commentFile.mockResolvedValue({ url, name: 'a.txt' })
     await expect(files.comment('r', 'c', 'f/1')).rejects.toThrow('打开失败')
   }
+  commentFile.mockResolvedValue({ url: '/app/im/file/f%2F1?ticket=1', expiresAt: 5000 })
+  await expect(files.comment('r', 'c', 'f/1')).rejects.toThrow('附件已过期')
 })
 
 describe('news of a group', () => {

@@ -41,7 +41,10 @@ function Toolbar({ element, limit, onAddResult, onQuote }: Props & { element: HT
   })
   const pressed = useEffectEvent((event: KeyboardEvent) => {
     if (isComposingKey(event)) return
-    if (event.key === 'Escape') watch.clear()
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      watch.clear()
+    }
     if (event.key !== 'F10' || !event.shiftKey) return
     event.preventDefault()
     bar.current?.querySelector('button')?.focus({ preventScroll: true })

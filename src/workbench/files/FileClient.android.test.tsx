@@ -8,7 +8,7 @@ const { FileClient } = await import('./FileClient.ts')
 test('to close the share sheet again is no trouble', async () => {
   const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
   const commentFile = async () => ({ url: '/app/im/file/f?ticket=1', name: 'a.txt' })
-  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile })
+  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, Date.now)
   vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response('hello'))
   const saving = files.download('r', 'c', 'f')
   await page.getByRole('button', { name: 'Cancel' }).click()

@@ -8,6 +8,7 @@ import { Over } from '#ui/layers/Over.tsx'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import type { ResultsApi } from '../api/resultsApi.ts'
 import type { CommentFile } from '../records/comment.ts'
+import { workbenchTr } from '../texts/workbenchTr.ts'
 import { fileAttachment, pickAttachments } from './draftAttachment.ts'
 
 /** A file that is shown on a page of its own. */
@@ -61,6 +62,7 @@ export class FileClient {
   constructor(
     { ctl, isCurrent }: SignIn,
     private readonly results: Pick<ResultsApi, 'commentFile'>,
+    private readonly now: () => number,
   ) {
     this.#bound = { httpAuth: () => (isCurrent() ? ctl.httpAuth() : null) }
   }
@@ -69,10 +71,11 @@ export class FileClient {
   comment = async (id: string, commentId: string, fileId: string) => {
     const auth = this.#bound.httpAuth()
     if (!auth) throw new Error(tr('请先登录'))
-    const { name, url, ...more } = await this.results.commentFile(id, commentId, fileId)
+    const { expiresAt, name, url } = await this.results.commentFile(id, commentId, fileId)
+    if (expiresAt !== undefined && expiresAt <= this.now()) throw new Error(workbenchTr('附件已过期'))
     // Another address could be anybody's.
     if (!url.startsWith(`/app/im/file/${encodeURIComponent(fileId)}?`)) throw new Error(tr('打开失败'))
-    return { ...more, name: name ?? fileId, url: auth.base + url }
+    return { name: name ?? fileId, url: auth.base + url }
   }
 
   download = async (id: string, commentId: string, fileId: string) => {

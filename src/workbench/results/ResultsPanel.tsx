@@ -7,7 +7,7 @@ import { navigationOf } from '../screen/Navigation.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import { ResultCards } from './cards/ResultCards.tsx'
-import { resultsArea } from './cards/useNearViewport.ts'
+import { nearArea } from './cards/useNearViewport.ts'
 import { resultEditingOf } from './editing/ResultEditing.ts'
 import { resultsOf } from './Results.ts'
 import styles from './ResultsPanel.module.css'
@@ -20,7 +20,7 @@ interface Props {
 export function ResultsPanel({ workbench }: Props) {
   const isSearching = useStore(resultsOf(workbench), (view) => view.isSearching)
   return (
-    <div className={styles.panel} {...resultsArea}>
+    <div className={styles.panel} {...nearArea(240)}>
       {isSearching && <Search workbench={workbench} />}
       <ResultCards workbench={workbench} />
       <Below workbench={workbench} />

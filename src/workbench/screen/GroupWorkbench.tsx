@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
+import { useEscapeAsBack } from '#ui/layers/back.ts'
 import { useBackQuestion } from '#ui/layers/leaving.ts'
 import { PageTitleContext } from '#ui/panes/PageTitleContext.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
@@ -32,7 +33,7 @@ import { DetailPage } from './DetailPage.tsx'
 import { Drawer } from './Drawer.tsx'
 import styles from './GroupWorkbench.module.css'
 import { leaveWorkbench } from './leaveWorkbench.ts'
-import { navigationOf } from './Navigation.ts'
+import { hasSomethingOpen, navigationOf } from './Navigation.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -56,7 +57,8 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
   }, [workbench, navigation, place])
   useEffect(() => () => leaveWorkbench(workbench), [workbench])
   // Back closes what is open here first.
-  useBackQuestion(true, () => !navigation.goBack())
+  useBackQuestion(useStore(navigation, hasSomethingOpen), () => !navigation.goBack())
+  useEscapeAsBack(true)
   const isDetailOpen = result !== undefined || task !== undefined
   const workers = useStore(peopleOf(workbench), ({ focus }) => result && focus.activeResultMap.get(result.id))
   const savers = workers?.map(saverOfWorker)

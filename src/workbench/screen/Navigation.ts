@@ -38,6 +38,10 @@ const start: NavigationView = {
   error: '',
 }
 
+/** Whether Back has something to close before the workbench itself. */
+export const hasSomethingOpen = ({ drawer, isMembersOpen, result, task }: NavigationView) =>
+  isMembersOpen || drawer !== undefined || result !== undefined || task !== undefined
+
 /** Where somebody is in a group's workbench, and the way back. */
 export class Navigation extends Store<NavigationView> {
   /** What was asked for before the last step opens no more. */

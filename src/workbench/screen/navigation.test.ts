@@ -8,7 +8,7 @@ import { resultsOf } from '../results/Results.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
 import { leaveWorkbench } from './leaveWorkbench.ts'
-import { navigationOf } from './Navigation.ts'
+import { hasSomethingOpen, navigationOf } from './Navigation.ts'
 
 const result = (id: string, more = {}) => readResult({ id, ...more })!
 const clock = new ManualClock()
@@ -36,10 +36,12 @@ test('Back closes members, drawer and result one by one, and then leaves it to t
     const { drawer, isMembersOpen, result } = navigation.snapshot()
     return [isMembersOpen, drawer, result?.id]
   }
+  const isFree = () => !hasSomethingOpen(navigation.snapshot())
   expect([navigation.goBack(), left()]).toEqual([true, [false, 'results', 'r1']])
   expect([navigation.goBack(), left()]).toEqual([true, [false, undefined, 'r1']])
+  expect(isFree()).toBe(false)
   expect([navigation.goBack(), left()]).toEqual([true, [false, undefined, undefined]])
-  expect(navigation.goBack()).toBe(false)
+  expect([isFree(), navigation.goBack()]).toEqual([true, false])
 })
 
 test('nothing of a visit waits for the next one', async () => {

@@ -1,5 +1,6 @@
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { workbenchSpaceNameMax } from '#shared/results/limits.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { WorkbenchSpace } from '../records/space.ts'
@@ -25,7 +26,12 @@ export function SpaceForm({ space, isBusy, onSave, onCancel }: Props) {
     () => form.current?.querySelector<HTMLElement>('input[type="text"]')?.focus({ preventScroll: true }),
     [],
   )
+  const [isNameMissed, setIsNameMissed] = useState(false)
   const given = name.trim()
+  // While the button is off, Enter doesn't submit.
+  const onKeyDown = ({ key, nativeEvent }: KeyboardEvent) => {
+    if (key === 'Enter' && !isComposingKey(nativeEvent)) setIsNameMissed(true)
+  }
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     if (given && !isBusy) onSave(given, icon)
@@ -54,6 +60,8 @@ export function SpaceForm({ space, isBusy, onSave, onCancel }: Props) {
         value={name}
         onChange={setName}
         maxLength={workbenchSpaceNameMax}
+        error={isNameMissed && !given ? tr('请输入工作台名称') : undefined}
+        onKeyDown={onKeyDown}
         placeholder={tr('例如：欧洲游、美国游、Q3 项目…')}
         disabled={isBusy}
       />

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
@@ -19,6 +19,9 @@ test('whoever makes a space waits for it, and is in it then', async () => {
   await render(<SpaceSwitcher workbench={workbench} />)
   await page.getByRole('button', { name: /^切换工作台/ }).click()
   await page.getByRole('button', { name: '新建工作台' }).click()
+  await page.getByRole('textbox').fill(' ')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('请输入工作台名称')
   await page.getByRole('textbox').fill('周年庆')
   await page.getByRole('button', { name: '创建并进入' }).click()
 

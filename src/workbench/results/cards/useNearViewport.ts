@@ -1,9 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 
-/** Marks the element in which a list of results scrolls. */
-export const resultsArea = { 'data-results-area': '' }
-
-const marginPx = 240
+/** Marks an element that scrolls: what is in it counts as near while this many px lie between it and what is seen. */
+export const nearArea = (marginPx: number) => ({ 'data-near-px': marginPx })
 
 interface Watch {
   observer: IntersectionObserver
@@ -17,13 +15,14 @@ function begin(area: Element | null) {
   const tell = (entries: readonly IntersectionObserverEntry[]) => {
     for (const { isIntersecting, target } of entries) told.get(target)?.(isIntersecting)
   }
-  const observer = new IntersectionObserver(tell, { root: area, rootMargin: `${marginPx}px 0px` })
+  const rootMargin = `${area?.getAttribute('data-near-px') ?? 0}px 0px`
+  const observer = new IntersectionObserver(tell, { root: area, rootMargin })
   return { observer, told }
 }
 
-/** All cards of a list share one observer. */
+/** All that scrolls together shares one observer. */
 function watchNearness(element: Element, tell: (isNear: boolean) => void) {
-  const area = element.closest('[data-results-area]')
+  const area = element.closest('[data-near-px]')
   const watch = (area && watches.get(area)) ?? begin(area)
   if (area) watches.set(area, watch)
   watch.told.set(element, tell)

@@ -13,6 +13,7 @@ import type { SaverKey } from '../../records/fields.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
+import { nearArea } from '../cards/useNearViewport.ts'
 import { ResultDocument } from '../document/ResultDocument.tsx'
 import { resultEditingOf } from '../editing/ResultEditing.ts'
 import { CommentComposer } from './CommentComposer.tsx'
@@ -95,7 +96,7 @@ function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
       data-scrolled={scrolled || undefined}
       {...live}
     >
-      <section ref={area} className={styles.area}>
+      <section ref={area} className={styles.area} {...nearArea(160)}>
         <DetailHeader
           open={open}
           shown={shown}

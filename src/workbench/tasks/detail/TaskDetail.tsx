@@ -6,6 +6,7 @@ import { keepOrbAbove } from '../../assistant/orbFloor.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
+import { nearArea } from '../../results/cards/useNearViewport.ts'
 import page from '../../results/detail/ResultDetail.module.css'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
@@ -78,7 +79,7 @@ function KnownTask({ workbench, task, error, onBack }: KnownProps) {
       data-live-savers={liveAiSavers.join() || undefined}
       data-scrolled={scrolled || undefined}
     >
-      <section ref={area} className={page.area}>
+      <section ref={area} className={page.area} {...nearArea(160)}>
         <TaskHeader
           open={open}
           task={task}

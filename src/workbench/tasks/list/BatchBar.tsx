@@ -32,6 +32,9 @@ export function BatchBar({ workbench }: { workbench: Workbench }) {
       <span className={styles.count}>
         {n > 0 ? fillPlaceholders(tr('已选 {n} 项'), { n }) : tr('点选任务加入批次')}
       </span>
+      <Button kind="text" size="small" disabled={isBusy} onClick={batch.end}>
+        {tr('取消')}
+      </Button>
       {n > 0 && (
         <Button kind="text" size="small" disabled={isBusy} onClick={batch.clear}>
           {tr('清空')}
