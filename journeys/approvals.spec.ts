@@ -32,6 +32,7 @@ test('a claim with two rows, a photo and their sum is filed, and its approval se
   }
   const choosing = emma.waitForEvent('filechooser')
   await emma.getByRole('button', { name: '拍照/选图' }).first().click()
+  await emma.getByRole('button', { name: '从相册选取' }).click()
   const photo = { name: '高铁票.png', mimeType: 'image/png', buffer: png(40, 40, () => [90, 120, 200]) }
   await (await choosing).setFiles(photo)
   await expect(emma.getByText('高铁票.png')).toBeVisible()

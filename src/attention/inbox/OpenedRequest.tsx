@@ -54,7 +54,7 @@ export function OpenedRequest({ store, opened }: Props) {
       {isRead && item ? (
         <AttentionRequestView store={store} opened={opened} item={item} />
       ) : readError ? (
-        <ErrorState scene="message" message={readError} onRetry={store.readAgain} />
+        <ErrorState scene="message" message={readError} retry={tr('重新读取')} onRetry={store.readAgain} />
       ) : (
         <div role="status" aria-label={tr('正在读取当前请求…')}>
           <ConversationSkeleton transcript />

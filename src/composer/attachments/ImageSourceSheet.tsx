@@ -8,16 +8,18 @@ interface Props {
   /** A photo that was just taken. */
   onPhoto: (files: File[]) => void
   onAlbum: () => void
+  /** Translated. */
+  title?: string
   /** What a message can take, translated. */
   note?: string
   close: Close
 }
 
 /** Asks where a picture comes from. */
-export function ImageSourceSheet({ onPhoto, onAlbum, note, close }: Props) {
+export function ImageSourceSheet({ onPhoto, onAlbum, title, note, close }: Props) {
   const tr = useTr()
   return (
-    <Sheet title={tr('发送图片')} subtitle={note} close={close}>
+    <Sheet title={title ?? tr('发送图片')} subtitle={note} close={close}>
       <Row
         icon="camera"
         title={tr('拍照')}

@@ -18,7 +18,12 @@ export async function previewGate(ctl: GateController, host: string): Promise<bo
   if (known) return known
   const asked = computerOf(ctl, host)
     .command('system.info', { probe: 'media.preview' }, probeMs)
-    .then(supportsMediaPreview)
+    .then((reply) => {
+      const isSupported = supportsMediaPreview(reply)
+      const cap = isSupported ? '1' : 'absent'
+      console.info(`[media] preview gate host=${host.slice(0, 8)} v=${version || '?'} cap=${cap}`)
+      return isSupported
+    })
     .catch(() => {
       probes.delete(key)
       return false

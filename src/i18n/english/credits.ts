@@ -28,6 +28,7 @@ export default {
   '本月': 'This month',
   '统计周期': 'Usage period',
   '用量合计': 'Total usage',
+  '消耗明细': 'Usage breakdown',
   '消耗积分': 'Credits used',
   '总 tokens': 'Total tokens',
   '刷新失败，当前显示上次读到的用量。': 'Refresh failed. Showing the last available usage.',

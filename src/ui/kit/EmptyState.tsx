@@ -34,18 +34,20 @@ interface ErrorProps {
   scene: Scene
   /** What went wrong, translated. */
   message: string
+  /** What the button says in place of "重试", translated. */
+  retry?: string
   onRetry: () => void
   busy?: boolean
 }
 
-export function ErrorState({ scene, message, onRetry, busy }: ErrorProps) {
+export function ErrorState({ scene, message, retry, onRetry, busy }: ErrorProps) {
   const tr = useTr()
   return (
     <div className={styles.empty} role="alert">
       <SceneArt scene={scene} />
       <p className={styles.text}>{linesOf(message)}</p>
       <Button icon="refresh" busy={busy} onClick={onRetry}>
-        {tr('重试')}
+        {retry ?? tr('重试')}
       </Button>
     </div>
   )

@@ -4,6 +4,8 @@ import styles from './Section.module.css'
 
 interface Props {
   title?: ReactNode
+  /** Names it to assistive technology where the title says less. */
+  label?: string
   /** A few words at the right end of the head. */
   note?: ReactNode
   /** With `onToggle` the head folds the section; `open` says whether it is unfolded. */
@@ -13,10 +15,10 @@ interface Props {
 }
 
 /** A head and the card below it. */
-export function Section({ title, note, open = true, onToggle, children }: Props) {
+export function Section({ title, label, note, open = true, onToggle, children }: Props) {
   const id = useId()
   return (
-    <section className={styles.section} aria-labelledby={title ? id : undefined}>
+    <section className={styles.section} aria-label={label} aria-labelledby={title && !label ? id : undefined}>
       {title && (
         <div className={styles.head}>
           <h2 id={id} className={styles.title}>

@@ -178,6 +178,7 @@ function Breakdown({ view, cards, status, onDate }: BreakdownProps) {
   return (
     <Section
       title={tr(days ? '每日明细' : '按模型明细')}
+      label={tr('消耗明细')}
       note={
         span && (
           <SelectSheet

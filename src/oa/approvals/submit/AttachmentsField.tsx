@@ -1,9 +1,11 @@
+import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { mostFiles } from './ApprovalForm.ts'
 import styles from './AttachmentsField.module.css'
@@ -21,10 +23,9 @@ export function AttachmentsField({ field, form, row }: FormFieldProps) {
   const locked = useStore(form, (view) => isLocked(view, row !== undefined))
   const isMissing = useStore(form, ({ gap }) => gap === slot) && files.length === 0
   const isImage = field.kind === 'image'
-  const pick = async () => {
-    const chosen = await chooseFiles({ accept: isImage ? 'image/*' : '', multiple: true })
-    await form.uploadFiles(slot, chosen)
-  }
+  const sources = useOver()
+  const add = (chosen: readonly File[]) => void form.uploadFiles(slot, chosen)
+  const pick = () => void chooseFiles({ accept: isImage ? 'image/*' : '', multiple: true }).then(add)
   return (
     <Field
       label={field.label}
@@ -52,12 +53,15 @@ export function AttachmentsField({ field, form, row }: FormFieldProps) {
             icon={isImage ? 'camera' : 'paperclip'}
             busy={isUploading}
             disabled={locked || files.length >= mostFiles}
-            onClick={() => void pick()}
+            onClick={isImage ? () => sources.open(true) : pick}
           >
             {isImage ? tr('拍照/选图') : tr('选择文件')}
           </Button>
         </div>
       </div>
+      <Opened over={sources}>
+        {(_, close) => <ImageSourceSheet title={field.label} onPhoto={add} onAlbum={pick} close={close} />}
+      </Opened>
     </Field>
   )
 }

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { rmbUppercase } from '#shared/office/capitals.ts'
 import { formValue } from '#shared/office/computedFields.ts'
 import { isEmptyFormValue } from '#shared/office/decimals.ts'
+import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
 import { Field } from '#ui/kit/Field.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
@@ -43,7 +44,7 @@ function TypedField(props: FormFieldProps) {
       value={value}
       disabled={disabled}
       aria-invalid={isMissing || undefined}
-      inputMode={field.kind === 'number' ? 'decimal' : undefined}
+      inputMode={field.kind === 'number' ? signedNumberMode : undefined}
       autoComplete="off"
       onChange={enter}
       hint={!row && isAmount(field) && rmbUppercase(value)}
