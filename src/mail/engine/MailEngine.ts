@@ -215,11 +215,22 @@ export class MailEngine implements MailBackend {
 
   /** Settles when nothing of it is at work any more. */
   end = async (accountId?: string, clear = false) => {
-    const { drafts, graph, plugin, requests } = this.parts
+    const { drafts, requests } = this.parts
     requests.cancel(accountId)
     if (accountId === undefined) requests.end()
     else drafts.forget(accountId)
-    await Promise.allSettled([graph, plugin].map((route) => route.release(accountId, clear)))
+    await this.#release(accountId, clear)
+  }
+
+  /** A mailbox is gone, and all that the phone has of its mail goes with it. Others go on. */
+  forget = async (accountId: string) => {
+    this.parts.drafts.forget(accountId)
+    await this.#release(accountId, true)
+  }
+
+  #release(accountId: string | undefined, clear: boolean) {
+    const { graph, plugin } = this.parts
+    return Promise.allSettled([graph, plugin].map((route) => route.release(accountId, clear)))
   }
 
   oauthStart: MailBackend['oauthStart'] = async (provider, accountId) => {

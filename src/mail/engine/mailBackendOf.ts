@@ -81,7 +81,8 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
   const engine: MailEngine = new MailEngine({
     ...{ clock, directory, drafts, requests, lookup, network: given.network, requireApp: plugin },
     listing: new AccountListing({
-      ...{ directory, device, servers, copy, drafts, lookup, replay: replay.replayEdits },
+      ...{ directory, device, servers, copy, lookup, replay: replay.replayEdits },
+      forget: (accountId) => void engine.forget(accountId),
     }),
     plugin: new PluginMail(plugin, handOffs, scope, heard),
     graph: new GraphMailBackend({

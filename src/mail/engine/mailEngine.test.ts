@@ -135,13 +135,16 @@ describe('a mail', () => {
     expect((await restart()).subjects).toEqual([])
   })
 
-  test('that isn’t sent yet goes with its mailbox', async () => {
-    const { accountId, command, directory, phone } = await somebodysMail()
+  test('goes with its mailbox, sent or not, and leaves others alone', async () => {
+    const { accountId, command, directory, phone, released } = await somebodysMail()
     const { id: other } = await directory.upsert({ email: 'other@163.com', credential: secret })
     await command('mail.accounts', {})
     for (const id of [accountId, other]) await command('mail.draftSave', { accountId: id, draft: letter })
+    for (const id of [accountId, other]) phone.files.set(`${id}.json`, 'mails')
     await directory.remove(accountId)
     await command('mail.accounts', {})
+    expect(released).toEqual([{ accountId, clear: true }])
+    await vi.waitFor(() => expect([...phone.files.keys()]).toEqual([`${other}.json`]))
     const next = testMail(() => directory, phone).backend
     const counts = [accountId, other].map(async (id) => {
       const { drafts } = await next.command('mail.drafts', { accountId: id })

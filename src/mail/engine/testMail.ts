@@ -46,6 +46,7 @@ export function testMail(
   const listeners = new Map<string, Heard>()
   const calls: Execute[] = []
   const cancelled: string[] = []
+  const released: object[] = []
   const plugin = {
     /** Before it tells of anything. */
     wake: async () => {},
@@ -67,7 +68,7 @@ export function testMail(
         return plugin.answer(request)
       },
       cancel: async ({ requestId }) => cancelled.push(requestId),
-      release: async () => {},
+      release: async (what) => void released.push(what),
       manualAccounts: () => plugin.manualAccounts(),
       configureManual: (request) => plugin.configureManual(request),
       restoreDiscovery: async () => {},
@@ -81,5 +82,5 @@ export function testMail(
   })
   const emit = <Name extends keyof MailDirectEvents>(event: Name, data: MailDirectEvents[Name]) =>
     listeners.get(event)?.(data as never)
-  return { backend, calls, cancelled, emit, handOffs, phone, plugin }
+  return { backend, calls, cancelled, emit, handOffs, phone, plugin, released }
 }

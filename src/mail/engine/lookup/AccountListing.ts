@@ -2,7 +2,6 @@ import { tr } from '#i18n/locale.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import type { MailAccountDirectory, MailAccountView } from '../../accounts/MailAccountDirectory.ts'
 import { staleError } from '../MailDirectError.ts'
-import type { MailDrafts } from '../MailDrafts.ts'
 import type { MailAccountRow, MailAccounts } from '../mailRecords.ts'
 import type { AccountLookup } from './AccountLookup.ts'
 import type { DeviceAccounts } from './DeviceAccounts.ts'
@@ -16,7 +15,8 @@ interface Parts {
   servers: SharedServers
   copy: DirectoryCopy
   lookup: AccountLookup
-  drafts: Pick<MailDrafts, 'forget'>
+  /** Deletes what the phone has of a mailbox that is gone. */
+  forget(accountId: string): void
   /** Brings servers that were entered without a network to the relay; the answer is what the user has to know. */
   replay(accounts: readonly MailAccountView[], isCurrent: () => boolean): Promise<string | undefined>
 }
@@ -28,7 +28,7 @@ export class AccountListing {
   constructor(private readonly parts: Parts) {}
 
   async read(isCurrent: () => boolean): Promise<MailAccounts> {
-    const { device, copy, drafts, lookup, replay } = this.parts
+    const { device, copy, forget, lookup, replay } = this.parts
     await device.refresh()
     const { accounts, problem } = await this.#directoryAccounts()
     if (!isCurrent()) throw staleError()
@@ -36,7 +36,7 @@ export class AccountListing {
     lookup.isOffline = !isOnline
     if (isOnline) {
       const isListed = (id: string) => accounts.some((account) => account.id === id) || device.get(id)
-      for (const { id } of copy.accounts) if (!isListed(id)) drafts.forget(id)
+      for (const { id } of copy.accounts) if (!isListed(id)) forget(id)
       copy.keepAccounts(accounts)
     }
     const unsynced = isOnline ? await replay(accounts, isCurrent) : undefined
