@@ -4,7 +4,6 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Drive } from '../files/openDrive.ts'
 import { shownItems } from '../files/shownItems.ts'
@@ -31,10 +30,6 @@ export function DrivePlace({ drive }: { drive: Drive }) {
 
   // The rest of a group's files may still have what is searched for.
   const isSearchedOn = query !== '' && conv !== undefined && loaded.more
-  const isEmpty = folders.length + files.length === 0
-  // What is shown is of an earlier time; a further page that failed is told of at its own place.
-  const isOutdated = loaded.error !== '' && !loaded.more && !isEmpty
-  useRetries(isOutdated, listing.files.retry)
   const rows = { drive, openRow, onOpenRow: setOpenRow }
   return (
     <>
@@ -48,20 +43,11 @@ export function DrivePlace({ drive }: { drive: Drive }) {
       ) : (
         <DriveLocationBar drive={drive} count={folders.length + files.length} />
       )}
-      {isOutdated && (
-        <div role="alert" className={styles.trouble}>
-          <span>{loaded.error}</span>
-          <Button size="small" busy={loaded.isLoading} onClick={() => void listing.files.retry()}>
-            {tr('重试')}
-          </Button>
-        </div>
-      )}
       <Listed
         list={{
+          ...loaded,
           rows: [...folders, ...files],
           isLoaded: (isKnown || loaded.isLoaded) && !isSearchedOn,
-          isLoading: loaded.isLoading,
-          error: isOutdated ? '' : loaded.error,
         }}
         onRetry={() => void listing.files.retry()}
         scene="code"

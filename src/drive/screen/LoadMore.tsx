@@ -11,7 +11,7 @@ const marginPx = 160
 export function LoadMore({ list }: { list: DriveListing['files'] }) {
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
-  const { error, isLoading, more, rows } = useStore(list)
+  const { error, isLoading, isNextMissing, more, rows } = useStore(list)
   // One that failed isn't tried again and again.
   const isWatched = more && !isLoading && !error
   useEffect(() => {
@@ -25,7 +25,7 @@ export function LoadMore({ list }: { list: DriveListing['files'] }) {
     return () => sight.disconnect()
   }, [list, isWatched, rows])
 
-  if (!more || error) return null
+  if (!more || isNextMissing) return null
   return (
     <div ref={place} className={styles.more}>
       <Button kind="text" disabled={isLoading} onClick={() => void list.loadMore()}>

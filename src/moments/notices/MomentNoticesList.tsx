@@ -23,7 +23,7 @@ export function MomentNoticesList() {
         {list.rows.map((notice) => (
           <NoticeRow key={notice.id} notice={notice} />
         ))}
-        {list.more && !list.error && (
+        {list.more && !list.isNextMissing && (
           <Button kind="text" busy={list.isLoading} onClick={() => void notices.loadMore()}>
             {tr('加载更早的')}
           </Button>

@@ -106,7 +106,13 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
           </Button>
         )}
       </div>
-      <Listed list={list} onRetry={() => void board.reload()} scene="message" empty={tr('还没有公告')}>
+      <Listed
+        list={list}
+        onRetry={() => void board.reload()}
+        scene="message"
+        empty={tr('还没有公告')}
+        saysOld
+      >
         {announcementDays(list.rows).map(({ key, rows }) => (
           <section key={key} className={styles.day}>
             <h2 className={styles.date}>

@@ -98,6 +98,7 @@ export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }:
           list={list}
           onRetry={() => void desk.reload()}
           scene="profile"
+          saysOld
           empty={tr(isSearching ? '暂未找到匹配汇报，可继续查找' : emptyTexts[scope])}
           {...(isSearching && { action: { label: tr('继续查找'), onClick: readOn } })}
         >

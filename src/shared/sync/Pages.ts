@@ -15,6 +15,8 @@ export interface PagesView<Row> {
   isLoaded: boolean
   /** Why the last load failed; what was there before stays. */
   error: string
+  /** What failed was only the next page: all that is here is as new as can be. */
+  isNextMissing: boolean
 }
 
 interface Parts<Row, Cursor> {
@@ -45,7 +47,8 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   readonly #parts: Parts<Row, Cursor>
 
   constructor(parts: Parts<Row, Cursor>) {
-    super({ rows: parts.kept ?? [], more: false, isLoading: false, isLoaded: false, error: '' })
+    const rows = parts.kept ?? []
+    super({ rows, more: false, isLoading: false, isLoaded: false, error: '', isNextMissing: false })
     this.#parts = parts
     this.#again = this.refresh
   }
@@ -104,7 +107,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     this.#next = undefined
     this.#loads = 0
     this.#again = this.refresh
-    this.change({ more: false, isLoading: false, isLoaded: false, error: '' })
+    this.change({ more: false, isLoading: false, isLoaded: false, error: '', isNextMissing: false })
   }
 
   /** Asks another question at once, with nothing in sight until its answer. */
@@ -143,18 +146,22 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     read = () => this.#parts.fetch(),
   ) {
     const question = this.#question
+    const isNext = again === this.loadMore
     this.#loads++
     this.change({ isLoading: true })
     try {
       const page = await read()
       if (page && isWanted()) {
         take(page)
-        this.change({ isLoaded: true, error: '' })
+        // Older rows don't bring what is missing of the newest.
+        const hasComeBack = !isNext || this.snapshot().isNextMissing
+        this.change({ isLoaded: true, ...(hasComeBack && { error: '', isNextMissing: false }) })
       }
     } catch (error) {
       if (isWanted()) {
         this.#again = again
-        this.change({ error: error instanceof Error ? error.message : String(error) })
+        const text = error instanceof Error ? error.message : String(error)
+        this.change({ error: text, isNextMissing: isNext })
       }
     }
     if (question !== this.#question) return

@@ -77,7 +77,7 @@ test('an error takes nothing away, and "again" asks for what didn’t come', asy
   await pages.retry()
   server.trouble = '请求超时'
   await pages.loadMore()
-  expect([rows(), pages.snapshot().error]).toEqual([[5, 4, 3], '请求超时'])
+  expect(pages.snapshot()).toMatchObject({ rows: [5, 4, 3], error: '请求超时', isNextMissing: true })
   server.trouble = ''
   await pages.retry()
   expect([rows(), pages.snapshot().error]).toEqual([[5, 4, 3, 2, 1], ''])
@@ -92,6 +92,8 @@ test.each(['refresh', 'reload'] as const)(
     server.trouble = '请求超时'
     await pages[read]()
     server.trouble = ''
+    await pages.loadMore()
+    expect(pages.snapshot()).toMatchObject({ error: '请求超时', isNextMissing: false })
     await pages.retry()
     expect([rows()[0], pages.snapshot().error]).toEqual([6, ''])
   },

@@ -33,6 +33,22 @@ test.each([
   expect(retry).toHaveBeenCalledTimes(offersRetry ? 1 : 0)
 })
 
+test.each([
+  ['above the rows, which may be old', false],
+  ['below them where only the next page is missing', true],
+])('an error stands %s', async (_, isNextMissing) => {
+  const failed = { ...list, rows: ['a'], error: '连不上服务器', isNextMissing }
+  await render(
+    <Listed list={failed} scene="message" empty="" onRetry={retry} saysOld>
+      <p>报告.pdf</p>
+    </Listed>,
+  )
+  const error = page.getByRole('alert')
+  const row = page.getByText('报告.pdf').element()
+  expect(error.element().getBoundingClientRect().top > row.getBoundingClientRect().top).toBe(isNextMissing)
+  expect(error.element().textContent.includes('正在显示上次加载的信息')).toBe(!isNextMissing)
+})
+
 test('what failed is asked for again by itself, ever more seldom, until it is there or out of sight', async () => {
   vi.useFakeTimers()
   retry.mockClear()

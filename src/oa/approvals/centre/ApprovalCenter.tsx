@@ -167,6 +167,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
           void inbox.list.retry()
         }}
         scene="profile"
+        saysOld
         empty={tr(filter.box === 'todo' ? '暂时没有要你审批的单子' : '暂无记录')}
       >
         {days.map(({ approvals, key }) => (

@@ -17,7 +17,7 @@ export function CompletedTasks({ workbench }: { workbench: Workbench }) {
   const { done } = tasksOf(workbench)
   const { filter, search } = useStore(done)
   const list = useStore(done.list)
-  const { error, isLoaded, isLoading, more, rows } = list
+  const { error, isLoaded, isLoading, isNextMissing, more, rows } = list
   const end = useRef<HTMLDivElement>(null)
   useNearEnd(end, more && !isLoading && !error, () => void done.list.loadMore())
 
@@ -50,7 +50,7 @@ export function CompletedTasks({ workbench }: { workbench: Workbench }) {
         <TaskRows workbench={workbench} tasks={rows} />
         <div ref={end} className={styles.more}>
           {more ? (
-            !error && (
+            !isNextMissing && (
               <Button busy={isLoading} onClick={() => void done.list.loadMore()}>
                 {isLoading ? tr('加载中…') : tr('加载更多')}
               </Button>

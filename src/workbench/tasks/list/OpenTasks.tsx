@@ -44,7 +44,7 @@ export function TodoTasks({ workbench }: Props) {
   const list = useStore(open)
   const live = useStore(liveTasksOf(workbench), (view) => view.liveTasks)
   const rows = list.rows.filter(({ id }) => !live.some(({ task }) => task.id === id))
-  const { error, isLoading, more } = list
+  const { isLoading, isNextMissing, more } = list
   return (
     <>
       {list.rows.length > 0 && <Toolbar workbench={workbench} open={list.rows} count={rows.length} />}
@@ -61,7 +61,7 @@ export function TodoTasks({ workbench }: Props) {
         }
       >
         <TaskRows workbench={workbench} tasks={rows} />
-        {more && !error && (
+        {more && !isNextMissing && (
           <div className={styles.more}>
             <Button busy={isLoading} onClick={() => void open.loadMore()}>
               {isLoading ? tr('加载中…') : tr('加载更多')}
