@@ -8,7 +8,7 @@ import type { ImConversation } from '#shared/im/conversations.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { chatKindOf, directPeer } from './chat/chatKind.ts'
 import { useIm } from './Im.ts'
-import { useAssistantAvatar } from './people/useAssistantAvatar.ts'
+import { useAssistantLook } from './people/useAssistantLook.ts'
 
 interface Props {
   conv: string
@@ -51,5 +51,5 @@ export function ChatFace({ conv, row, title, size = 48 }: Props) {
 }
 
 function AssistantFace({ device, size, title }: { device: string | undefined; size: number; title: string }) {
-  return <AssistantAvatar name={title} avatar={useAssistantAvatar(device)} size={size} />
+  return <AssistantAvatar name={title} avatar={useAssistantLook(device).avatar} size={size} />
 }

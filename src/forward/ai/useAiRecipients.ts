@@ -1,3 +1,4 @@
+import { assistantLook } from '#hosts/assistants/assistantProfiles.ts'
 import { assistantProfilesFor } from '#hosts/assistants/KnownAssistants.ts'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -32,13 +33,12 @@ export function useAiRecipients(ctl: MultiNodeController) {
   const colleagues = useColleagues(ctl)
   const assistants = hosts.map(({ device, name, online }): AiForwardRecipient => {
     const profile = byHost.get(device)
-    const chat = rows.find(({ assistantHostId }) => assistantHostId === device)
     return {
       key: `assistant:${device}`,
       ai: { host: device },
       name: assistantNameText(profile?.name.trim() || tr('助理'), tr),
       hostLabel: name || device,
-      avatar: profile ? profile.avatar : chat?.assistantAvatar,
+      avatar: assistantLook(device, byHost, rows).avatar,
       online,
     }
   })

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { assistantLook } from '#hosts/assistants/assistantProfiles.ts'
+import { assistantProfilesFor } from '#hosts/assistants/KnownAssistants.ts'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
@@ -7,6 +9,7 @@ import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
+import { useStore } from '#ui/useStore.ts'
 import { buildRecipientSections, organisationSections, type RecipientSection } from './recipients.ts'
 import { steadyOrder } from './steadyOrder.ts'
 import { type DirectoryStatus, usePeopleDirectory } from './usePeopleDirectory.ts'
@@ -28,9 +31,9 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   const { displayNameOf, fieldsOf } = useContactNameResolver(ctl)
   const colleagues = useColleagues(ctl)
   const hosts = useAssistantHosts(ctl)
+  const { byHost } = useStore(useController(ctl, assistantProfilesFor))
   const [inPlace] = useState(steadyOrder)
 
-  const avatars = new Map(people.convs.map((row) => [row.assistantHostId, row.assistantAvatar]))
   const sections = buildRecipientSections({
     ...people,
     srcConv,
@@ -42,7 +45,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
     assistants: hosts.map(({ device, name, online }) => ({
       host: device,
       name: `${tr('助理')} · ${name || device}`,
-      avatar: avatars.get(device),
+      avatar: assistantLook(device, byHost, people.convs).avatar,
       online,
     })),
     nameOfConv: (row) => (row.kind === 'group' ? row.title || tr('群聊') : displayNameOf(row.peer)),

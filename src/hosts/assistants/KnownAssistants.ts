@@ -15,8 +15,19 @@ type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onLinkRe
 const byHost = (profiles: readonly AssistantProfile[]) =>
   new Map(profiles.map((profile) => [profile.hostId, profile]))
 
+interface KnownProfiles {
+  byHost: ReadonlyMap<string, AssistantProfile>
+}
+
+/** For whoever needs none: they aren't asked for then. */
+export const noProfiles = {
+  subscribe: () => () => {},
+  snapshot: (): KnownProfiles => nobody,
+}
+const nobody: KnownProfiles = { byHost: new Map() }
+
 /** How the assistants of the user's computers are called and look, by computer. */
-class KnownAssistants extends Store<{ byHost: ReadonlyMap<string, AssistantProfile> }> {
+class KnownAssistants extends Store<KnownProfiles> {
   readonly #reload = new Reload(() => this.#load())
 
   constructor(private readonly signIn: SignedIn<Ctl>) {

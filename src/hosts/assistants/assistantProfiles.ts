@@ -1,5 +1,6 @@
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { definedFields } from '#shared/definedFields.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 
 /** The assistant of a computer as people see it. */
@@ -9,6 +10,27 @@ export interface AssistantProfile {
   currentModelLabel?: string
   /** A picture as a data URL. */
   avatar?: string
+}
+
+interface AssistantLook {
+  avatar?: string | undefined
+  /** With which model it works now. */
+  model?: string | undefined
+}
+
+/** How the assistant of a computer shows: as its profile says, else as the chat with it does. */
+export function assistantLook(
+  device: string | undefined,
+  profiles: ReadonlyMap<string, AssistantProfile>,
+  chats: readonly ImConversation[],
+): AssistantLook {
+  if (device === undefined) return {}
+  const profile = profiles.get(device)
+  const chat = chats.find(({ assistantHostId }) => assistantHostId === device)
+  return {
+    avatar: profile ? profile.avatar : chat?.assistantAvatar,
+    model: profile?.currentModelLabel ?? chat?.currentModelLabel,
+  }
 }
 
 const picture = /^data:image\/(png|jpe?g);base64,/i

@@ -6,7 +6,7 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { matchRangesForQuery } from '#shared/names/query.ts'
 import { AgentBadge } from '../chat/AgentBadge.tsx'
 import { useIm } from '../Im.ts'
-import { useAssistantAvatar } from '../people/useAssistantAvatar.ts'
+import { useAssistantLook } from '../people/useAssistantLook.ts'
 import { Highlighted } from './search/Highlighted.tsx'
 
 interface AssistantProps {
@@ -22,7 +22,7 @@ interface AssistantProps {
 export function AssistantRow({ host: { device, name }, note, onOpen, query = '' }: AssistantProps) {
   const tr = useTr()
   const { places } = useIm()
-  const avatar = useAssistantAvatar(device)
+  const { avatar } = useAssistantLook(device)
   const title = `${tr('助理')} · ${name || device}`
   return (
     <PersonRow

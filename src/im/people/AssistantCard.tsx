@@ -9,7 +9,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { AgentBadge } from '../chat/AgentBadge.tsx'
 import { useIm } from '../Im.ts'
 import styles from './aiCards.module.css'
-import { useAssistantAvatar } from './useAssistantAvatar.ts'
+import { useAssistantLook } from './useAssistantLook.ts'
 
 interface Props {
   /** Whose assistant it is. */
@@ -30,7 +30,7 @@ export function AssistantCard({ device, onClose, onMessage }: Props) {
     <Sheet title={tr('助理资料')} close={onClose}>
       <div className={styles.card}>
         <header className={styles.who}>
-          <AssistantAvatar name={name} avatar={useAssistantAvatar(device)} size={56} />
+          <AssistantAvatar name={name} avatar={useAssistantLook(device).avatar} size={56} />
           <div className={styles.words}>
             <h3 className={styles.name}>
               <bdi>{name}</bdi>

@@ -28,7 +28,7 @@ export async function findPrivateChat(
     const text = isColleague ? '无法打开同事对话，请稍后重试' : '无法打开助理对话，请稍后重试'
     return { error: reply?.error || tr(text) }
   }
-  // The chat's row says with whom it is.
-  await chats.refreshConversations()
+  chats.beginPrivate(conv, { colleagueId, host })
+  void chats.refreshConversations()
   return { conv }
 }

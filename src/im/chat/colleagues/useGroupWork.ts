@@ -1,4 +1,5 @@
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
+import { writingAgent } from '#shared/im/agentIds.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -51,9 +52,7 @@ function latestMessages(rows: readonly ImMessage[], tasks: readonly AgentTaskSta
   const badges = new Map<number, BackgroundWorkGroup>()
   for (const group of buildBackgroundWorkGroups(tasks)) {
     const { colleagueId } = group
-    const latest = rows.findLast(
-      ({ agent, agentId, sender }) => agent && (agentId ?? sender.replace(/^agent:/, '')) === colleagueId,
-    )
+    const latest = rows.findLast((row) => writingAgent(row) === colleagueId)
     if (latest) badges.set(latest.seq, group)
   }
   return badges

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { partnerIdOf } from '#shared/im/agentIds.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { openRoom } from '#ui/rooms.ts'
@@ -9,6 +10,7 @@ import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { chatKindOf, directPeer } from '../chatKind.ts'
 import { useIsGone } from '../group/useIsGone.ts'
 import { useOpenTodos } from '../group/useOpenTodos.ts'
+import { useAgentLook } from '../rows/useAgent.ts'
 import styles from './ChatHeader.module.css'
 import { ChatTitle } from './ChatTitle.tsx'
 import { useOpenPerson } from './useOpenPerson.ts'
@@ -21,7 +23,7 @@ export function ChatHeader({ closes, onBack }: { closes: boolean; onBack: () => 
   return (
     <PageHeader
       title={<ChatTitle />}
-      note={row?.currentModelLabel}
+      note={useAgentLook(partnerIdOf(row)).model}
       closes={closes}
       onBack={onBack}
       actions={<ChatActions />}

@@ -546,6 +546,24 @@ test('the face of the AI in its own chat leads to what it is', async () => {
   await expect.element(page.getByRole('dialog', { name: '同事资料' })).toHaveTextContent('小满')
 })
 
+test('an assistant is one in all its messages, and works with the model of its profile', async () => {
+  const row = chat({ id: 'a:1', kind: 'assistant-private', assistantHostId: 'desk', title: '书房' })
+  const messages = [
+    { ...message(19), sender: 'agent:assistant:desk', agent: true, agentId: 'assistant:desk' },
+    { ...message(20), sender: '书房', agent: true },
+  ]
+  const profiles = [{ hostId: 'desk', name: '书房', currentModelLabel: 'Sol 5' }]
+  const relay = relayWith(
+    {
+      'GET /app/im/pull': { messages, latest: 20 },
+      'GET /app/im/assistant-private/profiles': { profiles },
+    },
+    row,
+  )
+  const { page } = await openChat(relay, 'a:1')
+  await expect.poll(() => page.getByText('AI助理 · Sol 5').elements()).toHaveLength(2)
+})
+
 test('whoever couldn’t be added to a group is told of in whichever chat is open', async () => {
   const { messaging, page } = await openChat(relayWith({ 'POST /app/im/groups/g%3A1/invite': 403 }))
   messaging.groups.additions.startMemberAdd('g:1', [{ key: 'h:yuan', name: '阿元' }])
@@ -564,6 +582,20 @@ test('in a forwarded record AIs have names too', async () => {
   await expect.element(page.getByRole('button', { name: /周会/ })).toHaveTextContent('AI同事：三点可以')
 })
 
+test('a tap anywhere on a message that has failed sends it again', async () => {
+  const { messaging, page, places } = await openChat(relayWith())
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  const retry = vi.spyOn(messaging.sending, 'retryFailedMessage').mockResolvedValue()
+  const { local } = places.visit!.thread
+  const file = (name: string) => JSON.stringify({ fileId: `local:${name}`, name, size: 1 })
+  const failed = { sender: 'demo', at: Date.now(), local: 'failed' } as const
+  local.add({ ...failed, id: 'words', type: 'text', body: '带伞' })
+  for (const name of ['瀑布.mp4', '路线.pdf'])
+    local.add({ ...failed, id: name, type: 'file', body: file(name) })
+  for (const text of ['带伞', '瀑布.mp4', '路线.pdf']) await page.getByText(text).click()
+  expect(retry.mock.calls.map(([{ id }]) => id)).toEqual(['words', '瀑布.mp4', '路线.pdf'])
+})
+
 test('a picture tells what the phone does to send it, and can be looked at meanwhile', async () => {
   const { messaging, page, places } = await openChat(
     relayWith({ 'GET /app/im/pull': { messages: [message(20)], latest: 20 } }),
@@ -579,8 +611,13 @@ test('a picture tells what the phone does to send it, and can be looked at meanw
   transfers.begin('local:p', 'prep', () => {})
   transfers.progress('local:p', 'prep', 40, 'cloud')
   await expect.element(page.getByRole('progressbar', { name: '从 iCloud 下载' })).toBeVisible()
+  const { openChat: seen } = messaging
+  seen.attend({ isVisible: true })
+  expect(seen.followed).toBe(places.visit!.thread)
   await page.getByRole('button', { name: '山顶.png' }).click()
   await expect.element(page.getByRole('dialog', { name: '预览' })).toBeVisible()
+  // What comes in beneath it is neither read nor read aloud.
+  expect(seen.followed).toBeUndefined()
 })
 
 test('a place shows the map that its sender has sent along', async () => {

@@ -7,6 +7,7 @@ import { useChatKind, useVisit } from '../ChatContext.ts'
 import { mention } from './appendToDraft.ts'
 import styles from './ImMessageRow.module.css'
 import { SenderFace } from './SenderFace.tsx'
+import { useWritingAgent } from './useAgent.ts'
 
 interface Props {
   message: ImMessage
@@ -23,14 +24,14 @@ export function Face({ message, name, isOwn, isKeyEntry }: Props) {
   const { messaging, places } = useIm()
   const visit = useVisit()
   const kind = useChatKind()
-  const { agent, agentId, bot, sender } = message
+  const { bot, sender } = message
+  const agentId = useWritingAgent(message)
   const isGroup = kind === 'group'
   const press = useTapLongPress({
     tap() {
       if (bot) visit.layers.show({ kind: 'todoHelper' })
-      else if (!agent) places.openContactPage(sender)
-      else if (isGroup)
-        visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
+      else if (agentId === undefined) places.openContactPage(sender)
+      else if (isGroup) visit.layers.show({ kind: 'colleague', colleagueId: agentId })
       // The list of chats tells who it is.
       else if (messaging.chats.find(visit.conv)) visit.layers.show({ kind: 'ai' })
     },
@@ -39,7 +40,7 @@ export function Face({ message, name, isOwn, isKeyEntry }: Props) {
   })
   if (kind === 'fileTransfer')
     return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} name={name} />
-  if (agent && kind === 'direct') return <SenderFace message={message} name={name} />
+  if (agentId !== undefined && kind === 'direct') return <SenderFace message={message} name={name} />
   return (
     <button
       type="button"

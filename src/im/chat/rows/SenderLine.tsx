@@ -4,7 +4,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { AgentBadge } from '../AgentBadge.tsx'
 import styles from './ImMessageRow.module.css'
-import { useModelOf } from './useModelOf.ts'
+import { useAgentLook, useWritingAgent } from './useAgent.ts'
 
 interface Props {
   message: ImMessage
@@ -18,7 +18,8 @@ interface Props {
 /** The writer's name and what they are. Nobody can give themselves the mark of another kind. */
 export function SenderLine({ message, name, withModel, children }: Props) {
   const tr = useTr()
-  const { agent, bot, senderBot } = message
+  const { bot, senderBot } = message
+  const agentId = useWritingAgent(message)
   return (
     <div className={styles.who}>
       <bdi className={styles.name} title={name}>
@@ -26,8 +27,8 @@ export function SenderLine({ message, name, withModel, children }: Props) {
       </bdi>
       {bot ? (
         <Tag>{tr('群助手')}</Tag>
-      ) : agent ? (
-        <WriterBadge message={message} withModel={withModel} />
+      ) : agentId !== undefined ? (
+        <WriterBadge agentId={agentId} withModel={withModel} />
       ) : senderBot ? (
         <Tag>{tr('机器人')}</Tag>
       ) : (
@@ -38,9 +39,7 @@ export function SenderLine({ message, name, withModel, children }: Props) {
   )
 }
 
-function WriterBadge({ message, withModel }: Pick<Props, 'message' | 'withModel'>) {
-  const model = useModelOf(message)
-  return (
-    <AgentBadge assistant={message.agentId?.startsWith('assistant:')} model={withModel ? model : undefined} />
-  )
+function WriterBadge({ agentId, withModel }: Pick<Props, 'withModel'> & { agentId: string }) {
+  const { isAssistant, model } = useAgentLook(agentId)
+  return <AgentBadge assistant={isAssistant} model={withModel ? model : undefined} />
 }

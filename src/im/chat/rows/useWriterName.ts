@@ -1,26 +1,22 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
-import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
+import { hostOfAssistant, partnerIdOf } from '#shared/im/agentIds.ts'
 import { nameOfFace } from '#shared/im/conversations.ts'
-import type { ImMessage } from '#shared/im/messages.ts'
-import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useConv, useGroupInfo } from '../ChatContext.ts'
+import { useConversation } from '../ChatContext.ts'
+import { useAgentInGroup, useWritingAgent, type Written } from './useAgent.ts'
 
 /** How the one who wrote a message is called here. An AI's account says nothing to people. */
-export function useWriterName({ agentId, sender }: Pick<ImMessage, 'agentId' | 'sender'>): string {
+export function useWriterName(message: Written): string {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
-  const conv = useConv()
-  const id = colleagueOfAccount(sender)
-  const inGroup = useGroupInfo(
-    ({ agents }) => id && agents.find(({ colleagueId }) => colleagueId === (agentId ?? id))?.name,
-  )
-  const inList = useStore(messaging.chats, () => {
-    const row = id === undefined ? undefined : messaging.chats.find(conv)
-    if (!isGroupChat(conv)) return row?.title
-    return row && nameOfFace(row, sender)
+  const { displayNameOf } = useContactNameResolver(useIm().ctl)
+  const agentId = useWritingAgent(message)
+  const { sender } = message
+  const inGroup = useAgentInGroup(agentId)?.name
+  const inList = useConversation((row) => {
+    if (agentId === undefined || !row) return undefined
+    return partnerIdOf(row) === agentId ? row.title : nameOfFace(row, sender)
   })
-  return id === undefined ? displayNameOf(sender) : inGroup || inList || tr('AI同事')
+  if (agentId === undefined) return displayNameOf(sender)
+  return inGroup || inList || tr(hostOfAssistant(agentId) === undefined ? 'AI同事' : '助理')
 }

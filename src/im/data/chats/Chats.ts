@@ -56,6 +56,8 @@ export class Chats extends Store<ChatsView> {
   readonly #imReadMarks = new Map<string, PendingReadMark>()
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendReadPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
+  /** Chats that no list has had yet. */
+  readonly #begun = new Map<string, ImConversation>()
   /** How far chats go whose newest message came while the list was on its way. */
   readonly #arrived = new Map<string, number>()
   /** Grows with each change of which an older answer knows nothing. */
@@ -77,7 +79,9 @@ export class Chats extends Store<ChatsView> {
     this.#kept = kept
   }
 
-  find(conv: string): ImConversation | undefined {
+  find = (conv: string) => this.#listed(conv) ?? this.#begun.get(conv)
+
+  #listed(conv: string): ImConversation | undefined {
     const { rows } = this.snapshot()
     if (this.#index?.rows !== rows) this.#index = { rows, byId: new Map(rows.map((row) => [row.id, row])) }
     return this.#index.byId.get(conv)
@@ -98,7 +102,7 @@ export class Chats extends Store<ChatsView> {
 
   /** Whether news of a chat matter just now: out of sight only those that take a notification away. */
   isOfInterest(conv: string) {
-    const row = this.find(conv)
+    const row = this.#listed(conv)
     return !row || row.unread > 0 || row.unreadMark || !this.surroundings.isHidden()
   }
 
@@ -144,9 +148,10 @@ export class Chats extends Store<ChatsView> {
     this.#schedule()
     if (!reply || !this.signIn.isCurrent() || changes !== this.#changes) return
     if (!rows) return this.change({ hasFailed: true })
+    for (const { id } of rows) this.#begun.delete(id)
     const inSight = this.inSight()
     const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {
-      if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.find(row.id) ?? row
+      if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.#listed(row.id) ?? row
       return row.id === inSight ? clearConversationUnread(row, undefined, true) : row
     })
     this.#show(this.#withKnown(counted), { isLoaded: true, hasFailed: false })
@@ -157,7 +162,7 @@ export class Chats extends Store<ChatsView> {
   #withKnown(rows: readonly ImConversation[]) {
     const before = this.snapshot().rows
     const merged = rows.map((row) => {
-      const known = this.find(row.id)
+      const known = this.#listed(row.id)
       return sameJson(known, row) ? known! : row
     })
     return merged.length === before.length && merged.every((row, at) => row === before[at]) ? before : merged
@@ -169,21 +174,31 @@ export class Chats extends Store<ChatsView> {
   }
 
   #edit(conv: string, edit: (row: ImConversation) => ImConversation) {
-    const known = this.find(conv)
+    const known = this.#listed(conv)
     const edited = known && edit(known)
     if (edited === known) return
     this.#show(this.snapshot().rows.map((row) => (row === known ? edited! : row)))
   }
 
-  /** The relay has begun a chat with somebody, and the next list will tell more of it. */
-  begin(conv: string, peer: string) {
-    const row = readConversation({ id: conv, kind: 'direct', peer })
-    if (row && !this.find(conv)) this.#show([row, ...this.snapshot().rows])
+  /** The relay has begun a chat with somebody: that is remembered until a list tells more of it. */
+  begin = (conv: string, peer: string) => this.#begin({ id: conv, kind: 'direct', peer })
+
+  /** The same for a chat with an AI colleague, or with the assistant of a computer. */
+  beginPrivate(conv: string, { colleagueId, host }: { colleagueId?: string; host?: string }) {
+    const kind = host === undefined ? 'colleague-private' : 'assistant-private'
+    this.#begin({ id: conv, kind, colleagueId, assistantHostId: host })
+  }
+
+  #begin(told: { id: string; kind: string; [field: string]: string | undefined }) {
+    const row = readConversation(told)
+    if (!row || this.#listed(row.id)) return
+    this.#begun.set(row.id, row)
+    this.#show([row, ...this.snapshot().rows])
   }
 
   /** A message has come: what its event tells shows at once. False where only a new list can tell the rest. */
   noteArrival({ conv = '', from, mentioned = false, privateMessage, seq = 0, sys }: ImEvent): boolean {
-    const row = this.find(conv)
+    const row = this.#listed(conv)
     if (!row) return false
     if (seq <= row.lastSeq) return true
     this.#arrived.set(conv, seq)
@@ -195,7 +210,7 @@ export class Chats extends Store<ChatsView> {
 
   /** The words of a conversation's newest message. */
   noteWords = (conv: string, rows: readonly ImMessage[]) => {
-    const known = this.find(conv)?.last?.seq ?? 0
+    const known = this.#listed(conv)?.last?.seq ?? 0
     const newest = rows.findLast(({ seq }) => seq > known)
     // What was withdrawn may have been the last message.
     if (newest?.type === 'revoke') this.refreshSoon()
@@ -207,7 +222,7 @@ export class Chats extends Store<ChatsView> {
     if (!conv || !isSeq(seq) || !this.signIn.isCurrent()) return Promise.resolve(false)
     const mark = this.#imReadMarks.get(conv)
     // Marked unread elsewhere since: the same place has to be told again.
-    const isRepeated = mark?.acknowledged && this.find(conv)?.unreadMark
+    const isRepeated = mark?.acknowledged && this.#listed(conv)?.unreadMark
     if (isRepeated) this.#positions.reset(conv)
     if (!mark || seq > mark.seq || isRepeated)
       this.#imReadMarks.set(conv, { seq: Math.max(seq, mark?.seq ?? 0) })
@@ -218,7 +233,7 @@ export class Chats extends Store<ChatsView> {
 
   /** The relay tells how far the user has read, be it on another device. */
   noteOwnReading(conv: string, seq: number) {
-    const row = this.find(conv)
+    const row = this.#listed(conv)
     if (!row?.unread || seq < (firstUnreadSeqOf(row) ?? 0)) return
     if (seq < row.lastSeq) return this.refreshSoon({ conv })
     if (seq > (this.#imReadMarks.get(conv)?.seq ?? 0))
@@ -274,7 +289,7 @@ export class Chats extends Store<ChatsView> {
   setMuted = (conv: string, muted: boolean) => this.#set(conv, 'mute', { muted })
 
   async #set(conv: string, path: 'mute' | 'pin', setting: { muted: boolean } | { pinned: boolean }) {
-    const before = this.find(conv)
+    const before = this.#listed(conv)
     this.#edit(conv, (row) => ({ ...row, ...setting }))
     const reply = await this.signIn.ask('POST', `/app/im/conversations/${path}`, {
       body: { conv, ...setting },

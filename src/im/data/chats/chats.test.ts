@@ -66,6 +66,23 @@ test('only what changed is drawn again', async () => {
   expect(chats.snapshot().rows[1]).toBe(before.rows[1])
 })
 
+test('with whom a chat was begun is known until a list has had it', async () => {
+  const chats = openChats()
+  const host = () => chats.find('a:1')?.assistantHostId
+  chats.beginPrivate('a:1', { host: 'desk' })
+  refused = ['conversations']
+  await chats.refreshConversations()
+  expect(host()).toBe('desk')
+  refused = []
+  await chats.refreshConversations()
+  expect(host()).toBe('desk')
+  rows = [...rows, row({ id: 'a:1', kind: 'assistant-private', assistantHostId: 'desk' })]
+  await chats.refreshConversations()
+  rows.pop()
+  await chats.refreshConversations()
+  expect(host()).toBeUndefined()
+})
+
 test('a burst of news leads to a few requests', async () => {
   const chats = openChats()
   for (let event = 0; event < 100; event++) {
