@@ -1,5 +1,6 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
+import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { wireHash } from '#shared/sync/wireHash.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
@@ -34,17 +35,21 @@ interface SentLetter extends LetterContent, LetterMarks {
 
 const imagesOf = ({ content }: TopChatMessage) => content.filter(({ type }) => type === 'image').length
 
+/** Passwords aren't stored, so a letter may have lost them. */
+export const isSameLetter = (one: LetterContent, other: LetterContent) =>
+  one.images === other.images &&
+  redactMailCredentials(one.text.trim()) === redactMailCredentials(other.text.trim())
+
 /** How often the same stands in a chat, replied to or waiting. */
 export function copiesIn(
   { messages, queued }: Pick<TopChatSession, 'messages' | 'queued'>,
-  { images, text }: LetterContent,
+  letter: LetterContent,
 ) {
-  const sent = messages.filter(
-    (message) =>
-      message.role === 'user' && textOfTopChat(message).trim() === text && imagesOf(message) === images,
-  )
-  const waiting = queued.filter((entry) => entry.text.trim() === text && entry.imageCount === images)
-  return sent.length + waiting.length
+  const sent = messages
+    .filter(({ role }) => role === 'user')
+    .map((message) => ({ text: textOfTopChat(message), images: imagesOf(message) }))
+  const waiting = queued.map(({ imageCount, text }) => ({ text, images: imageCount }))
+  return [...sent, ...waiting].filter((there) => isSameLetter(there, letter)).length
 }
 
 /** The letters without an answer. They are stored, so that they are still known when the app is started anew. */
@@ -63,7 +68,8 @@ export class SentLetters {
   in = (chat: string | undefined) => this.#letters.filter((letter) => letter.chat === chat)
 
   put(letter: SentLetter) {
-    this.#store([...this.#letters.filter(({ id }) => id !== letter.id), letter])
+    const kept = { ...letter, text: redactMailCredentials(letter.text) }
+    this.#store([...this.#letters.filter(({ id }) => id !== letter.id), kept])
   }
 
   remove(...ids: string[]) {

@@ -118,11 +118,13 @@ function readEdit(value: unknown): TextEdit | undefined {
   return typeof id === 'string' && typeof draft === 'string' ? { id, draft } : undefined
 }
 
-/** A text without some lines of it; nothing when they aren't there. */
+/** A text without some lines of it, which may have lost their passwords; nothing when they aren't there. */
 function withoutLines(text: string, part: string) {
   const lines = text.split('\n')
+  const clean = redactMailCredentials(text).split('\n')
   const gone = part.split('\n').map((line) => line.trim())
-  const at = lines.findIndex((_, i) => gone.every((line, n) => lines[i + n]?.trim() === line))
+  const isAt = (line: string, at: number) => [lines[at], clean[at]].some((there) => there?.trim() === line)
+  const at = lines.findIndex((_, i) => gone.every((line, n) => isAt(line, i + n)))
   if (at < 0) return undefined
   return [...lines.slice(0, at), ...lines.slice(at + gone.length)].join('\n')
 }

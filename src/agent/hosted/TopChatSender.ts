@@ -7,7 +7,14 @@ import type { HostedChatApi } from './HostedChatApi.ts'
 import { ChatApiError, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
 import { type Chat, isSameChat, type OpenChat } from './OpenChat.ts'
 import type { TopChatMessage, TopChatSession } from './records.ts'
-import { copiesIn, type LetterContent, type LetterMarks, pictureMark, SentLetters } from './SentLetters.ts'
+import {
+  copiesIn,
+  isSameLetter,
+  type LetterContent,
+  type LetterMarks,
+  pictureMark,
+  SentLetters,
+} from './SentLetters.ts'
 import type { TopChatDrafts } from './TopChatDrafts.ts'
 import { localId } from './TopChatReply.ts'
 
@@ -186,7 +193,7 @@ export class TopChatSender {
     if (known !== undefined) return known
     const copies = copiesIn((await this.parts.api.session(id)) ?? noSession, letter)
     this.#sent.remove(...tried.map((earlier) => earlier.id))
-    const earlier = tried.find(({ images, text }) => text === letter.text && images === letter.images)
+    const earlier = tried.find((one) => isSameLetter(one, letter))
     return earlier?.before !== undefined && copies > earlier.before ? 'arrived' : copies
   }
 

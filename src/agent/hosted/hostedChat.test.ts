@@ -323,26 +323,29 @@ test.each(['looks again', 'sends the rest'])(
 )
 
 test.each([
-  ['has arrived stays sent', true],
-  ['never left is in the composer', false],
-])('a message that was on its way when the app ended and %s', async (_, hasArrived) => {
-  const { chat, hinder, restart, stored } = await open()
+  ['has arrived stays sent', true, '你好', ''],
+  ['has arrived with a password stays sent', true, 'a@b.cn 授权码 abcd1234efgh', ''],
+  ['never left is in the composer', false, '你好', '你好'],
+])('a message that was on its way when the app ended and %s', async (_, hasArrived, words, left) => {
+  const { chat, hinder, restart, storage, stored } = await open()
   await say(chat, '早')
   await idle(chat)
   hinder('POST */:id/messages', { ms: 60_000 })
   const { fetch } = globalThis
   const never = vi.fn(() => new Promise(() => {}))
   if (!hasArrived) vi.stubGlobal('fetch', never)
-  void say(chat, '你好')
-  if (hasArrived) await vi.waitFor(async () => expect(await stored(chat.snapshot().id)).toContain('你好'))
+  void say(chat, words)
+  if (hasArrived) await vi.waitFor(async () => expect(await stored(chat.snapshot().id)).toContain(words))
   else await vi.waitFor(() => expect(never).toHaveBeenCalled())
-  expect(linesOf(chat)).toContain('你好')
+  const line = words.slice(0, 8)
+  expect(linesOf(chat)).toContain(line)
+  expect(storage.keys().filter((key) => storage.get(key)?.includes('abcd1234'))).toEqual([])
   vi.stubGlobal('fetch', fetch)
   const again = restart()
   await vi.waitFor(() => expect(again.snapshot().sessions).toHaveLength(1))
   await idle(again)
-  expect(linesOf(again).filter((line) => line === '你好')).toHaveLength(hasArrived ? 1 : 0)
-  expect(draftOf(again)).toBe(hasArrived ? '' : '你好')
+  expect(linesOf(again).filter((other) => other === line)).toHaveLength(hasArrived ? 1 : 0)
+  expect(draftOf(again)).toBe(left)
 })
 
 test('a first message with a picture that arrived while the app ended is in no composer', async () => {

@@ -29,6 +29,8 @@ export class ConversationTurn {
   /** The reply that can be answered; nothing while the assistant works or waits for something. */
   current(): AnsweredTurn | undefined {
     const { binding, run, transcript } = this.chat
+    // What is done on a phone stays between it and its computer.
+    if (binding.isPhone) return undefined
     const { running, asks } = run.snapshot()
     const { messages, record } = transcript.snapshot()
     const last = messages.at(-1)

@@ -6,7 +6,7 @@ import type {
   SessionMessagePart,
   ToolResultDetails,
 } from '#shared/transcript/sessionMessages.ts'
-import { validateSuggestionContext } from './ConversationTurn.ts'
+import { ConversationTurn, validateSuggestionContext } from './ConversationTurn.ts'
 import { NextMessage, SuggestionMemory } from './NextMessage.ts'
 import {
   type NextMessageSuggestion,
@@ -72,6 +72,16 @@ describe('a turn can be followed by a suggestion', () => {
     ['not when the user said nothing', false, [user('[自动代码审查] x'), reply('hello')]],
     ['not before there is an answer', false, [reply('hello'), user('hi')]],
   ])('%s', (_, can, messages) => expect(suggestionContext(messages) !== undefined).toBe(can))
+})
+
+test.each([false, true])('a conversation is helped with, unless it controls a phone (%s)', (isPhone) => {
+  const chat = {
+    binding: { isPhone, hostScope: 'pc', world: 'workspace', id: 's' },
+    run: { snapshot: () => ({ running: false, asks: {} }) },
+    transcript: { snapshot: () => ({ messages: [user('hi'), reply('hello')] }) },
+  }
+  const turn = new ConversationTurn(chat as unknown as ConstructorParameters<typeof ConversationTurn>[0])
+  expect(turn.current()?.turn).toBe(isPhone ? undefined : 'a')
 })
 
 test('what is sent has no quotes, no files and no machine’s words', () => {

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
+import { type RefObject, useContext, useEffect, useEffectEvent, useState } from 'react'
 import type { ComposerField } from '#composer/composerText.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -6,6 +6,7 @@ import { isNativeApp } from '#platform/native.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../chat/ConversationCoordinator.ts'
 import { ConversationTurn } from './ConversationTurn.ts'
@@ -19,12 +20,13 @@ interface Options {
   ctl: MultiNodeController
   chat: ConversationCoordinator
   field: RefObject<ComposerField | null>
-  /** The conversation is on screen and can be written in. */
-  active: boolean
+  /** One can write in the conversation. */
+  canType: boolean
 }
 
 /** What the user may want to say next, while the composer is empty; `accept` puts it there, and so does Tab. */
-export function useNextMessageSuggestion({ ctl, chat, field, active }: Options) {
+export function useNextMessageSuggestion({ ctl, chat, field, canType }: Options) {
+  const active = useContext(PaneActiveContext) && canType
   const [next] = useState(() => nextMessageOf(ctl, chat))
   const text = useStore(next, ({ suggestion }) => suggestion)
   const isEmpty = useStore(

@@ -86,7 +86,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const dock = useRef<HTMLDivElement>(null)
   useFileDrop({ dock, conversation: '.agent-chat', disabled: disabled === true, onFiles: addFiles })
   const canType = !disabled && !paused && !voiceMode && !hasRecording && meeting.state === 'idle'
-  const next = useNextMessageSuggestion({ ctl, chat, field, active: canType })
+  const next = useNextMessageSuggestion({ ctl, chat, field, canType })
   const isJoined =
     hasRequest ||
     hasNotice ||
