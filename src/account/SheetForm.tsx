@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Form } from './login/Form.tsx'
@@ -28,9 +29,9 @@ export function SheetForm(props: Props) {
   return (
     <Sheet title={title} close={close} mayClose={() => !busy}>
       <Form label={title} focus="first" onSubmit={() => !busy && !disabled && onSubmit()}>
-        <fieldset className={styles.fields} disabled={busy}>
+        <FormFields waits={busy} className={styles.fields}>
           {children}
-        </fieldset>
+        </FormFields>
         <FormError text={error} />
         <div className={styles.pair}>
           <Button size="tall" disabled={busy} onClick={close}>

@@ -90,7 +90,7 @@ export function AgentAskPrompt({ ask, draftId, isOver, onAnswer }: Props) {
           labelHidden
           placeholder={isOver ? undefined : tr(multi ? '还可以补一句…' : '或者直接回她一句…')}
           value={typed}
-          disabled={isSending}
+          readOnly={isSending}
           after={isOver && <ClearButton onClear={() => answerDrafts.drop(draftId)} />}
           enterKeyHint="send"
           onChange={(typed) => answerDrafts.keep(draftId, { ...draft, typed })}

@@ -14,7 +14,7 @@ const usable = () =>
     .getByRole('button')
     .or(field)
     .elements()
-    .filter((one) => !one.matches(':disabled'))
+    .filter((one) => !one.matches(':disabled, [readonly]'))
 
 const ask = (more: Partial<AgentAsk>) =>
   ({ kind: 'question', multi: false, options: [], ...more }) as AgentAsk

@@ -205,7 +205,7 @@ function Face({ draft, isBusy, onPick }: { draft: ProfileDraft; isBusy: boolean;
       <TextField
         label={`${tr('头像')} · ${tr('可选')}`}
         placeholder={tr('一个 emoji，例如 🐯')}
-        disabled={isBusy}
+        readOnly={isBusy}
         value={isAvatarPicture(avatar) ? '' : avatar}
         onChange={(typed) => draft.edit({ avatar: typed })}
       />

@@ -98,7 +98,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
                   labelHidden
                   autoFocus
                   maxLength={longestName}
-                  disabled={isBusy}
+                  readOnly={isBusy}
                   value={renaming.name}
                   onChange={(typed) => setRenaming({ group, name: typed })}
                   onKeyDown={(event) => {
@@ -156,7 +156,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
           labelHidden
           placeholder={tr('新分组名字')}
           maxLength={longestName}
-          disabled={isBusy}
+          readOnly={isBusy}
           value={name}
           onChange={setName}
           onKeyDown={({ key, nativeEvent }) => {

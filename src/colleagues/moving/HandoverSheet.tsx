@@ -152,7 +152,7 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
               <TextField
                 label={tr('接收后的同事名称')}
                 maxLength={longestName}
-                disabled={isBusy}
+                readOnly={isBusy}
                 value={name}
                 onChange={(name) => choices.set({ name })}
               />

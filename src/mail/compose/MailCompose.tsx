@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -40,12 +41,13 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
     autoCapitalize: 'none',
     autoCorrect: 'off',
     spellCheck: false,
+    readOnly: busy !== undefined,
   } as const
   return (
     <div className={styles.page}>
       <div className={styles.scroll}>
         <MailPageHeader title={tr('写信')} back={tr('取消')} onBack={onBack} />
-        <fieldset className={styles.form} disabled={busy !== undefined}>
+        <FormFields className={styles.form} waits={busy !== undefined}>
           <Line label={tr('收件人')}>
             {(id) => (
               <input
@@ -70,6 +72,7 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
             {(id) => (
               <input
                 id={id}
+                readOnly={busy !== undefined}
                 value={draft.subject}
                 onChange={(event) => mail.write({ subject: event.target.value })}
               />
@@ -78,11 +81,12 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
           <div className={styles.text} data-text={draft.body}>
             <textarea
               aria-label={tr('正文')}
+              readOnly={busy !== undefined}
               value={draft.body}
               onChange={(event) => mail.write({ body: event.target.value })}
             />
           </div>
-        </fieldset>
+        </FormFields>
       </div>
       <div className={styles.foot}>
         <div role="status" className={styles.note} data-good={isGood || undefined}>

@@ -96,7 +96,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
         placeholder={tr('补充说明(选填)')}
         rows={3}
         maxLength={reportNoteMax}
-        disabled={busy}
+        readOnly={busy}
         value={note}
         onChange={(text) => kept.keep(id, { reason, note: text })}
       />

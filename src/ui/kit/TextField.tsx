@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import styles from './Field.module.css'
 import { FieldNote, RequiredMark } from './Field.tsx'
+import { useFormWaits } from './FormFields.tsx'
 
 interface Common {
   label: string
@@ -24,6 +25,7 @@ interface TextFieldProps
 export function TextField(props: TextFieldProps) {
   const { label, labelHidden, value, onChange, hint, error, before, after, ...rest } = props
   const id = useId()
+  const waits = useFormWaits()
   return (
     <div className={styles.field}>
       {!labelHidden && (
@@ -38,6 +40,7 @@ export function TextField(props: TextFieldProps) {
           type="text"
           {...rest}
           {...described(id, props)}
+          readOnly={rest.readOnly || waits}
           className={styles.input}
           value={value}
           onChange={(event) => onChange(event.target.value)}
@@ -59,6 +62,7 @@ interface TextAreaProps
 export function TextArea(props: TextAreaProps) {
   const { label, labelHidden, value, onChange, hint, error, rows = 2, ...rest } = props
   const id = useId()
+  const waits = useFormWaits()
   return (
     <div className={styles.field}>
       {!labelHidden && (
@@ -71,6 +75,7 @@ export function TextArea(props: TextAreaProps) {
           <textarea
             {...rest}
             {...described(id, props)}
+            readOnly={rest.readOnly || waits}
             className={styles.input}
             rows={rows}
             value={value}

@@ -1,14 +1,40 @@
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { Checkbox } from './Checkbox.tsx'
+import { FormFields } from './FormFields.tsx'
 import { SearchField } from './SearchField.tsx'
-import { TextArea } from './TextField.tsx'
+import { TextArea, TextField } from './TextField.tsx'
 
 test('a text area takes a tap anywhere in its box', async () => {
   const screen = await render(<TextArea label="其他回答" value="" onChange={() => {}} />)
   const field = screen.getByRole('textbox').element()
   const { right, top } = field.parentElement!.parentElement!.getBoundingClientRect()
   expect(document.elementFromPoint(right - 8, top + 20)).toBe(field)
+})
+
+test('while a form waits, its text keeps the keyboard, and nothing in it changes', async () => {
+  const onChange = vi.fn()
+  const draw = (waits: boolean) => (
+    <FormFields waits={waits}>
+      <TextField label="名称" value="总部" onChange={onChange} />
+      <Checkbox label="上班" checked={false} onChange={onChange} />
+    </FormFields>
+  )
+  const screen = await render(draw(false))
+  const name = screen.getByRole('textbox')
+  await name.click()
+  await screen.rerender(draw(true))
+  await userEvent.keyboard('a')
+  await screen.getByRole('checkbox').click({ force: true })
+  expect(onChange).not.toHaveBeenCalled()
+  await name.click()
+  await screen.rerender(draw(false))
+  await expect.element(name).toHaveFocus()
+  await userEvent.keyboard('a')
+  await screen.getByRole('checkbox').click({ force: true })
+  expect(onChange).toHaveBeenCalledTimes(2)
 })
 
 const onApply = vi.fn()

@@ -39,7 +39,7 @@ export function RemarkSheet({ username, close }: { username: string; close: Clos
           value={remark}
           onChange={setRemark}
           error={error}
-          disabled={isSaving}
+          readOnly={isSaving}
         />
         <Button type="submit" kind="primary" size="tall" wide busy={isSaving}>
           {tr(isSaving ? '保存中…' : '保存')}

@@ -154,7 +154,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
         <TextField
           label={tr('类型名')}
           value={draft.name}
-          disabled={isBusy}
+          readOnly={isBusy}
           onChange={(name) => change({ name })}
         />
         <TextField

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
@@ -121,7 +122,7 @@ export function AttendanceEditor(props: Props) {
         </>
       }
     >
-      <fieldset className={styles.form} disabled={busy}>
+      <FormFields className={styles.form} waits={busy}>
         <Fields
           organisation={organisation}
           editor={editor}
@@ -131,7 +132,7 @@ export function AttendanceEditor(props: Props) {
           knowsGrace={knowsGrace}
           yourIp={yourIp}
         />
-      </fieldset>
+      </FormFields>
       {error && (
         <div className={styles.error}>
           <Notice tone="danger">{error}</Notice>

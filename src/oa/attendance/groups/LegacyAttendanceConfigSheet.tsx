@@ -5,6 +5,7 @@ import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
@@ -69,7 +70,7 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
         </Button>
       }
     >
-      <fieldset className={styles.form} disabled={busy}>
+      <FormFields className={styles.form} waits={busy}>
         <div className={styles.pair}>
           <Field label={tr('上班时间')}>
             <TimePickerSheet value={rule.workStart} onChange={(workStart) => edit({ workStart })} />
@@ -96,7 +97,7 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
         </div>
         <Networks value={rule.ips} yourIp={yourIp} onChange={(ips) => edit({ ips })} />
         <Office rule={rule} edit={edit} say={say} />
-      </fieldset>
+      </FormFields>
     </Sheet>
   )
 }

@@ -90,7 +90,7 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
             value={code}
             onChange={setCode}
             maxLength={40}
-            disabled={isBusy}
+            readOnly={isBusy}
             autoCapitalize="characters"
             autoComplete="off"
             spellCheck={false}

@@ -108,14 +108,14 @@ function Fields({ draft, hasFile }: { draft: ResultDraft; hasFile: boolean }) {
       <TextField
         label={tr(view.selection.mode === 'create' ? '标题（可选）' : '标题')}
         value={view.title}
-        disabled={view.isBusy}
+        readOnly={view.isBusy}
         onChange={(title) => draft.type({ title })}
       />
       <TextArea
         label={tr(hasFile ? '说明' : '正文')}
         rows={7}
         value={view.text}
-        disabled={view.isBusy}
+        readOnly={view.isBusy}
         error={isTooLong(view) ? limits : ''}
         onChange={(text) => draft.type({ text })}
       />

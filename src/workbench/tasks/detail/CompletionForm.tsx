@@ -37,7 +37,7 @@ export function CompletionForm({ workbench, task: { id, revision } }: Props) {
     >
       <input
         value={text}
-        disabled={isBusy}
+        readOnly={isBusy}
         aria-label={tr('完成回复')}
         placeholder={tr('完成回复（可选）')}
         autoComplete="off"

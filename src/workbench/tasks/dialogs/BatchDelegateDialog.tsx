@@ -94,7 +94,7 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
         labelHidden
         rows={2}
         value={note}
-        disabled={isBusy}
+        readOnly={isBusy}
         placeholder={tr('例如：先处理第 1 项再做其余，或统一输出格式…')}
         onChange={(text) => keepWords(workbench, batchNote, cutToUnits(text, longestNote))}
       />

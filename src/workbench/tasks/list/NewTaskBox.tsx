@@ -63,7 +63,7 @@ function Box({ workbench, newTask }: { workbench: Workbench; newTask: NewTask })
             ref={field}
             rows={1}
             value={text}
-            disabled={isSending}
+            readOnly={isSending}
             aria-label={tr('新任务')}
             placeholder={tr('记一项任务…')}
             onChange={(event) => newTask.type(event.target.value)}
