@@ -19,7 +19,9 @@ test('voices that could not be had are asked for again next time, others are not
   const store = new SpeechVoices({ listSpeechVoices })
   await Promise.all([store.load(), store.load()])
   expect([store.snapshot().voices, listSpeechVoices.mock.calls.length]).toEqual([[], 1])
-  await store.load()
+  const again = store.load()
+  expect(store.snapshot().voices).toEqual([])
+  await again
   await store.load()
   expect([store.snapshot().voices, listSpeechVoices.mock.calls.length]).toEqual([voices, 2])
 })

@@ -4,7 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Store } from '#shared/Store.ts'
 
 interface View {
-  /** Nothing while they are on their way, an empty list when they can't be had. */
+  /** Nothing until the first answer, an empty list while they can't be had. */
   voices?: readonly SpeechVoice[]
 }
 
@@ -20,7 +20,6 @@ export class SpeechVoices extends Store<View> {
   load = async () => {
     if (this.#isLoading || this.snapshot().voices?.length) return
     this.#isLoading = true
-    this.change({ voices: undefined })
     const voices = await this.ctl.listSpeechVoices().catch(() => [])
     this.#isLoading = false
     this.change({ voices })

@@ -43,6 +43,8 @@ test('the newest reading counts, and its figures outlive a failure', async () =>
   figures.read(false)
   await clock.advance(15_000)
   expect(figures.snapshot()).toMatchObject({ status: 'error', overview: report(2) })
+  figures.read(false)
+  expect(figures.snapshot()).toMatchObject({ status: 'error', isReading: true })
 })
 
 test('figures of another relay are forgotten', async () => {
@@ -52,5 +54,5 @@ test('figures of another relay are forgotten', async () => {
   await clock.advance(0)
   ctl.base = 'https://two.example.org'
   figures.read(true)
-  expect(figures.snapshot()).toEqual({ status: 'loading', overview: undefined, details: undefined })
+  expect(figures.snapshot()).toMatchObject({ status: 'loading', overview: undefined, details: undefined })
 })

@@ -14,7 +14,9 @@ interface UsageFiguresView {
   overview?: UsageReport
   /** The last one that goes day by day. */
   details?: UsageReport
+  /** A failure stands until an answer is there, however often it is tried again. */
   status: UsageStatus
+  isReading: boolean
 }
 
 type Ctl = Pick<MultiNodeController, 'account' | 'fetchUsage' | 'httpAuth' | 'username'>
@@ -30,16 +32,16 @@ export class UsageFigures extends Store<UsageFiguresView> {
     private readonly ctl: Ctl,
     private readonly clock: Clock = systemClock,
   ) {
-    super({ status: 'loading' })
+    super({ status: 'loading', isReading: false })
   }
 
   /** Reads it anew, day by day if wanted; the answer gives up on it. A later reading overtakes this one. */
   read = (daily: boolean): (() => void) => {
     this.#cancel()
     const scope = accountRelayKey(this.ctl)
-    if (scope !== this.#scope) this.change({ overview: undefined, details: undefined })
+    if (scope !== this.#scope) this.change({ overview: undefined, details: undefined, status: 'loading' })
     this.#scope = scope
-    this.change({ status: 'loading' })
+    this.change({ isReading: true, ...(this.snapshot().status !== 'error' && { status: 'loading' }) })
 
     const request = new AbortController()
     const disarm = this.clock.after(readLimitMs, () => request.abort())
@@ -57,6 +59,7 @@ export class UsageFigures extends Store<UsageFiguresView> {
       const overview = report ? readUsage(report) : undefined
       this.change({
         status: overview ? 'ready' : 'error',
+        isReading: false,
         ...(overview && { overview }),
         ...(overview && daily && { details: overview }),
       })

@@ -21,12 +21,13 @@ import { type UsageChoice, type UsagePeriod, type UsageView, usagePeriods, usage
 interface Props {
   stats?: UsageReport
   status: UsageStatus
+  isReading?: boolean
   onRefresh: () => void
   onBack: () => void
 }
 
 /** Where the account's credits went: for a period, a month or a day. */
-export function UsagePage({ stats, status, onRefresh, onBack }: Props) {
+export function UsagePage({ stats, status, isReading = false, onRefresh, onBack }: Props) {
   const tr = useTr()
   const format = useUsageFormat()
   const [choice, setChoice] = useState<UsageChoice>({ period: 'today' })
@@ -38,7 +39,7 @@ export function UsagePage({ stats, status, onRefresh, onBack }: Props) {
     <CardsPage
       title={tr('消耗统计')}
       onBack={onBack}
-      busy={isLoading}
+      busy={isLoading || isReading}
       action={
         view &&
         view.months.length > 0 && (
@@ -68,7 +69,7 @@ export function UsagePage({ stats, status, onRefresh, onBack }: Props) {
           <Notice tone="danger">
             <span className={styles.notice}>
               {tr(view ? '刷新失败，当前显示上次读到的用量。' : '暂时读不到用量，请重试。')}
-              <Button size="small" onClick={onRefresh}>
+              <Button size="small" busy={isReading} onClick={onRefresh}>
                 {tr('重试')}
               </Button>
             </span>

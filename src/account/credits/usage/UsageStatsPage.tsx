@@ -4,6 +4,7 @@ import { useUsageFigures } from './useUsageFigures.ts'
 
 /** The usage of whoever is signed in. */
 export function UsageStatsPage({ ctl, onBack }: { ctl: MultiNodeController; onBack: () => void }) {
-  const { overview, details, status, refresh } = useUsageFigures(ctl, { daily: true })
-  return <UsagePage stats={details ?? overview} status={status} onRefresh={refresh} onBack={onBack} />
+  const { overview, details, status, isReading, refresh } = useUsageFigures(ctl, { daily: true })
+  const reading = { stats: details ?? overview, status, isReading }
+  return <UsagePage {...reading} onRefresh={refresh} onBack={onBack} />
 }
