@@ -3,6 +3,7 @@ import { sheetPreviewLimits } from '#shared/files/filePreview.ts'
 import { blobSource } from '../archive/RangedSource.ts'
 import { damagedFileText, lockedFileText, PreviewError } from '../PreviewError.ts'
 import { wordPieces } from '../word/wordPieces.ts'
+import { fitTable } from './fitTable.ts'
 import type { ParsedPreview, PreviewParseRequest, PreviewParseResult } from './messages.ts'
 import { parseTextPreview } from './parseTextPreview.ts'
 
@@ -10,7 +11,8 @@ import { parseTextPreview } from './parseTextPreview.ts'
 export async function handlePreviewRequest(request: PreviewParseRequest): Promise<PreviewParseResult> {
   const { id } = request
   try {
-    return { id, ok: true, ...(await parsed(request)) }
+    const found = await parsed(request)
+    return { id, ok: true, ...('rows' in found ? fitTable(found) : found) }
   } catch (error) {
     return { id, ok: false, error: textOf(error) }
   }

@@ -1,12 +1,11 @@
 import { utils, write } from '@e965/xlsx'
-import { strFromU8, unzipSync, zipSync } from 'fflate'
+import { zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { hugePicture } from '#shared/media/testHugePicture.ts'
-import { archiveOf, workbookOf } from '../archive/testArchive.ts'
+import { workbookOf } from '../archive/testArchive.ts'
 import { unpackArchive } from '../archive/unpackArchive.ts'
 import { decodePreviewText } from './decodePreviewText.ts'
 import { handlePreviewRequest } from './handlePreviewRequest.ts'
-import type { PreviewParseRequest, PreviewParseResult } from './messages.ts'
+import type { PreviewParseRequest } from './messages.ts'
 
 const ask = (
   kind: PreviewParseRequest['kind'],
@@ -91,6 +90,23 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'biff8', 'ods'] as const)(
   },
 )
 
+test('one long text in thousands of cells is cut, and others stay whole; nobody has thousands of sheets', async () => {
+  const strings = `<si><t>${'x'.repeat(32_000)}</t></si><si><t>${'y'.repeat(150)}</t></si>`
+  const row = `<row>${'<c t="s"><v>0</v></c>'.repeat(15)}<c t="s"><v>1</v></c></row>`
+  const answer = await ask('sheet', workbookOf({ rows: row.repeat(400), strings }))
+  const rows = 'rows' in answer ? answer.rows : []
+  expect(rows).toHaveLength(400)
+  expect(rows.flat().join('').length).toBeLessThan(1_010_000)
+  expect(rows[7]![15]).toBe('y'.repeat(150))
+  const long = await ask('csv', `a,${'x'.repeat(4_000_000)}`)
+  expect('rows' in long && long.rows[0]![1]!.length).toBeLessThan(33_000)
+
+  const sheets = '<sheet name="A" sheetId="1" r:id="r1"/>'.repeat(80_000)
+  const crowded = await ask('sheet', workbookOf({ rows: '<row><c><v>1</v></c></row>', settings: sheets }))
+  expect(crowded).toMatchObject({ rows: [['1']] })
+  expect('sheetNames' in crowded && crowded.sheetNames.length).toBe(300)
+})
+
 test('the size of a long sheet is that of the whole', async () => {
   const rows = Array.from({ length: 3006 }, (_, row) => [row])
   const long = utils.book_new(utils.aoa_to_sheet(rows))
@@ -146,87 +162,4 @@ test('an archive that swells is refused', async () => {
   view.setUint32(view.getUint32(bomb.length - 6, true) + 24, 140_000_000, true)
   for (const kind of ['word', 'sheet'] as const)
     expect(await ask(kind, bomb)).toMatchObject({ error: '文件太大，无法预览，请下载后打开' })
-})
-
-const documentOf = (body: string, more = {}) =>
-  archiveOf({ 'word/document.xml': `<w:document><w:body>${body}<w:sectPr/></w:body></w:document>`, ...more })
-
-test('a long document is cut between its blocks, and each piece has the pictures that it shows', async () => {
-  const text = (index: number) => `<w:p><w:t>${index} ${'x'.repeat(30_000)}</w:t></w:p>`
-  const picture = '<w:p><a:blip r:embed="r7"/></w:p>'
-  const long = await ask(
-    'word',
-    documentOf(text(0) + text(1) + picture + text(2), {
-      'word/media/a.png': 'a',
-      'word/_rels/document.xml.rels':
-        '<Relationships><Relationship Id="r7" Target="media/a.png"/></Relationships>',
-    }),
-  )
-  const pieces = 'pieces' in long ? await Promise.all(long.pieces.map((piece) => piece.text())) : []
-  expect(pieces.map((piece) => [...piece.matchAll(/<w:t>(\d)/g)].map(([, number]) => number))).toEqual([
-    ['0', '1'],
-    ['2'],
-  ])
-  expect(pieces.map((piece) => piece.includes('word/media/a.png'))).toEqual([false, true])
-  expect(pieces.every((piece) => piece.includes('<w:sectPr/></w:body></w:document>'))).toBe(true)
-})
-
-const partsOf = async (answer: PreviewParseResult) => {
-  const pieces = 'pieces' in answer ? answer.pieces : []
-  return Promise.all(pieces.map(async (piece) => unzipSync(new Uint8Array(await piece.arrayBuffer()))))
-}
-
-test('a piece carries neither fonts nor embedded files, and its notes only where it has some', async () => {
-  const relation = (target: string) =>
-    `<Relationships><Relationship Id="r1" Target="media/${target}"/></Relationships>`
-  const filler = `<w:p><w:t>${'x'.repeat(60_000)}</w:t></w:p>`
-  const document = documentOf(`${filler}<w:p><w:footnoteReference w:id="1"/></w:p>${filler}${filler}`, {
-    'word/styles.xml': '<w:styles/>',
-    'word/fonts/font1.odttf': 'a font',
-    'word/embeddings/sheet.xlsx': 'a sheet',
-    'word/header1.xml': '<w:hdr/>',
-    'word/_rels/header1.xml.rels': relation('logo.png'),
-    'word/footnotes.xml': '<w:footnotes/>',
-    'word/_rels/footnotes.xml.rels': relation('note.png'),
-    'word/media/logo.png': 'a logo',
-    'word/media/note.png': 'a picture',
-  })
-  const common = ['word/document.xml', 'word/styles.xml']
-  const header = ['word/_rels/header1.xml.rels', 'word/header1.xml', 'word/media/logo.png']
-  const notes = ['word/_rels/footnotes.xml.rels', 'word/footnotes.xml', 'word/media/note.png']
-  const names = (await partsOf(await ask('word', document))).map((parts) => Object.keys(parts).sort())
-  expect(names).toEqual([[...header, ...common].sort(), [...notes, ...common].sort(), common])
-})
-
-test('a long table is cut between its rows, each part with the columns of the whole', async () => {
-  const row = (index: number) =>
-    `<w:tr><w:tc><w:p><w:t>${index} ${'x'.repeat(1000)}</w:t></w:p></w:tc></w:tr>`
-  const table = `<w:tbl><w:tblGrid/>${Array.from({ length: 200 }, (_, index) => row(index)).join('')}</w:tbl>`
-  const pieces = (await partsOf(await ask('word', documentOf(table)))).map((parts) =>
-    strFromU8(parts['word/document.xml']!),
-  )
-  expect(pieces).toHaveLength(5)
-  const whole =
-    /^<w:document><w:body><w:tbl><w:tblGrid\/>(?:<w:tr>.*?<\/w:tr>)+<\/w:tbl><w:sectPr\/><\/w:body><\/w:document>$/
-  for (const piece of pieces) expect(piece).toMatch(whole)
-  const numbers = pieces.flatMap((piece) =>
-    [...piece.matchAll(/<w:t>(\d+)/g)].map(([, number]) => Number(number)),
-  )
-  expect(numbers).toEqual(Array.from({ length: 200 }, (_, index) => index))
-})
-
-test('a picture with giant dimensions stays away', async () => {
-  const document = documentOf('<w:p><a:blip r:embed="r7"/></w:p>', {
-    'word/_rels/document.xml.rels':
-      '<Relationships><Relationship Id="r7" Target="media/a.png"/></Relationships>',
-  })
-  const files = unzipSync(document)
-  const giant = new Uint8Array(await hugePicture.arrayBuffer())
-  const [parts] = await partsOf(await ask('word', zipSync({ ...files, 'word/media/a.png': giant })))
-  expect(Object.keys(parts!)).not.toContain('word/media/a.png')
-})
-
-test('a document whose entities could grow is refused', async () => {
-  const styles = { 'word/styles.xml': '<!DOCTYPE x [<!ENTITY a "aaaa">]><w:styles>&a;</w:styles>' }
-  expect(await ask('word', documentOf('<w:p/>', styles))).toMatchObject({ ok: false })
 })

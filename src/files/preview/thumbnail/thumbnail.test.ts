@@ -75,7 +75,11 @@ test('a page without end is cut, between whole characters, and stays well formed
   expect(sanitizePageToSvg('a'.repeat(200_000))).toBeUndefined()
 })
 
-const word = (body: string) => archiveOf({ 'word/document.xml': `<w:document>${body}</w:document>` })
+const word = (body: string, main = 'word/document.xml') =>
+  archiveOf({
+    '_rels/.rels': `<Relationships><Relationship Id="a" Type="x/officeDocument" Target="${main}"/></Relationships>`,
+    [main]: `<w:document>${body}</w:document>`,
+  })
 const paragraph = (text: string, style = '') =>
   `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r><w:t>${text}</w:t></w:r></w:p>`
 
@@ -98,7 +102,7 @@ test('the first paragraphs of a text', async () => {
       { heading: false, text: '字'.repeat(240) },
     ],
   })
-  const many = await makeDocThumbnail(word(paragraph('a').repeat(30)), 'a.docx')
+  const many = await makeDocThumbnail(word(paragraph('a').repeat(30), 'word/text.xml'), 'a.docx')
   expect(many).toMatchObject({ paragraphs: { length: 12 } })
 })
 

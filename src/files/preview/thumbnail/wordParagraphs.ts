@@ -2,6 +2,7 @@ import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { bytesSource } from '../archive/RangedSource.ts'
 import { readZipEntries } from '../archive/readZipEntries.ts'
 import { xmlEventStream } from '../archive/xmlEventStream.ts'
+import { mainPartIn, relationsName } from '../word/wordRelations.ts'
 import type { WordParagraph } from './messages.ts'
 
 const mostParagraphs = 12
@@ -38,7 +39,14 @@ export async function wordParagraphs(bytes: Uint8Array, cap: number): Promise<Wo
       }
     },
   })
-  const part = new Set(['word/document.xml'])
-  await readZipEntries(bytesSource(bytes), part, (_, piece, last) => take(piece, last), cap)
+  const source = bytesSource(bytes)
+  let relations = ''
+  const decoder = new TextDecoder()
+  const collect = (_: string, piece: Uint8Array) => {
+    relations += decoder.decode(piece, { stream: true })
+  }
+  await readZipEntries(source, new Set([relationsName('')]), collect, cap)
+  const part = new Set([mainPartIn(relations)])
+  await readZipEntries(source, part, (_, piece, last) => take(piece, last), cap)
   return paragraphs
 }

@@ -9,6 +9,9 @@ const options = {
   breakPages: false,
   renderChanges: false,
   renderComments: false,
+  // They are a part of the text already.
+  renderFootnotes: false,
+  renderEndnotes: false,
   renderAltChunks: false,
   useBase64URL: true,
 }

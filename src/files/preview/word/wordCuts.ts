@@ -1,8 +1,11 @@
 import { SaxesParser } from 'saxes'
+import { isNamed, WordScale } from './WordScale.ts'
 
 /** Where a text is cut. In a table, the piece before it must end the table, and the one behind it must begin it anew. */
 interface Cut {
   at: number
+  /** How much there is to draw up to here. */
+  weight: number
   closing?: string
   opening?: string
 }
@@ -12,43 +15,45 @@ const pieceLength = 50_000
 const longestTable = 2 * pieceLength
 const longestTableHead = 10_000
 
-/** The blocks of a Word text in pieces of about one length; each is a body that could stand alone. */
+/** The blocks of a Word text in pieces of about one length; each is a text that could stand alone. */
 export function cutBody(xml: string) {
   const { start, cuts, measures, closing } = outlineOf(xml)
+  const around = (blocks: string) => xml.slice(0, start) + blocks + measures + closing
   const chosen = choose(cuts, start)
-  const pieceAt = (index: number) => {
+  const pieces = chosen.map(({ at, weight, closing = '' }, index) => {
     const before = chosen[index - 1]
-    const { at, closing = '' } = chosen[index]!
-    return (before?.opening ?? '') + xml.slice(before?.at ?? start, at) + closing
-  }
-  return {
-    count: chosen.length,
-    pieceAt,
-    documentOf: (piece: string) => xml.slice(0, start) + piece + measures + closing,
-  }
+    return {
+      xml: () => around((before?.opening ?? '') + xml.slice(before?.at ?? start, at) + closing),
+      weight: weight - (before?.weight ?? 0),
+    }
+  })
+  return { pieces, around }
 }
-
-const isNamed = (name: string, wanted: string) => name === wanted || name.endsWith(`:${wanted}`)
 
 /** Where the text begins, where it can be cut, and what stands behind it. */
 function outlineOf(xml: string) {
   const parser = new SaxesParser()
+  const scale = new WordScale()
   const cuts: Cut[] = []
   let depth = 0
   let start = 0
   let last = ''
   /** What the present block has of rows, and where the first one begins. */
-  let rows: number[] = []
+  let rows: Pick<Cut, 'at' | 'weight'>[] = []
   let headEnd = 0
   const blockStart = () => cuts.at(-1)?.at ?? start
-  parser.on('opentag', () => {
+  parser.on('text', (text) => scale.text(text))
+  parser.on('opentag', ({ name }) => {
+    scale.open(name)
     depth++
     if (depth === 2) start = parser.position
     if (depth === 3) [rows, headEnd] = [[], parser.position]
   })
   parser.on('closetag', ({ name }) => {
+    scale.close(name)
     depth--
-    if (depth === 3 && isNamed(name, 'tr')) rows.push(parser.position)
+    const here = { at: parser.position, weight: scale.weight }
+    if (depth === 3 && isNamed(name, 'tr')) rows.push(here)
     else if (depth === 3 && !rows.length) headEnd = parser.position
     if (depth !== 2) return
     const from = blockStart()
@@ -56,9 +61,9 @@ function outlineOf(xml: string) {
       isNamed(name, 'tbl') && parser.position - from > longestTable && headEnd - from <= longestTableHead
     if (isCut) {
       const [closing, opening] = [`</${name}>`, xml.slice(from, headEnd)]
-      cuts.push(...rows.slice(0, -1).map((at) => ({ at, closing, opening })))
+      cuts.push(...rows.slice(0, -1).map((row) => ({ ...row, closing, opening })))
     }
-    cuts.push({ at: parser.position })
+    cuts.push(here)
     last = name
   })
   parser.write(xml).close()
@@ -71,6 +76,6 @@ function outlineOf(xml: string) {
 function choose(cuts: readonly Cut[], start: number) {
   const chosen: Cut[] = []
   for (const cut of cuts) if (cut.at - (chosen.at(-1)?.at ?? start) >= pieceLength) chosen.push(cut)
-  const last = cuts.at(-1) ?? { at: start }
+  const last = cuts.at(-1) ?? { at: start, weight: 0 }
   return chosen.at(-1) === last ? chosen : [...chosen, last]
 }

@@ -4,7 +4,8 @@ import { type XmlHandlers, xmlEventStream } from '../archive/xmlEventStream.ts'
 import { PreviewError } from '../PreviewError.ts'
 import { resolveWorkbookTarget } from './resolveWorkbookTarget.ts'
 
-const workbookPartsCap = 2 * 1024 * 1024
+/** Styles and names that were copied from book to book for years take some megabytes. */
+const workbookPartsCap = 32 * 1024 * 1024
 
 /** What a workbook says of itself, its cells left aside. */
 export interface WorkbookParts {

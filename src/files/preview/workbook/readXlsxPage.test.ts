@@ -44,10 +44,16 @@ test.each([
   ['an error', '<c t="e"><v>#DIV/0!</v></c>', '#DIV/0!'],
   ['a text of its own', '<c t="inlineStr"><is><t>a &amp; </t><t>b</t></is></c>', 'a & b'],
   ['a shared text', '<c t="s"><v>1</v></c>', '东京'],
+  ['a line break of Windows', '<c t="str"><v>a_x000D_\nb_x005F_x0041_</v></c>', 'a\nb_x0041_'],
   ['a formula that nobody runs', '<c t="str"><f>HYPERLINK("x")</f><v>=x</v></c>', '=x'],
 ])('%s', async (_, cell, text) => {
   const strings = '<si><t>no</t></si><si><r><t>东</t></r><r><t>京</t></r><rPh><t>とうきょう</t></rPh></si>'
   expect((await read({ rows: `<row>${cell}</row>`, strings, styles })).rows).toEqual([[text]])
+})
+
+test('a workbook with more styles than anybody uses is read all the same', async () => {
+  const many = styles.replace('<xf/>', `<xf/>${'<xf numFmtId="9" fontId="1" borderId="2"/>'.repeat(60_000)}`)
+  expect((await read({ rows: '<row><c><v>1</v></c></row>', styles: many })).rows).toEqual([['1']])
 })
 
 test('some files count their days from 1904, name no cells, or put a prefix before each element', async () => {

@@ -77,11 +77,17 @@ const sharedIn = (cells: readonly (readonly Cell[])[]) =>
       .map(({ value }) => Number(value)),
   )
 
+/** Letters that XML can't hold stand there by their numbers, such as the line breaks of Windows. */
+const plainText = (text: string) =>
+  text
+    .replace(/_x([\da-f]{4})_/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\r\n?/g, '\n')
+
 function cellText(cell: Cell, { formats, styles, date1904 }: WorkbookParts, strings: Map<number, string>) {
   const { type, value, style } = cell
-  if (type === 's') return isShared(cell) ? (strings.get(Number(value)) ?? '') : ''
+  if (type === 's') return isShared(cell) ? plainText(strings.get(Number(value)) ?? '') : ''
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
-  if ((type && type !== 'n') || !value || !Number.isFinite(Number(value))) return value
+  if ((type && type !== 'n') || !value || !Number.isFinite(Number(value))) return plainText(value)
   const id = styles[style] ?? 0
   try {
     return SSF.format(formats.get(id) ?? id, Number(value), { date1904, dateNF: localDate })
