@@ -10,11 +10,11 @@ const library = ['http://localhost/_tovra_media/', 'tovra-media:']
 const graph = 'https://graph.microsoft.com'
 
 /**
- * The built page runs its own scripts only and talks to the relays only, so that a script which somebody smuggles in
+ * The built page runs its own scripts only and talks to the relays and their storage only, so that a script which somebody smuggles in
  * neither runs nor sends anything away. Frames without an address of their own inherit this; a frame that runs
  * foreign scripts is `public/guest.html`.
  */
-const policy = (relays: readonly string[], scripts: readonly string[]) => ({
+const policy = (relays: readonly string[], storage: readonly string[], scripts: readonly string[]) => ({
   'default-src': ["'self'"],
   // Sound is recorded by a worklet from a blob; databases and previews are WebAssembly.
   'script-src': ["'self'", 'blob:', "'wasm-unsafe-eval'", ...scripts],
@@ -22,9 +22,9 @@ const policy = (relays: readonly string[], scripts: readonly string[]) => ({
   // Diagrams and formulas bring styles of their own.
   'style-src': ["'self'", "'unsafe-inline'"],
   'font-src': ["'self'", 'data:'],
-  'img-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
-  'media-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
-  'connect-src': ["'self'", 'data:', 'blob:', ...relays, ...library, graph],
+  'img-src': ["'self'", 'data:', 'blob:', ...relays, ...storage, ...library],
+  'media-src': ["'self'", 'data:', 'blob:', ...relays, ...storage, ...library],
+  'connect-src': ["'self'", 'data:', 'blob:', ...relays, ...storage, ...library, graph],
   // The phone serves pages of a computer's development server at a port of its own.
   'frame-src': ["'self'", 'data:', 'blob:', ...relays, 'http://127.0.0.1:*'],
   'object-src': ["'none'"],
@@ -35,6 +35,7 @@ const policy = (relays: readonly string[], scripts: readonly string[]) => ({
 /** Writes the policy into the head of the built page; the sources are served without one. */
 export function contentPolicy(): Plugin {
   let relays: string[] = []
+  let storage: string[] = []
   return {
     name: 'content-policy',
     apply: 'build',
@@ -43,6 +44,10 @@ export function contentPolicy(): Plugin {
         .map(({ id, ws }) => String(env[`VITE_RELAY_${id.toUpperCase()}`] || ws))
         .filter((address) => !address.startsWith('/'))
         .flatMap((address) => [new URL(address).origin, new URL(wsToHttpUrl(address)).origin])
+      storage = String(env.VITE_DRIVE_STORAGE ?? '')
+        .split(/\s+/)
+        .filter(Boolean)
+        .map((address) => new URL(address).origin)
     },
     transformIndexHtml: {
       order: 'post',
@@ -51,7 +56,7 @@ export function contentPolicy(): Plugin {
         const hashes = inline.map(
           ([, code = '']) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`,
         )
-        const content = Object.entries(policy(relays, hashes))
+        const content = Object.entries(policy(relays, storage, hashes))
           .map(([name, sources]) => [name, ...sources].join(' '))
           .join('; ')
         return html.replace(

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { contentPolicy } from './contentPolicy.ts'
+
+/** Where the page built with these settings may fetch things. */
+function reached(env: Record<string, string>) {
+  const { configResolved, transformIndexHtml } = contentPolicy() as unknown as {
+    configResolved(config: { env: typeof env }): void
+    transformIndexHtml: { handler(html: string): string }
+  }
+  configResolved({ env })
+  const page = transformIndexHtml.handler('<meta charset="UTF-8" />')
+  return /connect-src ([^;]*)/.exec(page)![1]!.split(' ')
+}
+
+test('files of the drive may come from storage with a host of its own', () => {
+  const relays = { VITE_RELAY_CN: '/cn', VITE_RELAY_INTL: 'wss://relay.example' }
+  const storage = 'https://files.example/drive  https://*.files.example'
+  const [usual, more] = [reached(relays), reached({ ...relays, VITE_DRIVE_STORAGE: storage })]
+  expect(usual).toContain('https://relay.example')
+  expect(more.filter((place) => !usual.includes(place))).toEqual([
+    'https://files.example',
+    'https://*.files.example',
+  ])
+})
