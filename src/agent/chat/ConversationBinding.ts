@@ -96,9 +96,10 @@ export class ConversationBinding {
   readonly queueKey: string
   readonly imageDraftKey: string
   readonly pendingKey: string
-  /** All three for one account. */
+  /** All four for one account. */
   readonly leavingKey: string
   readonly stopsKey: string
+  readonly cancelsKey: string
   readonly cacheKey: string
   /** Goes with commands whose answer depends on the world. */
   readonly worldParams: { world?: World }
@@ -129,6 +130,7 @@ export class ConversationBinding {
     this.pendingKey = `${this.queueKey}.${ofAccount}`
     this.leavingKey = `${this.queueKey}.leaving.${ofAccount}`
     this.stopsKey = `${this.queueKey}.stops.${ofAccount}`
+    this.cancelsKey = `${this.queueKey}.cancels.${ofAccount}`
     this.cacheKey = transcriptCacheKey(this.account, this.hostScope, world, id)
     this.worldParams = isWorkspace || this.isCloudHost ? { world } : {}
     this.modelScope = { host, world, sessionId: id }

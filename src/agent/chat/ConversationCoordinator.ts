@@ -172,8 +172,7 @@ export class ConversationCoordinator {
         due: (what) => this.#flow.due(what),
         restQueue: (ms) => this.#flow.restQueue(ms),
         sent: () => this.#sent.tell(),
-        // Nobody has seen what is asked.
-        skipsQuestion: () => void (this.#around.isUnseen || this.skipQuestion()),
+        skipsQuestion: (questionId) => void this.actions.answerQuestion(questionId, { selected: [] }),
         begunAfterStop: (runId) => void this.actions.abort(runId, this.localQueue.snapshot().held),
       },
     })
@@ -234,6 +233,7 @@ export class ConversationCoordinator {
       this.pending.subscribe(this.#noteUnfinished),
       this.draft.subscribe(this.#noteUnfinished),
       this.localQueue.subscribe(this.#noteUnfinished),
+      this.edits.subscribe(this.#noteUnfinished),
     ]
     this.#noteUnfinished()
     this.#flow.due({ history: true, deliveries: true })
@@ -253,9 +253,9 @@ export class ConversationCoordinator {
   /** The computer has yet to hear something that the user wrote or ordered here. */
   get isUnfinished() {
     const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')
-    const isUnsent = isUnknown || this.pending.isKeeping || this.localQueue.isDue
+    const isUnsent = isUnknown || this.pending.isKeeping || this.localQueue.isDue(this.edits.has)
     const isLeaving = isUnsent || this.#outgoing.turns.isBeginning
-    return isLeaving || this.draft.isAwaited || this.actions.stops.any
+    return isLeaving || this.actions.stops.any || this.#outgoing.queues.cancels.any
   }
 
   #noteUnfinished = () => {
@@ -271,14 +271,14 @@ export class ConversationCoordinator {
 
   // What the user does
 
-  /** Sends what the composer holds, or the given text in its place; once the conversation is open, if it isn't yet. */
-  async send(text?: string) {
+  /** Sends what the composer holds, once the conversation is open, if it isn't yet. */
+  async send() {
     await this.#hasBegun
-    const command = await this.#outgoing.send(text)
+    const command = await this.#outgoing.send()
     if (command) await this.runSlashCommand(command)
   }
 
-  sendVoiceDraft = () => this.#outgoing.sender.sendVoiceDraft()
+  sendVoiceDraft = () => this.#outgoing.sendVoiceDraft()
 
   async stop(options?: { holdQueue?: boolean }) {
     const stopped = this.actions.stopRun(options)
@@ -349,13 +349,16 @@ export class ConversationCoordinator {
   resumeQueue = () => this.#outgoing.queues.resume()
   /** Takes a message back that never left the phone, or that the computer refused. */
   takeBack = (id: string) => this.#outgoing.sender.takeBack(id)
-  cancelLocalQueued = (id: string) => this.localQueue.remove(id)
-  cancelHostQueued = (id: string) => this.#outgoing.queues.cancelOnHost(id)
+  cancelLocalQueued = (id: string) => this.#outgoing.drop(id)
+  async cancelHostQueued(id: string) {
+    const cancelled = this.#outgoing.queues.cancelOnHost(id)
+    this.#noteUnfinished()
+    await cancelled
+  }
   runQueuedNow = (id: string) => this.#outgoing.queues.runNow(id)
   promoteHostQueued = (id: string) => this.#outgoing.queues.promote(id)
   keepQueuedHere = (id: string) => this.#outgoing.queues.keepHere(id)
-  saveQueuedEdit = (edit: { id: string; isHost: boolean; draft: string }) =>
-    this.#outgoing.queues.rewrite(edit)
+  saveQueuedEdit = (id: string) => this.#outgoing.queues.saveEdit(id)
 
   // What the screen tells
 

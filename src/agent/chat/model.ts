@@ -80,8 +80,10 @@ export interface LocalQueueEntry extends UserInput {
   images: readonly ImagePart[]
   /** Who wrote it; only that account sees and sends it. */
   account?: string
-  /** It is to begin a turn now. */
+  /** It leaves by itself at the end of the present turn. */
   isDue?: boolean
+  /** It was taken back, and leaves only when the user says so. */
+  isAside?: boolean
   /** So many images are stored elsewhere and still have to be read. */
   leftOut?: number
   /** So many images weren't there any more. */

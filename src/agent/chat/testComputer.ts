@@ -31,7 +31,7 @@ export const said = (id: string, text: string, role: SessionMessage['role'] = 'u
 })
 
 /** A stream that the phone has open: a turn that it began, or one that it follows. */
-interface OpenStream {
+export interface OpenStream {
   params: Params
   emit(...events: object[]): void
   end(): void
@@ -51,6 +51,8 @@ export class TestComputer {
   readonly answers: Record<string, Answer> = {}
   readonly runs: OpenStream[] = []
   readonly subscriptions: OpenStream[] = []
+  /** Hears of each of them that the phone opens. */
+  onStream: (stream: OpenStream) => void = () => {}
   readonly delivered: { id: string; text: string; imageCount: number }[] = []
   /** What turns wait for before they leave the phone. */
   beforeRuns: Promise<unknown> | undefined
@@ -60,6 +62,8 @@ export class TestComputer {
   readonly addressees = new Set<unknown>()
   #isLinked = true
   readonly #changes = new Changes()
+  /** Breaks off whatever is on its way when the link goes away. */
+  readonly #cut = new Listeners()
   #watchers: HostWatchHandlers[] = []
   #held: (() => void)[] | undefined
 
@@ -74,8 +78,10 @@ export class TestComputer {
     for (const handlers of this.#watchers) handlers[kind]?.(whole as never)
   }
 
+  /** What the computer answers from then on is lost, even if it has done what it was asked for. */
   cutLink() {
     this.#isLinked = false
+    this.#cut.tell()
     this.#changes.tell()
     for (const stream of [...this.runs, ...this.subscriptions]) stream.fail(new RelayLinkError('连接已断开'))
   }
@@ -154,6 +160,14 @@ export class TestComputer {
     const answer = this.answers[method] ?? this.#usual[method]
     if (!this.#isLinked) throw new RelayLinkError('连接已断开')
     if (!answer) throw new HostReplyError(`Unknown method: ${method}`)
+    let stop = () => {}
+    const cut = new Promise<never>((_, reject) => {
+      stop = this.#cut.add(() => reject(new RelayLinkError('连接已断开')))
+    })
+    return Promise.race([this.#result(answer, params), cut]).finally(stop)
+  }
+
+  async #result(answer: Answer, params: Params) {
     const result = await answer(params)
     const held = this.#held
     if (held) await new Promise<void>((release) => held.push(release))
@@ -180,6 +194,7 @@ export class TestComputer {
         },
       }
       streams.push(stream)
+      this.onStream(stream)
     })
   }
 
@@ -278,6 +293,7 @@ export class TestComputer {
       acknowledgeSessionModelError: () => {},
       projectWorkspaceState: () => ({ phase: 'idle' }),
       skillsList: async () => null,
+      supportsBinaryTransfer: () => false,
     }
     return ctl as unknown as ChatController & typeof ctl
   }
@@ -342,7 +358,7 @@ function memoryVoices(): ConversationSurroundings['voiceDrafts'] {
   }
 }
 
-const noColleagues = {
+export const noColleagues = {
   subscribe: () => () => {},
   snapshot: () => ({ rows: [], groups: [], loading: false, errored: true, signedOut: false }),
   refreshColleagueList: async () => {},
@@ -384,7 +400,7 @@ export class TestPhone {
   /** A conversation that isn't open yet. */
   create(
     options: Partial<ConversationOptions> = {},
-    { isUnseen = false, ctl = this.computer.ctl as ChatController } = {},
+    { ctl = this.computer.ctl, ...more }: Partial<ConversationSurroundings> & { ctl?: ChatController } = {},
   ) {
     const { clock, storage, outbox, mirror, imageDrafts, keptFiles, voiceDrafts } = this
     return new ConversationCoordinator(
@@ -399,13 +415,13 @@ export class TestPhone {
         keptFiles,
         voiceDrafts,
         newId: () => `id-${++this.#ids}`,
-        isUnseen,
         nextFrame: (action) => clock.after(16, action),
         consents: () => this.consents(),
         onAppActive: this.appActive.add,
         onDraftMove: () => () => {},
         onOnboardingChanged: () => () => {},
         rosterFor: () => noColleagues,
+        ...more,
       },
     )
   }

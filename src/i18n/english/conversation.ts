@@ -32,6 +32,7 @@ export default {
   '本机暂存失败：这条先在手机上排队，本轮结束后发出': 'Local storage is unavailable: this message is queued on the phone and will be sent when the current run ends.',
   '停止并优先处理': 'Stop & prioritize',
   '现在发送': 'Send now',
+  '未发送': 'Not sent',
   '手机存不下这份草稿，离开对话前请先发送': 'This phone has no room for the draft. Send it before leaving this chat',
   '电脑暂不支持当前轮图文投递，请更新宿主；图片已保留': 'This host does not support in-run image delivery yet. Update it; your images are retained.',
   '电脑未接收，请重新发送': 'Not received by computer. Please send again',

@@ -39,8 +39,6 @@ export function parseQuotedText(text: string): { quote?: Quote; body: string } {
   }
 }
 
-export const stripQuote = (text: string) => parseQuotedText(text).body
-
 /** Takes off every quote around a text; the outermost comes first. */
 export function unwrapQuotes(text: string): { quotes: Quote[]; body: string } {
   const quotes: Quote[] = []

@@ -10,32 +10,26 @@ import styles from './VoiceDraftPreview.module.css'
 /** A recording that waits in the composer: it can be heard, sent and deleted. */
 export function VoiceDraftPreview({ chat, disabled }: { chat: ConversationCoordinator; disabled?: boolean }) {
   const tr = useTr()
-  const { draft, isSending, error } = useStore(chat.voice)
+  const { draft, error } = useStore(chat.voice)
   if (!draft) return null
   const { url: source, mediaType, durationMs, waveform } = draft
-  const isBusy = isSending || disabled === true
   const send = () => void chat.sendVoiceDraft()
   return (
     // biome-ignore lint/a11y/useSemanticElements: a recording is no form
-    <div role="group" aria-label={tr('语音预览')} aria-busy={isSending}>
+    <div role="group" aria-label={tr('语音预览')}>
       <AudioMessagePlayer
         audio={{ type: 'audio', source, mediaType, durationMs, waveform }}
         resolveSource={async (source) => source}
-        disabled={isSending}
         draftActions={
           <>
             <IconButton
               icon="trash"
               label={tr('删除录音')}
-              disabled={isBusy}
+              disabled={disabled}
               data-once
               onClick={() => void chat.voice.discard()}
             />
-            <ComposerSendButton
-              label={tr(isSending ? '发送中' : '发送录音')}
-              disabled={isBusy}
-              onPress={send}
-            />
+            <ComposerSendButton label={tr('发送录音')} disabled={disabled} onPress={send} />
           </>
         }
       />
@@ -45,7 +39,7 @@ export function VoiceDraftPreview({ chat, disabled }: { chat: ConversationCoordi
           <p role="alert" className={styles.reason}>
             {tr(error)}
           </p>
-          <Button size="small" disabled={isBusy} onClick={send}>
+          <Button size="small" disabled={disabled} onClick={send}>
             {tr('重试发送')}
           </Button>
         </div>

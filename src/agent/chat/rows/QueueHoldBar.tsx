@@ -1,6 +1,7 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { leavesByItself } from '../sending/LocalQueue.ts'
 import { WaitingAction } from './WaitingBubble.tsx'
 import styles from './WaitingMessages.module.css'
 import { queueHold } from './waiting.ts'
@@ -15,7 +16,7 @@ export function QueueHoldBar({ chat }: { chat: ConversationCoordinator }) {
     runNotice: useStore(chat.notices, ({ run, isPassing }) => (isPassing ? undefined : run)),
     lastMessage: useStore(chat.transcript, ({ messages }) => messages.at(-1)),
     localHeld,
-    localCount: entries.length,
+    localCount: entries.filter(leavesByItself).length,
     hostCount: items.length,
     host,
   })

@@ -2,6 +2,7 @@ import { backgroundEndNotice } from '#agent/render/message/backgroundEndNotice.t
 import { machineCard } from '#agent/render/message/cardOfTurn.ts'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
 import type { MessageEdit } from '#agent/render/message/own/messageEdits.ts'
+import { editableText, resentText } from '#agent/render/message/own/resentText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { markHopLimitExceeded, parseInboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
@@ -10,7 +11,6 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { HostQueueItem, LocalQueueEntry, PendingUserMessage } from '../model.ts'
 import { WaitingAction, WaitingBubble } from './WaitingBubble.tsx'
 import { WaitingEditor } from './WaitingEditor.tsx'
-import { typedText } from './waiting.ts'
 
 interface Props {
   chat: ConversationCoordinator
@@ -31,6 +31,10 @@ interface Queued {
   audio?: AudioPart
   isHost: boolean
   isDelivered?: boolean
+  /** Somebody else wrote it. */
+  isOthers?: boolean
+  /** It was taken back: only the user sends it. */
+  isAside?: boolean
   /** So many of its pictures are gone: it leaves only when the user says so. */
   lost?: number
 }
@@ -38,26 +42,27 @@ interface Queued {
 const fromPhone = (message: LocalQueueEntry | PendingUserMessage): Queued => {
   const { id, text, images = [], imageRefs, audio } = message
   const imageCount = images.length || imageRefs?.length || 0
-  const lost = 'lost' in message ? message.lost : undefined
-  return { id, text, imageCount, images, audio, isHost: false, lost }
+  const { lost, isAside }: Partial<LocalQueueEntry> = message
+  return { id, text, imageCount, images, audio, isHost: false, lost, isAside }
 }
 
 /** What waits for the end of the present turn. */
 export function QueuedMessages({ chat, onComputer, sent, rewritten }: Props) {
   const { entries } = useStore(chat.localQueue)
   const { drafts } = useStore(chat.edits)
-  const fromHost = ({ id, text, imageCount, isDelivered }: Props['onComputer'][number]): Queued => {
+  const fromHost = (item: Props['onComputer'][number]): Queued => {
+    const { id, text, imageCount, isDelivered, bgTaskId, groupTaskId } = item
     const { images, audio } = sent.find((message) => message.id === id) ?? {}
-    return { id, text, imageCount, images, audio, isDelivered, isHost: true }
+    const isOthers = Boolean(bgTaskId || groupTaskId)
+    return { id, text, imageCount, images, audio, isDelivered, isOthers, isHost: true }
   }
-  const onTheirWay = rewritten.filter(({ id }) => drafts.has(id))
-  return [...onComputer.map(fromHost), ...onTheirWay.map(fromPhone), ...entries.map(fromPhone)].map(
+  return [...onComputer.map(fromHost), ...rewritten.map(fromPhone), ...entries.map(fromPhone)].map(
     (message) => {
-      const edit = drafts.get(message.id)
-      return edit && !message.isDelivered ? (
+      const edit = message.isDelivered ? undefined : drafts.get(message.id)
+      return edit && edit.state !== 'sent' ? (
         <EditedMessage key={message.id} chat={chat} message={message} edit={edit} />
       ) : (
-        <QueuedMessage key={message.id} chat={chat} message={message} />
+        <QueuedMessage key={message.id} chat={chat} message={message} edit={edit} />
       )
     },
   )
@@ -69,37 +74,33 @@ interface RowProps {
 }
 
 /** As long as it is open, the message stays where it is. */
-function EditedMessage({ chat, message, edit }: RowProps & { edit: MessageEdit }) {
-  const { id, isHost, text, imageCount } = message
-  const save = async () => {
-    if (await chat.saveQueuedEdit({ id, isHost, draft: edit.text })) chat.edits.drop(id)
-  }
-  return (
-    <WaitingEditor
-      text={text}
-      draft={edit.text}
-      imageCount={imageCount}
-      onDraft={(text) => chat.edits.keep(id, { text })}
-      onCancel={() => chat.edits.drop(id)}
-      onSave={() => void save()}
-    />
-  )
-}
+const EditedMessage = ({ chat, message, edit }: RowProps & { edit: MessageEdit }) => (
+  <WaitingEditor
+    text={message.text}
+    draft={edit.text}
+    imageCount={message.imageCount}
+    onDraft={(text) => chat.edits.keep(message.id, { text })}
+    onCancel={() => chat.edits.drop(message.id)}
+    onSave={() => void chat.saveQueuedEdit(message.id)}
+  />
+)
 
-function QueuedMessage({ chat, message }: RowProps) {
+/** With an edit that is being stored it shows the new words, and nothing can be done with it. */
+function QueuedMessage({ chat, message, edit }: RowProps & { edit?: MessageEdit }) {
   const tr = useTr()
   const running = useStore(chat.run, ({ running }) => running)
-  const { isHost, isDelivered, lost, ...content } = message
+  const { isHost, isDelivered, isOthers, isAside, lost, ...content } = message
   const { id, text, imageCount, audio } = content
-  const edit = () => {
-    chat.edits.keep(id, { text: typedText(text) })
-    if (isHost) void chat.keepQueuedHere(id)
+  if (isDelivered) return <WaitingBubble {...content}>{tr('已送达')}</WaitingBubble>
+  if (edit) {
+    return (
+      <WaitingBubble {...content} text={resentText(text, edit.text, false)} queued>
+        {tr('排队中')}
+      </WaitingBubble>
+    )
   }
   const cancel = () => (isHost ? void chat.cancelHostQueued(id) : chat.cancelLocalQueued(id))
   const promote = () => void (isHost ? chat.promoteHostQueued(id) : chat.runQueuedNow(id))
-  if (isDelivered) {
-    return <WaitingBubble {...content}>{tr('已送达')}</WaitingBubble>
-  }
   const notice = isHost && backgroundEndNotice(text, tr)
   if (notice) {
     return (
@@ -108,13 +109,18 @@ function QueuedMessage({ chat, message }: RowProps) {
       </DividerLine>
     )
   }
-  const isTyped = !audio && !machineCard(text)
+  const isTyped = !audio && !isOthers && !machineCard(text, id)
+  const typed = isTyped ? editableText(text, false, id) : undefined
+  const rewrite = (text: string) => {
+    chat.edits.keep(id, { text })
+    if (isHost) void chat.keepQueuedHere(id)
+  }
   const isEmptied = lost && !text && imageCount === 0
   const envelope = isHost ? parseInboundEnvelope(text) : undefined
   return (
     <WaitingBubble {...content} imageCount={imageCount || lost} queued>
-      {tr(lost ? '图片没有保存下来' : '排队中')}
-      {isTyped && <WaitingAction onPress={edit}>{tr('编辑')}</WaitingAction>}
+      {tr(lost ? '图片没有保存下来' : isAside ? '未发送' : '排队中')}
+      {typed !== undefined && <WaitingAction onPress={() => rewrite(typed)}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
       {isEmptied ? null : envelope && markHopLimitExceeded(envelope) ? (
         <WaitingAction title={tr('继续处理:解开按住,这条现在上屏,同事立即读')} onPress={promote}>

@@ -20,7 +20,7 @@ interface Props {
 
 /** A message that isn't part of the conversation yet, as it will look there. */
 export function WaitingBubble({ queued, children, ...message }: Props) {
-  const card = machineCard(message.text)
+  const card = machineCard(message.text, message.id)
   return (
     <div className={styles.message} data-queued={queued || undefined}>
       {card ? <MachineCard card={card} /> : <UserMessageBubbles {...message} />}

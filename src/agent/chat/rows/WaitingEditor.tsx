@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react'
+import { resentText } from '#agent/render/message/own/resentText.ts'
 import { QuoteBar } from '#agent/render/message/QuoteBar.tsx'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
-import { rewriteUserText } from '#shared/transcript/userText.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './WaitingMessages.module.css'
 
@@ -21,7 +21,7 @@ interface Props {
 export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCancel }: Props) {
   const tr = useTr()
   const { quote } = parseQuotedText(text)
-  const hasMore = imageCount > 0 || !isBlank(rewriteUserText(text, ''))
+  const hasMore = imageCount > 0 || !isBlank(resentText(text, '', false))
   const field = useRef<HTMLTextAreaElement>(null)
   useFittedHeight(field, draft)
   useEffect(() => {

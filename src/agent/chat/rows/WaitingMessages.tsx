@@ -16,16 +16,17 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
   const { items, drain } = useStore(chat.hostQueue)
   const sent = useStore(chat.pending).items
   const isHeld = !running && (held || drain?.drainPaused === true)
-  const { pending, queued } = unshown(sent, items, shownIds({ messages, live }), isHeld)
+  const { pending, queued, delivered } = unshown(sent, items, shownIds({ messages, live }), isHeld)
   const { drafts } = useStore(chat.edits)
+  const isRewritten = ({ id }: PendingUserMessage) => drafts.has(id) && !delivered.has(id)
   return (
     <>
       {pending.map(
         (message) =>
-          !drafts.has(message.id) && <PendingInsertRow key={message.id} chat={chat} message={message} />,
+          !isRewritten(message) && <PendingInsertRow key={message.id} chat={chat} message={message} />,
       )}
       <QueueHoldBar chat={chat} />
-      <QueuedMessages chat={chat} onComputer={queued} sent={sent} rewritten={pending} />
+      <QueuedMessages chat={chat} onComputer={queued} sent={sent} rewritten={pending.filter(isRewritten)} />
     </>
   )
 }

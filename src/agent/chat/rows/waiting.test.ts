@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { emptyOutputFinalText } from '#shared/transcript/emptyOutput.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { HostQueueItem, PendingUserMessage } from '../model.ts'
-import { queueHold, shownIds, typedText, unshown } from './waiting.ts'
+import { queueHold, shownIds, unshown } from './waiting.ts'
 
 const messages = [{ id: 'in-transcript' }] as SessionMessage[]
 const live = { blocks: [{ kind: 'user' as const, id: 'in-run', text: '', unread: true }] }
@@ -57,6 +57,3 @@ test.each([
     {},
   ],
 ])('%s', (_, state, expected) => expect(queueHold({ ...idle, ...state })).toEqual(expected))
-
-test('of a waiting message shows what the user typed', () =>
-  expect(typedText('[引用] 你:三家店都对完了\n---\n再查一遍')).toBe('再查一遍'))

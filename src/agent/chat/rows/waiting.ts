@@ -1,10 +1,7 @@
 import { isQueueHeld, type QueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isEmptyOutputRetry, isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
-import { stripQuote } from '#shared/transcript/quotes.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
-import { userTextOf } from '#shared/transcript/userText.ts'
 import type { HostQueueItem, PendingUserMessage } from '../model.ts'
 
 interface Shown {
@@ -33,18 +30,15 @@ export function unshown(
   isHeld: boolean,
 ) {
   const sent = new Set(pending.map(({ id }) => id))
-  const waiting = queued.filter(
-    (item) => !shown.has(item.id) && !(isWithTurn(item, isHeld) && sent.has(item.id)),
-  )
+  const delivered = new Set(queued.flatMap((item) => (isWithTurn(item, isHeld) ? item.id : [])))
+  const waiting = queued.filter(({ id }) => !shown.has(id) && !(delivered.has(id) && sent.has(id)))
   const ids = new Set(waiting.map(({ id }) => id))
   return {
+    delivered,
     pending: pending.filter(({ id }) => !shown.has(id) && !ids.has(id)),
     queued: waiting.map((item) => ({ ...item, isDelivered: isWithTurn(item, isHeld) })),
   }
 }
-
-/** What the user typed of a message that waits. */
-export const typedText = (text: string) => stripTranscriptionNote(userTextOf(stripQuote(text)))
 
 interface QueueState {
   running: boolean

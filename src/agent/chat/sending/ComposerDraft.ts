@@ -6,7 +6,7 @@ import { Store } from '#shared/Store.ts'
 import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.ts'
 import { formatQuotedText, parseQuotedText, type Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import type { DraftFiles, PendingFileEntry } from './enclosures/DraftFiles.ts'
+import { type DraftFiles, isUploading, type PendingFileEntry } from './enclosures/DraftFiles.ts'
 import { ImageDrafts } from './enclosures/ImageDrafts.ts'
 
 /** A picture that goes along with the text. */
@@ -19,13 +19,16 @@ export interface DraftView {
   attachments: readonly DraftAttachment[]
   files?: readonly PendingFileEntry[]
   place?: MapLocation
-  /** It leaves by itself once its files are uploaded. */
+  /** Messages that have left the composer wait for their files. */
   sendWhenUploaded?: boolean
   /** The phone refuses to store the text, so it lasts only as long as the page. */
   isUnsafe?: boolean
   /** The same for the pictures. */
   areImagesUnsafe?: boolean
 }
+
+/** What the user had written when they sent it. */
+export type DraftWords = Pick<DraftView, 'text' | 'quote' | 'place'>
 
 export const isEmptyDraft = ({ text, attachments, files = [], place }: DraftView) =>
   !text.trim() && attachments.length === 0 && files.length === 0 && !place
@@ -74,15 +77,16 @@ export class ComposerDraft extends Store<DraftView> {
     }
     images.subscribe(showImages)
     showImages()
-    files?.subscribe(() => this.change(files.snapshot()))
+    files?.subscribe(() => {
+      const { files: all, sent } = files.snapshot()
+      this.change({ files: all, sendWhenUploaded: sent.some(isUploading) })
+    })
   }
 
   /** Goes on with the files that were there when the conversation was last open; the answer ends that. */
   start() {
     const stop = this.files?.start()
     return () => {
-      // A picture that isn't ready by now will be missing, so the message waits for the user.
-      if (this.isPreparing) this.#owesNothing()
       this.#preparing.clear()
       stop?.()
     }
@@ -115,32 +119,13 @@ export class ComposerDraft extends Store<DraftView> {
 
   removeFiles = (ids: readonly string[]) => this.files?.remove(ids)
 
-  /** Settles once all files are uploaded; false when the message doesn't leave by itself now. */
-  async filesArrive() {
-    const isNoted = this.storage.set(awaitedKey(this.draftKey, this.account), '1')
-    const isWhole = await this.files?.arrive()
-    const wasSentElsewhere = isNoted && !this.isAwaited
-    // Sent a second time, the message is owed on.
-    if (isWhole !== undefined && !this.snapshot().sendWhenUploaded) this.#owesNothing()
-    return isWhole === true && !wasSentElsewhere
+  /** How a message that has left the composer names a file of it, once that is uploaded. */
+  fileArrives(id: string) {
+    return this.files?.arrive(id) ?? Promise.reject(new Error('no files'))
   }
 
-  /** The user has sent the message, but its files are still on their way. */
-  get isAwaited() {
-    return this.storage.get(awaitedKey(this.draftKey, this.account)) !== undefined
-  }
-
-  /** Whether the same was so when the conversation was closed, and nothing is wrong with the files. */
-  async isOwed() {
-    await Promise.all([this.loadImages(), this.files?.load()])
-    const { files = [] } = this.snapshot()
-    const isWhole = files.length > 0 && !files.some(({ error }) => error)
-    const isOwed = isWhole && this.isAwaited
-    if (!isOwed) this.#owesNothing()
-    return isOwed
-  }
-
-  #owesNothing = () => this.storage.remove(awaitedKey(this.draftKey, this.account))
+  /** The messages that held those files name them by themselves now, or are gone. */
+  letGoOfFiles = (ids: readonly string[]) => this.files?.letGo(ids)
 
   /** Points to a place; without one to none. */
   point(place?: MapLocation) {
@@ -192,18 +177,17 @@ export class ComposerDraft extends Store<DraftView> {
   }
 
   /**
-   * Empties the composer and hands out what was in it, or the given text in place of its own. It stays stored here until
-   * `letGo` or `restore` tells what became of it.
+   * Takes the message out of the composer: the words of the tap, with the pictures and files that are there by now. What
+   * was written since stays. The message is stored here until `letGo` or `restore` tells what became of it.
    */
-  take(text = this.snapshot().text): DraftView {
+  take({ text, quote, place }: DraftWords = this.snapshot()): DraftView {
     const draft = this.snapshot()
     const files = this.files?.take()
-    const taken = { ...draft, text, files }
+    const taken = { ...draft, text, quote, place, files }
     this.#hold((leaving) => leaving.add(taken))
-    this.#owesNothing()
-    this.write('')
-    this.quote()
-    this.point()
+    this.write(draft.text.startsWith(text) ? draft.text.slice(text.length) : draft.text)
+    if (draft.quote === quote) this.quote()
+    if (draft.place === place) this.point()
     this.images.take(draft.attachments.map(({ image }) => image))
     if (draft.attachments.length) this.#store(draft.text)
     return taken
@@ -224,7 +208,8 @@ export class ComposerDraft extends Store<DraftView> {
     this.#hold((leaving) => leaving.delete(taken))
     if (attachments.length) this.#store(this.snapshot().text)
     this.images.letGo(attachments.map(({ image }) => image))
-    this.files?.letGo(files.map(({ id }) => id))
+    // The others are read from here until they are uploaded.
+    this.files?.letGo(files.flatMap(({ id, ref }) => (ref ? id : [])))
   }
 
   /** Puts back what wasn't sent; false when the user has begun something else meanwhile. */
@@ -242,6 +227,5 @@ export class ComposerDraft extends Store<DraftView> {
 }
 
 const ownerKey = (draftKey: string) => `${draftKey}.account`
-const awaitedKey = (draftKey: string, account: string) => `${draftKey}.awaited.${encodeURIComponent(account)}`
 const quoteKey = (draftKey: string, account: string) => `${draftKey}.quote.${encodeURIComponent(account)}`
 const placeKey = (draftKey: string, account: string) => `${draftKey}.place.${encodeURIComponent(account)}`

@@ -29,7 +29,7 @@ export class LocalQueue extends Store<LocalQueueView> {
     // What another account left here is neither shown nor sent, but stays stored for it.
     const isOwn = (entry: LocalQueueEntry) => !entry.account || entry.account === account
     const entries = loadLocalQueue(storage, key).filter(isOwn)
-    super({ entries, held: false })
+    super({ entries, held: entries.some((entry) => leavesByItself(entry) && !entry.isDue) })
     this.#found = new Set(entries.map(({ id }) => id))
     this.#beside = new Set(entries.flatMap(({ id, leftOut }) => (leftOut ? [id] : [])))
   }
@@ -57,14 +57,20 @@ export class LocalQueue extends Store<LocalQueueView> {
     }
   }
 
-  /** The message whose turn it is. One that is being rewritten or has lost pictures waits for the user. */
-  next(isRewritten: (id: string) => boolean = () => false): LocalQueueEntry | undefined {
-    const first = this.snapshot().entries.find(({ id, lost }) => !lost && !isRewritten(id))
+  /** The message whose turn it is. One that is being rewritten waits for the user. */
+  next(isRewritten: IsRewritten = () => false): LocalQueueEntry | undefined {
+    const first = this.snapshot().entries.find((entry) => leavesByItself(entry) && !isRewritten(entry.id))
     return first?.leftOut ? undefined : first
   }
 
+  /** Whether a message waits only for the end of the present turn. */
+  isDue = (isRewritten: IsRewritten = () => false) =>
+    this.snapshot().entries.some(
+      (entry) => Boolean(entry.isDue) && leavesByItself(entry) && !isRewritten(entry.id),
+    )
+
   /** Takes that message out of sight for its turn; it stays stored until it is safe elsewhere. */
-  begin(isRewritten?: (id: string) => boolean): LocalQueueEntry | undefined {
+  begin(isRewritten?: IsRewritten): LocalQueueEntry | undefined {
     this.#dropTaken()
     const first = this.next(isRewritten)
     if (first) this.change({ entries: without(this.snapshot().entries, first.id) })
@@ -88,18 +94,18 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.hold()
   }
 
-  /** With `isDue` the message is to begin a turn now, and does so after a restart of the app as well. */
-  add(id: string, input: UserInput, { isDue = false } = {}) {
-    const entry = { ...this.#entry(id, input), ...(isDue && !this.snapshot().held && { isDue }) }
-    this.#setLocalQueue((entries) => [...entries, entry])
-  }
-
-  get isDue() {
-    return this.snapshot().entries.some(({ isDue, lost }) => isDue && !lost)
+  add(id: string, input: UserInput) {
+    this.#setLocalQueue((entries) => [...entries, this.#entry(id, input)])
   }
 
   addFirst(id: string, input: UserInput) {
     this.#setLocalQueue((entries) => [this.#entry(id, input), ...without(entries, id)])
+  }
+
+  /** Keeps a message that the user doesn't want to be sent, until they say so. */
+  setAside(id: string, input: UserInput) {
+    const entry: LocalQueueEntry = { ...this.#entry(id, input), isAside: true }
+    this.#setLocalQueue((entries) => [entry, ...without(entries, id)])
   }
 
   remove(id: string) {
@@ -110,7 +116,7 @@ export class LocalQueue extends Store<LocalQueueView> {
   moveToFront(id: string) {
     this.#setLocalQueue((entries) => {
       const chosen = entries.filter((entry) => entry.id === id)
-      return [...chosen.map(({ lost, ...entry }) => entry), ...without(entries, id)]
+      return [...chosen.map(({ lost, isAside, ...entry }) => entry), ...without(entries, id)]
     })
   }
 
@@ -118,15 +124,23 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.#setLocalQueue((entries) => entries.map((entry) => (entry.id === id ? { ...entry, text } : entry)))
   }
 
+  /** Keeps the messages back until the user lets them go on, also after a restart of the app. */
   hold(held = true) {
     this.change({ held })
-    if (held && this.isDue) this.#setLocalQueue((entries) => entries.map(({ isDue, ...entry }) => entry))
+    const ids = new Set(
+      this.snapshot().entries.flatMap(({ id, isDue }) => (Boolean(isDue) === held ? id : [])),
+    )
+    if (ids.size === 0) return
+    this.#setLocalQueue((entries) =>
+      entries.map((entry) => (ids.has(entry.id) ? { ...entry, isDue: !held } : entry)),
+    )
   }
 
   #entry = (id: string, input: UserInput): LocalQueueEntry => ({
     ...input,
     id,
     images: input.images ?? [],
+    isDue: !this.snapshot().held,
     ...(this.account && { account: this.account }),
   })
 
@@ -162,6 +176,11 @@ export class LocalQueue extends Store<LocalQueueView> {
   }
 }
 
+type IsRewritten = (id: string) => boolean
+
+/** One that was taken back or has lost pictures waits for the user. */
+export const leavesByItself = ({ isAside, lost }: LocalQueueEntry) => !isAside && !lost
+
 type QueueChange = (entries: readonly LocalQueueEntry[]) => readonly LocalQueueEntry[]
 
 const without = (entries: readonly LocalQueueEntry[], id: string) =>
@@ -171,13 +190,14 @@ export const loadLocalQueue = (storage: KeyValueStore, key: string): LocalQueueE
   parseStoredList(storage.get(key), (value) => {
     const input = readStoredInput(value)
     if (!input) return undefined
-    const { images, account, isDue, leftOut, lost } = value as Record<string, unknown>
+    const { images, account, isDue, isAside, leftOut, lost } = value as Record<string, unknown>
     if (!Array.isArray(images)) return undefined
     return {
       ...input,
       images: input.images ?? [],
       ...(typeof account === 'string' && { account }),
-      ...(isDue === true && { isDue: true }),
+      ...(isDue === true && { isDue }),
+      ...(isAside === true && { isAside }),
       ...(typeof leftOut === 'number' && { leftOut }),
       ...(typeof lost === 'number' && { lost }),
       // Without anything to send it was a picture.

@@ -17,6 +17,7 @@ import { DraftPictures } from './enclosures/DraftPictures.ts'
 import { ImageDrafts } from './enclosures/ImageDrafts.ts'
 import { meetingOwner } from './enclosures/meetingOwner.ts'
 import { Preparation } from './enclosures/Preparation.ts'
+import { filesOnPhone } from './enclosures/stillOnPhone.ts'
 import { uploadDraftFile } from './enclosures/uploadDraftFile.ts'
 import { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import { HostQueue } from './HostQueue.ts'
@@ -48,7 +49,7 @@ interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
     /** The user looks for what comes now. */
     sent(): void
     /** A message takes the place of the answer that the assistant waits for. */
-    skipsQuestion(): void
+    skipsQuestion(questionId: string): void
     /** The user's order to stop overtook the turn, which only begins now. */
     begunAfterStop(runId: string): void
   }
@@ -81,7 +82,7 @@ export class Outgoing {
       binding,
       drafts: around.voiceDrafts,
       newId,
-      sendAgain: () => void this.sender.sendVoiceDraft(),
+      sentIds: () => this.#namedBySent(({ voiceId }) => (voiceId ? [voiceId] : [])),
     })
     this.edits = messageEdits(storage, `${draftKey}.edits.${encodeURIComponent(account)}`)
     this.localQueue = new LocalQueue(storage, queueKey, account, outbox)
@@ -96,7 +97,11 @@ export class Outgoing {
     const { transcript } = history
     const stores = { draft, voice, edits, localQueue, pending, hostQueue, transcript, run, notices }
     const common = { ...stores, binding, history: history.onComputer, clock, newId, isOpen }
-    const preparation = new Preparation({ binding, capabilities, notices, clock, newId })
+    const revise = async (id: string, input: UserInput) => {
+      const sent = pending.snapshot().items.find((message) => message.id === id)
+      return sent !== undefined && pending.update({ ...sent, ...input })
+    }
+    const preparation = new Preparation({ ...common, capabilities, mayLeave, revise })
     const due = {
       historyDue: () => news.due({ history: true }),
       queueDue: () => news.due({ queue: true }),
@@ -126,11 +131,18 @@ export class Outgoing {
       ...common,
       turns,
       preparation,
-      mayLeave,
       news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
     })
-    this.courier = new TurnCourier({ ...common, turns, preparation, news: due })
-    this.queues = new QueueActions({ ...common, stop: parts.stop, say: this.say, news: due })
+    const { sender } = this
+    this.courier = new TurnCourier({
+      ...common,
+      turns,
+      preparation,
+      begin: (message) => void sender.begin(message),
+      returns: (id) => !around.isUnseen && sender.returns(id),
+      news: due,
+    })
+    this.queues = new QueueActions({ ...common, storage, stop: parts.stop, say: this.say, news: due })
   }
 
   #openDraft() {
@@ -145,9 +157,16 @@ export class Outgoing {
       newId,
       upload: (file, upload) => uploadDraftFile(binding, cwd(), file, upload),
       isInReach: () => binding.reach === 'there',
+      sentIds: () => this.#namedBySent(({ text }) => filesOnPhone(text)),
     })
     const images = new ImageDrafts(imageDrafts, key, imageDraftKey)
     return new ComposerDraft(storage, draftKey, account, images, files)
+  }
+
+  /** What the messages name that have left the composer. */
+  async #namedBySent(namesIn: (message: UserInput) => readonly string[]) {
+    await this.pending.load()
+    return [...this.pending.snapshot().items, ...this.localQueue.snapshot().entries].flatMap(namesIn)
   }
 
   /** Goes on with what was left unsent; the answer ends that. */
@@ -166,29 +185,37 @@ export class Outgoing {
       around.onDraftMove(this.#draftMoves),
     ]
     this.refreshHostQueue()
-    void this.#sendOwed()
-    void this.localQueue.loadPictures().then(() => news.due({ queue: this.localQueue.isDue }))
+    void this.draft.loadImages()
+    void this.localQueue.loadPictures().then(() => news.due({ queue: this.localQueue.isDue() }))
     return () => {
       for (const stop of stops) stop()
     }
   }
 
-  /** Sends what the composer holds, or the given text in its place; the answer is a command that it stands for. */
-  send = (text?: string) => this.sender.sendComposer(this.parts.routeState, text)
+  /** Sends what the composer holds; the answer is a command that it stands for. */
+  send = () => this.sender.sendComposer(this.parts.routeState)
+
+  sendVoiceDraft = () => this.sender.sendVoiceDraft(this.parts.routeState)
 
   say = (text: string) => this.sender.say(text)
 
   sendMeetingRecord = (report: MeetingReport) => this.sender.sendMeetingRecord(report)
 
-  /** The user sent it before, and left while its files were on their way. */
-  async #sendOwed() {
-    if ((await this.draft.isOwed()) && this.parts.isOpen()) await this.send()
+  /** The user doesn't want a message that waits here; what only it named goes too. */
+  drop(id: string) {
+    const { draft, localQueue, voice } = this
+    const dropped = localQueue.snapshot().entries.find((entry) => entry.id === id)
+    localQueue.remove(id)
+    if (!dropped) return
+    draft.letGoOfFiles(filesOnPhone(dropped.text))
+    if (dropped.voiceId) void voice.letGo(dropped.voiceId)
   }
 
   refreshHostQueue = () => void this.#readHostQueue()
 
   async #readHostQueue() {
     const { history, news } = this.parts
+    await this.queues.cancelAgain()
     const { hasStarted, listed } = await this.hostQueue.refresh(this.pending.isRetired)
     for (const messageId of listed) history.transcript.withdraw(messageId)
     if (hasStarted) news.due({ history: true })
@@ -245,7 +272,8 @@ export class Outgoing {
   #draftMoves = (move: AppEvents['tovra:oa-route-draft']) => {
     const { id, host, world } = this.parts.binding
     if (world === 'workspace' || move.sessionId !== id || move.from !== host) return
-    move.hadAttachments ||= this.draft.snapshot().attachments.length > 0
+    const { attachments, files = [] } = this.draft.snapshot()
+    move.hadAttachments ||= attachments.length + files.length > 0
     if (!this.draft.copyTo(`tovra.chat.draft.code.${move.to}.${id}`)) move.failed = true
   }
 }

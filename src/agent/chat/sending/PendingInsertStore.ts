@@ -3,6 +3,7 @@ import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { PendingUserMessage } from '../model.ts'
+import { isRecordingIn } from './enclosures/isRecordingIn.ts'
 import type { LeavingNotes } from './LeavingNotes.ts'
 import { loadPendingMessages, storedForm } from './storedMessages.ts'
 
@@ -41,6 +42,11 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** Shows what was stored; false when the storage refuses. */
   load = () => this.#inTurn(() => this.#read())
 
+  /** What was sent before the app started is known. */
+  get isLoaded() {
+    return this.#isLoaded
+  }
+
   isRetired = (id: string) => this.#retired.has(id)
 
   /** The messages that still have to be brought to the computer, or asked about once more. */
@@ -71,8 +77,9 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     }
   }
 
-  /** Takes a message down at once; false when there is no room for that. */
+  /** Takes a message down at once; false when there is no room for that. One that was taken back may be sent again. */
   note(entry: PendingUserMessage) {
+    this.#retired.delete(entry.id)
     return this.notes.add(entry)
   }
 
@@ -94,13 +101,13 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return isKept
   }
 
-  /** Notes what became of a message, unless it has left meanwhile. */
-  async update(entry: PendingUserMessage) {
-    if (!this.#isShown(entry.id)) return
+  /** Notes what became of a message, unless it has left meanwhile; false when that isn't stored. */
+  async update(entry: PendingUserMessage): Promise<boolean> {
+    if (!this.#isShown(entry.id)) return false
     this.#show(entry)
-    await this.#inTurn(async () => {
-      if ((await this.#read()) && this.#holds(entry.id)) await this.#write(replaced(this.#stored, entry))
-    })
+    return this.#inTurn(
+      async () => (await this.#read()) && this.#holds(entry.id) && this.#write(replaced(this.#stored, entry)),
+    )
   }
 
   /** The message arrived, or was taken back: it is never shown or sent again. */
@@ -162,7 +169,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
 }
 
 /** Whether the message has still to be shown beside the transcript. */
-function pendingStillShown({ id, state }: PendingUserMessage, messages: readonly SessionMessage[]) {
+function pendingStillShown({ id, state, audio }: PendingUserMessage, messages: readonly SessionMessage[]) {
+  if (messages.some((message) => isRecordingIn(message, audio))) return false
   const message = messages.find((candidate) => candidate.id === id)
   if (!message) return true
   const wasRead = !message.deliveryUnread && (message.insertedMidRun || message.deliveryConsumed)

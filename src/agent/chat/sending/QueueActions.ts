@@ -1,15 +1,18 @@
+import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
+import { resentText } from '#agent/render/message/own/resentText.ts'
 import { tr } from '#i18n/locale.ts'
-import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { errorMessage, isHostReplyError, isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
-import { rewriteUserText } from '#shared/transcript/userText.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { RunStore } from '../run/RunStore.ts'
+import { UnheardOrders } from '../session/UnheardOrders.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import { askAfterMessage } from './deliverPending.ts'
 import type { HostQueue } from './HostQueue.ts'
-import type { LocalQueue } from './LocalQueue.ts'
+import { type LocalQueue, leavesByItself } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'
 import { inputOfEntry } from './userInput.ts'
 
@@ -24,6 +27,9 @@ interface QueueActionParts {
   hostQueue: HostQueue
   pending: PendingInsertStore
   notices: ConversationNotices
+  /** Messages that the user is writing anew. */
+  edits: MessageEdits
+  storage: KeyValueStore
   isOpen: () => boolean
   /** Ends the present turn without holding what waits. */
   stop: () => Promise<void>
@@ -39,9 +45,17 @@ interface QueueActionParts {
 
 /** What the user can do with messages that wait, on this phone or on the computer. */
 export class QueueActions {
+  /** Messages that the user cancelled there. */
+  readonly cancels: UnheardOrders
   #isResuming = false
+  /** Messages on their way back from the computer. */
+  readonly #returning = new Map<string, Promise<void>>()
 
-  constructor(private readonly parts: QueueActionParts) {}
+  constructor(private readonly parts: QueueActionParts) {
+    const { binding, pending, storage } = parts
+    this.cancels = new UnheardOrders(storage, binding.cancelsKey)
+    for (const id of this.cancels.unheard) pending.retire(id)
+  }
 
   /** Lets everything go on that waits; when nothing does, the assistant goes on with what it did. */
   async resume() {
@@ -60,7 +74,7 @@ export class QueueActions {
   async #resume() {
     const { history, run, localQueue, hostQueue, notices, isOpen, say, news } = this.parts
     const isWanted = () => isOpen() && !run.running
-    const hasLocal = localQueue.snapshot().entries.length > 0
+    const hasLocal = localQueue.snapshot().entries.some(leavesByItself)
     const shown = hostQueue.snapshot()
     if (hostQueue.isSupported === false && hasLocal) return this.#drainLocal()
     const listed = await hostQueue.list()
@@ -97,25 +111,47 @@ export class QueueActions {
     else this.#drainLocal()
   }
 
-  /** The same for one that waits on the computer. */
+  /** The same for one that waits on the computer. The answer may come when another turn runs. */
   async promote(id: string) {
-    const { run, localQueue, hostQueue, stop, news } = this.parts
-    localQueue.hold(false)
-    await hostQueue.promote(id).catch(() => {})
-    if (run.running) await stop()
-    news.hostQueueChanged()
-  }
-
-  async cancelOnHost(id: string) {
-    const { hostQueue, pending, notices, news } = this.parts
+    const { run, localQueue, hostQueue, notices, stop, news } = this.parts
+    const { running, runId } = run
     try {
-      await hostQueue.cancel(id)
-      // Otherwise it would be brought to the computer again.
-      pending.retire(id)
+      await hostQueue.promote(id)
+      localQueue.hold(false)
+      if (running && run.running && run.runId === runId) await stop()
     } catch (error) {
       notices.screen(tr(errorMessage(error)), noteMs)
     }
     news.hostQueueChanged()
+  }
+
+  async cancelOnHost(id: string) {
+    await this.#cancel(id)
+    this.parts.news.hostQueueChanged()
+  }
+
+  /** Tells the computer what it may not have heard. */
+  async cancelAgain() {
+    if (this.parts.binding.reach === 'there')
+      await Promise.all(this.cancels.unheard.map((id) => this.#cancel(id)))
+  }
+
+  async #cancel(id: string) {
+    const { hostQueue, pending, notices } = this.parts
+    this.cancels.begin(id)
+    try {
+      await hostQueue.cancel(id)
+      this.cancels.settle(id)
+    } catch (error) {
+      if (isHostReplyError(error)) {
+        this.cancels.settle(id)
+        return notices.screen(tr(errorMessage(error)), noteMs)
+      }
+      this.cancels.fail(id)
+      hostQueue.remove(id)
+    }
+    // Otherwise it would be brought to the computer again.
+    pending.retire(id)
   }
 
   /**
@@ -123,28 +159,48 @@ export class QueueActions {
    * over it. One that has left meanwhile is rewritten where it stands.
    */
   async keepHere(id: string) {
+    const returning = this.#takeBack(id)
+    this.#returning.set(id, returning)
+    await returning
+    this.#returning.delete(id)
+  }
+
+  async #takeBack(id: string) {
     const { binding, localQueue, hostQueue, pending, news } = this.parts
-    const sent = pending.snapshot().items.find((message) => message.id === id)
-    if (!sent) return
+    const find = () => pending.snapshot().items.find((message) => message.id === id)
+    if (!find()) return
     const isCancelled = await hostQueue.cancel(id).then(
       () => true,
       () => false,
     )
-    if (isCancelled && (await askAfterMessage(binding, id)) === 'unknown') {
+    const isGone = isCancelled && (await askAfterMessage(binding, id)) === 'unknown'
+    const sent = find()
+    if (isGone && sent) {
       localQueue.addFirst(id, inputOfEntry(sent))
       pending.retire(id)
     }
     news.hostQueueChanged()
   }
 
-  /** Changes what the user wrote in a waiting message; its quote and attachments stay. False when it can't. */
-  async rewrite({ id, isHost, draft }: { id: string; isHost: boolean; draft: string }) {
+  /** Changes a waiting message to what the user has written; its quote and attachments stay. What fails stays open. */
+  async saveEdit(id: string) {
+    const { edits } = this.parts
+    const { text } = edits.get(id) ?? {}
+    if (text === undefined) return
+    edits.keep(id, { text, state: 'sent' })
+    await this.#returning.get(id)
+    if (await this.#rewrite(id, text)) edits.drop(id)
+    else edits.keep(id, { text })
+  }
+
+  async #rewrite(id: string, draft: string) {
     const { localQueue, hostQueue, pending, notices, news } = this.parts
-    const entries = isHost ? hostQueue.snapshot().items : localQueue.snapshot().entries
-    const entry = entries.find((candidate) => candidate.id === id)
-    const text = entry && rewriteUserText(entry.text, draft)
+    const isIt = (entry: { id: string }) => entry.id === id
+    const here = localQueue.snapshot().entries.find(isIt)
+    const entry = here ?? hostQueue.snapshot().items.find(isIt)
+    const text = entry && resentText(entry.text, draft, false)
     if (text === undefined) return false
-    if (!isHost) {
+    if (here) {
       localQueue.rewrite(id, text)
       return true
     }
@@ -155,7 +211,7 @@ export class QueueActions {
       notices.screen(tr(isOld ? '电脑端版本过旧，暂不支持编辑排队消息' : errorMessage(error)), noteMs)
       return false
     }
-    const sent = pending.snapshot().items.find((message) => message.id === id)
+    const sent = pending.snapshot().items.find(isIt)
     if (sent) void pending.update({ ...sent, text })
     news.hostQueueChanged()
     return true

@@ -2,7 +2,6 @@ import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import type { Clock } from '#platform/clock.ts'
-import { errorMessage } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { extractLocations, locationBlockText } from '#shared/text/locationBlocks.ts'
 import { joinParagraphs } from '#shared/text/whitespace.ts'
@@ -23,9 +22,9 @@ import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 import type { ComposerDraft, DraftView } from './ComposerDraft.ts'
 import { chooseRoute, type RouteState } from './chooseRoute.ts'
-import { isUploading } from './enclosures/DraftFiles.ts'
 import { meetingPrompt } from './enclosures/meetingPrompt.ts'
 import type { Preparation } from './enclosures/Preparation.ts'
+import { fileOnPhone, refOnPhone } from './enclosures/stillOnPhone.ts'
 import type { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import type { LocalQueue } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'
@@ -59,8 +58,6 @@ export interface SenderParts {
   clock: Clock
   newId: () => string
   isOpen: () => boolean
-  /** Whether the user agrees to the use of AI, and this computer still has the conversation. */
-  mayLeave: () => Promise<boolean>
   news: {
     /** The user looks for what comes now. */
     sent(): void
@@ -69,69 +66,85 @@ export interface SenderParts {
     /** A message waits on this phone for a turn of its own. */
     queueDue(): void
     /** A message takes the place of the answer that the assistant waits for. */
-    skipsQuestion(): void
+    skipsQuestion(questionId: string): void
   }
+}
+
+interface Beginning {
+  edit?: TurnOptions['edit']
+  stored?: () => void
+  back?: (input: UserInput) => void
+}
+
+interface Delivery {
+  /** It can't return to the composer. */
+  keepIfNotStored?: boolean
+  /** What the assistant asked when the message was sent. */
+  question?: string
+  stored?: () => void
 }
 
 /** Takes what the user wrote to the computer. Whatever can't leave comes back, and nothing leaves twice. */
 export class Sender {
-  /** The user is being asked for consent, or the draft is on its way out. */
+  /** The pictures of the draft are being made small enough. */
   #isSending = false
 
   constructor(private readonly parts: SenderParts) {}
 
-  /** Sends the draft, or the given text in its place; the answer is a command that the text stands for. */
-  async sendComposer(state: () => RouteState, override?: string): Promise<string | undefined> {
-    const { binding, draft, turns, mayLeave, news, localQueue } = this.parts
-    const read = (): DraftView => ({
-      ...draft.snapshot(),
-      ...(override !== undefined && { text: override }),
-    })
-    const first = chooseRoute(read(), state())
-    if (this.#isSending || first.kind === 'nowhere') return undefined
-    if (first.kind !== 'command' && draft.isPreparing) {
-      this.#isSending = true
-      const areThere = await draft.picturesArrive().finally(() => {
-        this.#isSending = false
-      })
-      return areThere ? this.sendComposer(state, override) : undefined
-    }
-    // From here on the message leaves by itself, even if the conversation is closed before that.
-    if (first.kind !== 'command' && read().files?.some(isUploading)) {
-      return (await draft.filesArrive()) ? this.sendComposer(state, override) : undefined
-    }
-    const isStop = first.kind === 'command' && first.command === '/stop'
+  /** Sends the draft; the answer is a command that its text stands for. */
+  async sendComposer(state: () => RouteState): Promise<string | undefined> {
+    const { draft, turns, localQueue } = this.parts
+    const written = draft.snapshot()
+    const question = this.#question
+    const route = chooseRoute(written, state())
+    if (this.#isSending || route.kind === 'nowhere') return undefined
+    const isStop = route.kind === 'command' && route.command === '/stop'
     if (!isStop && turns.projectSaveUnconfirmed()) return undefined
-    if (first.kind === 'command') {
+    if (route.kind === 'command') {
       draft.write('')
-      return first.command
+      return route.command
     }
-    this.#isSending = true
-    const isAllowed = await mayLeave().catch((error: unknown) => {
-      this.parts.notices.screen(tr(errorMessage(error)))
-      return false
-    })
-    this.#isSending = false
-    const route = chooseRoute(read(), state())
-    if (!isAllowed || route.kind === 'nowhere' || route.kind === 'command') return undefined
+    // Only the user lets go on what a stop holds, not a message that leaves late.
+    localQueue.hold(false)
+    if (draft.isPreparing && !(await this.#picturesArrive())) return undefined
+    if (!state().isBlocked) await this.#send(draft.take(written), question)
+    return undefined
+  }
 
-    const sent = draft.take(override)
+  async #picturesArrive() {
+    this.#isSending = true
+    const areThere = await this.parts.draft.picturesArrive()
+    this.#isSending = false
+    return areThere
+  }
+
+  async #send(sent: DraftView, question: string | undefined) {
+    const { draft, news } = this.parts
     const input = inputOf(sent)
     const stored = () => draft.letGo(sent)
     this.#forgetFailure()
     this.#adviseOnImages(input)
     news.sent()
-    localQueue.hold(false)
-    if (route.kind === 'delivery' || this.#isBehind || binding.reach !== 'there') {
-      if ((await this.deliverIntoRun(input, { stored })) === 'not-stored')
+    if (this.#mustFollow) {
+      if ((await this.deliverIntoRun(input, { stored, question })) === 'not-stored')
         this.#giveBack(sent, input, notSent)
-    } else {
-      if (await this.#begin(input, { stored })) stored()
-      else this.#giveBack(sent, input)
-      news.turnEnded()
+      return
     }
-    return undefined
+    if (await this.#begin(this.#entryOf(input), { stored, back: () => this.#giveBack(sent, input) })) stored()
+    news.turnEnded()
   }
+
+  /** What the assistant asks while the user sends something that takes the place of the answer. */
+  get #question() {
+    return this.parts.run.snapshot().asks.question?.questionId
+  }
+
+  #entryOf = (input: UserInput): PendingUserMessage => ({
+    ...input,
+    id: this.parts.newId(),
+    state: 'unknown',
+    at: this.parts.clock.now(),
+  })
 
   #adviseOnImages({ images = [] }: UserInput) {
     const advice = '这次带了 {n} 张图，模型一次看太多又慢又容易漏；下次建议分两次发'
@@ -142,77 +155,87 @@ export class Sender {
   /** Begins a turn with words that the user didn't write; they are lost when it doesn't start. */
   async say(text: string) {
     const input = { text, inputSource: 'typed' } as const
-    if (this.#isBehind) await this.deliverIntoRun(input)
-    else await this.#begin(input)
+    if (this.#mustFollow) await this.deliverIntoRun(input)
+    else await this.#begin(this.#entryOf(input))
     this.parts.news.turnEnded()
   }
 
-  /** Sends the recording that waits in the composer; one that can't leave stays there. */
-  async sendVoiceDraft() {
-    const { draft, turns, mayLeave, voice, news, isOpen } = this.parts
-    if (turns.projectSaveUnconfirmed()) return
-    await voice.send({
-      mayLeave,
-      handOn: async (audio, voiceId) => {
-        if (!isOpen()) return false
-        const { quote } = draft.snapshot()
-        draft.quote()
-        news.sent()
-        await this.#entrust({
-          text: quote ? formatQuotedText(quote, '') : '',
-          audio: { ...audio, transcription: audio.transcription ?? { status: 'pending' } },
-          voiceId,
-          inputSource: 'audio',
-        })
-        return true
-      },
+  /** Sends the recording that waits in the composer. From the tap on it is a message like any other. */
+  async sendVoiceDraft(state: () => RouteState) {
+    const { draft, turns, voice } = this.parts
+    if (state().isBlocked || turns.projectSaveUnconfirmed()) return
+    const recording = voice.leave()
+    if (!recording) return
+    const { quote } = draft.snapshot()
+    draft.quote()
+    await this.#entrust({
+      ...recording,
+      text: quote ? formatQuotedText(quote, '') : '',
+      inputSource: 'audio',
     })
   }
 
   /** Asks the assistant to sum up a meeting whose recording lies on the computer. */
   async sendMeetingRecord(record: MeetingReport) {
-    this.parts.news.sent()
     await this.#entrust({ text: meetingPrompt(record), inputSource: 'typed' })
   }
 
-  /** What can't return to the composer: it joins the present turn, or waits here for one of its own. */
+  /** What can't return to the composer. */
   async #entrust(input: UserInput) {
-    const { run, localQueue, newId, news } = this.parts
+    const { localQueue, news } = this.parts
     localQueue.hold(false)
-    if (run.running) await this.deliverIntoRun(input, { keepIfNotStored: true })
-    else localQueue.add(newId(), input, { isDue: true })
+    news.sent()
+    await this.deliverIntoRun(input, { question: this.#question, keepIfNotStored: true })
     news.queueDue()
   }
 
-  /** Begins a turn; false when the message surely didn't leave. `stored` runs once it outlives the app. */
-  async #begin(input: UserInput, { edit, stored }: { edit?: TurnOptions['edit']; stored?: () => void } = {}) {
-    const { turns, pending, preparation, clock, newId, isOpen } = this.parts
-    const id = newId()
-    const isPlain = !input.audio && !edit
-    const entry: PendingUserMessage = { ...input, id, state: 'unknown', wasTried: true, at: clock.now() }
+  /** Begins a turn with a message that is on its way. One that can't leave waits for the user. */
+  async begin(entry: PendingUserMessage) {
+    const { localQueue, news } = this.parts
+    await this.#begin(entry, {
+      back: (input) => localQueue.giveBack({ ...input, id: entry.id, images: input.images ?? [] }),
+    })
+    news.turnEnded()
+  }
+
+  /**
+   * Begins a turn; false when the message surely didn't leave, after `back` has taken it. `stored` runs once it outlives
+   * the app.
+   */
+  async #begin(entry: PendingUserMessage, { edit, stored, back }: Beginning = {}) {
+    const { turns, pending, preparation, clock, isOpen } = this.parts
+    const { id } = entry
+    let latest: PendingUserMessage = { ...entry, wasTried: true }
     let isStored = false
     const tellStored = () => {
       if (!isStored) stored?.()
       isStored = true
     }
-    if (isPlain && pending.note(entry)) tellStored()
+    if (!edit && pending.note(latest)) tellStored()
+    void pending.update(latest)
     const beforeSending = async () => {
-      if (await within(pending.keep(entry), storingMs, clock)) tellStored()
+      if (await within(pending.keep(latest), storingMs, clock)) tellStored()
     }
     const taken = () => {
       tellStored()
       pending.retire(id)
     }
-    const prepare: TurnOptions['prepare'] = (input, isWanted) => preparation.prepare(id, input, isWanted)
-    const options = { id, edit, taken, prepare, ...(isPlain && { beforeSending }) }
-    const outcome = await pending.inTurn(id, () => turns.runTurn(input, options))
+    const prepare: TurnOptions['prepare'] = async (input, isWanted) => {
+      const ready = await preparation.prepare(id, input, isWanted)
+      latest = { ...latest, ...ready }
+      return ready
+    }
+    const options = { id, edit, taken, prepare, ...(!edit && { beforeSending }) }
+    const outcome = await pending.inTurn(id, () => turns.runTurn(inputOfEntry(entry), options))
     if (outcome === 'unknown' && (isStored || isOpen())) {
       // With a full storage it is in sight at least, until the computer was asked.
-      if (isOpen()) void pending.keep(entry, { optimistic: true })
+      if (isOpen()) void pending.keep(latest, { optimistic: true })
       return true
     }
+    const isTaken = outcome === 'taken'
+    if (!isTaken) back?.(inputOfEntry(latest))
     if (!this.#isHandedOver(id)) pending.retire(id)
-    return outcome === 'taken'
+    return isTaken
   }
 
   /** The computer keeps it for another turn, so it stays in sight. */
@@ -221,23 +244,23 @@ export class Sender {
 
   /** Begins a turn with the first message that waits on this phone. */
   async drainLocalQueue() {
-    const { localQueue, edits } = this.parts
+    const { localQueue, edits, clock, news } = this.parts
     const entry = localQueue.begin(edits.has)
     if (!entry) return
-    const letGo = () => localQueue.letGo(entry.id)
-    if (await this.#begin(inputOfEntry(entry), { stored: letGo })) letGo()
-    else localQueue.giveBack(entry)
-    this.parts.news.turnEnded()
+    const stored = () => localQueue.letGo(entry.id)
+    const message = { ...inputOfEntry(entry), id: entry.id, state: 'unknown', at: clock.now() } as const
+    if (await this.#begin(message, { stored, back: () => localQueue.giveBack(entry) })) stored()
+    news.turnEnded()
   }
 
   /** Puts a message behind those that are on their way to the computer, whatever it does at the moment. */
   async deliverIntoRun(
     input: UserInput,
-    { keepIfNotStored = false, stored = () => {} } = {},
+    { keepIfNotStored = false, question, stored = () => {} }: Delivery = {},
   ): Promise<'inserted' | 'local-queue' | 'not-stored'> {
-    const { pending, localQueue, notices, clock, newId, news } = this.parts
-    news.skipsQuestion()
-    const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
+    const { pending, localQueue, notices, clock, news } = this.parts
+    if (question) news.skipsQuestion(question)
+    const entry = this.#entryOf(input)
     const isNoted = pending.note(entry)
     const keeping = pending.keep(entry, { optimistic: isNoted })
     if (isNoted || (await within(keeping, storingMs, clock))) {
@@ -247,27 +270,46 @@ export class Sender {
     pending.retire(entry.id)
     if (!keepIfNotStored) return 'not-stored'
     notices.screen(tr(queuedInstead), 6000)
-    localQueue.add(newId(), input)
+    localQueue.add(entry.id, input)
     return 'local-queue'
   }
 
   /** The user doesn't want the message to leave after all: it returns to the composer, or stays where there is no room. */
   takeBack(id: string) {
-    const { pending, draft, localQueue, notices } = this.parts
-    const entry = pending.snapshot().items.find((item) => item.id === id)
-    if (!entry) return
+    if (!this.#giveUp(id)) this.parts.notices.screen(tr(noRoom))
+  }
+
+  /** The message may not leave: the user finds it in the composer, or among what waits. */
+  returns(id: string) {
+    if (!this.#giveUp(id)) this.#setAside(id)
+    return true
+  }
+
+  #giveUp(id: string) {
+    const entry = this.#sent(id)
+    if (!entry) return true
     const { audio, images = [], imageRefs = [] } = entry
-    if (audio || images.length < imageRefs.length) {
-      // The composer has no place for what was recorded earlier, nor for pictures that only the computer has.
-      localQueue.addFirst(id, inputOfEntry(entry))
-      localQueue.hold()
-    } else if (!draft.restore(draftOf(entry))) return notices.screen(tr(noRoom))
+    // The composer has no place for what was recorded earlier, nor for pictures that only the computer has.
+    if (audio || images.length < imageRefs.length) this.#setAside(id)
+    else if (!this.parts.draft.restore(draftOf(entry))) return false
+    this.parts.pending.retire(id)
+    return true
+  }
+
+  #setAside(id: string) {
+    const { localQueue, pending } = this.parts
+    const entry = this.#sent(id)
+    if (entry) localQueue.setAside(id, inputOfEntry(entry))
     pending.retire(id)
   }
 
-  /** Earlier messages are still on their way, and later ones must not overtake them. */
-  get #isBehind() {
-    return this.parts.pending.unconfirmed.length > 0
+  #sent = (id: string) => this.parts.pending.snapshot().items.find((item) => item.id === id)
+
+  /** Another turn runs, or earlier messages are still on their way: this one mustn't overtake them. */
+  get #mustFollow() {
+    const { binding, localQueue, pending, run } = this.parts
+    const areOthersFirst = !pending.isLoaded || pending.unconfirmed.length > 0
+    return run.running || areOthersFirst || binding.reach !== 'there' || localQueue.snapshot().held
   }
 
   /** The restored draft is on its way again. */
@@ -309,7 +351,7 @@ export class Sender {
     pending.retire(messageId)
     const inputSource = hasTranscriptionNote(text) ? 'audio' : 'typed'
     const input: UserInput = { text, inputSource, ...(images.length > 0 && { images }) }
-    const hasLeft = await this.#begin(input, { edit: { messageId, userTurn } })
+    const hasLeft = await this.#begin(this.#entryOf(input), { edit: { messageId, userTurn } })
     this.parts.news.turnEnded()
     return hasLeft
   }
@@ -336,7 +378,7 @@ function inputOf({ text, quote, attachments, files = [], place }: DraftView): Us
   const placed = joinParagraphs([text.trim(), ...(place ? [locationBlockText(place)] : [])])
   const body = formatAttachmentBlocks(
     placed,
-    files.flatMap(({ ref }) => ref ?? []),
+    files.map((file) => file.ref ?? refOnPhone(file)),
   )
   const whole = quote ? formatQuotedText(quote, body) : body
   const images = attachments.map(({ image }) => image)
@@ -352,13 +394,16 @@ function draftOf({ id, text, images = [] }: PendingUserMessage): DraftView {
   const { quote, body } = parseQuotedText(text)
   const { body: placed, files, videos } = splitAttachmentBlocks(body)
   const { body: typed, locations } = extractLocations(placed)
-  const fileOf = (ref: string, at: number) => ({
-    id: `${id} ${at}`,
-    name: attachmentDisplayName(ref),
-    size: 0,
-    isVideo: videos.includes(ref),
-    ref,
-  })
+  const fileOf = (ref: string, at: number) => {
+    const idOnPhone = fileOnPhone(ref)
+    return {
+      id: idOnPhone ?? `${id} ${at}`,
+      name: attachmentDisplayName(ref),
+      size: 0,
+      isVideo: videos.includes(ref),
+      ...(!idOnPhone && { ref }),
+    }
+  }
   return {
     text: typed.trim(),
     quote,

@@ -29,6 +29,10 @@ interface TurnCourierParts {
   notices: ConversationNotices
   clock: Clock
   isOpen: () => boolean
+  /** Begins a turn with a message, which stays in its place. */
+  begin: (entry: PendingUserMessage) => void
+  /** Gives a message that may not leave back to the user; false when nobody is there. */
+  returns: (id: string) => boolean
   news: {
     /** The computer has messages that it didn't have before. */
     historyDue(): void
@@ -71,42 +75,59 @@ export class TurnCourier {
 
   /** False when the message has to be tried again later, and those after it with it. */
   async #bring(entry: PendingUserMessage) {
-    const { binding, run, pending, localQueue, transcript, preparation, clock, isOpen } = this.parts
-    // After a stop nothing begins by itself. Only a turn tells the computer which folder a new session has, and takes the
-    // sound of what was said along.
-    const needsTurn =
-      localQueue.snapshot().held ||
-      (binding.isNew && !transcript.currentWindowRecord) ||
-      (entry.audio !== undefined && !run.running)
+    const { binding, run, pending, transcript, preparation, history, clock, isOpen } = this.parts
+    // Only a turn tells the computer which folder a new session has, and takes the sound of what was said along.
+    const isFirst = () => binding.isNew && !transcript.currentWindowRecord
+    const needsTurn = () => this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
     const isRetry = entry.wasTried === true
-    const tried: PendingUserMessage = { ...entry, wasTried: true }
-    if (!isRetry) void pending.update(tried)
+    if (isRetry && entry.audio) {
+      // A turn that began with it has it under another id.
+      const hasArrived = await history.holds(entry)
+      if (hasArrived) pending.retire(entry.id)
+      if (hasArrived !== false) return hasArrived === true
+    }
     const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
-    const delivered = await deliverPendingMessage(binding, tried, {
+    const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,
       stillCurrent: isOpen,
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
+      leaves: (ready) => void pending.update({ ...ready, wasTried: true }),
     }).finally(stopWaiting)
-    if (delivered === 'not now') return false
-    if (delivered === 'unanswerable') return this.#handBack(tried)
-    if (delivered === 'needs a turn') this.#queue(tried)
-    else if (!delivered) pending.retire(entry.id)
-    else if (delivered.audio && delivered.state === 'rejected') this.#tryAsTurn(delivered)
-    else if (delivered !== tried) void pending.update(delivered)
+    if (outcome === 'not now') return false
+    // What it carries may have gone ahead, even if the rest failed.
+    const latest = pending.snapshot().items.find(({ id }) => id === entry.id) ?? entry
+    if (outcome === 'unanswerable') return this.#handBack(latest)
+    if (outcome === 'may not leave') return this.parts.returns(entry.id)
+    if (outcome === 'needs a turn') this.#giveTurn(latest)
+    else if (!outcome) pending.retire(entry.id)
+    else if (outcome !== entry) this.#take({ ...outcome, ...inputOfEntry(latest), wasTried: true })
     return true
+  }
+
+  /** After a stop nothing begins by itself. */
+  get #isHeld() {
+    return this.parts.localQueue.snapshot().held
+  }
+
+  /** The computer has said something of the message. */
+  #take(message: PendingUserMessage) {
+    if (message.audio && message.state === 'rejected') this.#tryAsTurn(message)
+    else void this.parts.pending.update(message)
+  }
+
+  #giveTurn(entry: PendingUserMessage) {
+    if (this.#isHeld) this.#queue(entry)
+    else this.parts.begin(entry)
   }
 
   /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
   async #handBack(entry: PendingUserMessage) {
     const { history, pending, localQueue } = this.parts
-    const hasArrived = await history.holds(entry.id)
+    const hasArrived = await history.holds(entry)
     if (hasArrived === undefined) return false
-    if (hasArrived) pending.retire(entry.id)
-    else {
-      this.#queue(entry)
-      localQueue.hold()
-    }
+    if (!hasArrived) localQueue.setAside(entry.id, inputOfEntry(entry))
+    pending.retire(entry.id)
     return true
   }
 
@@ -118,7 +139,7 @@ export class TurnCourier {
 
   #queue(entry: PendingUserMessage) {
     const { pending, localQueue, news } = this.parts
-    localQueue.add(entry.id, inputOfEntry(entry), { isDue: true })
+    localQueue.add(entry.id, inputOfEntry(entry))
     pending.retire(entry.id)
     news.queueDue()
   }

@@ -13,6 +13,7 @@ import type { HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { Outdated, Task, unlessOutdated, within } from '../waits.ts'
 import { askAfterMessage, isSessionGoingAway } from './deliverPending.ts'
+import { MayNotLeave } from './enclosures/MayNotLeave.ts'
 import { hasContent } from './userInput.ts'
 
 /**
@@ -40,8 +41,10 @@ export interface TurnOptions {
 interface Turn {
   id: string
   input: UserInput
+  /** An earlier message is written anew. */
+  isEdit: boolean
   /** A new message that is no recording: the computer keeps it under the same id. */
-  isPlain: boolean
+  isNamed: boolean
   task: Task
   intake: RunIntake
   wasRecorded: () => boolean
@@ -131,14 +134,15 @@ export class TurnRunner {
   async #play(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
     const { id, edit, beforeSending, prepare, taken } = options
     const { transcript, run, newId, isOpen, news } = this.parts
-    const isPlain = !edit && !input.audio
+    const isEdit = edit !== undefined
+    const isNamed = !isEdit && !input.audio
     const message = { ...this.#message(id, input), isLeaving: true }
     const wasRecorded = transcript.propose({ messages: [message], replaces: edit?.messageId })
-    const owner = run.begin(newId(), { isEdit: edit !== undefined })
+    const owner = run.begin(newId(), { isEdit })
     const task = new Task(() => isOpen() && run.owns(owner))
     const intake = this.parts.intake(owner, id)
     const states = { hasLeft: false, isHandedOver: false, isOver: false }
-    const turn: Turn = { id, input, isPlain, task, intake, wasRecorded, ...states }
+    const turn: Turn = { id, input, isEdit, isNamed, task, intake, wasRecorded, ...states }
     this.#turn = turn
 
     const onEvent = (event: unknown) => {
@@ -149,7 +153,7 @@ export class TurnRunner {
         turn.isHandedOver = true
         this.#handOver(own, turn)
       } else if (intake.hasProgress && !wasTaken) {
-        transcript.revise((messages) => withArrived(messages, id, isPlain))
+        transcript.revise((messages) => withArrived(messages, id, isNamed))
         taken?.()
         if (run.stoppedRunIds.has(owner.runId)) news.begunAfterStop(owner.runId)
       }
@@ -160,8 +164,8 @@ export class TurnRunner {
       await beforeSending?.()
       task.check()
       if (prepare) {
-        turn.input = await task.wait(prepare(input, task.isWanted))
-        transcript.revise((messages) => withSpoken(messages, id, turn.input))
+        turn.input = await this.#unlessStopped(task, prepare(input, task.isWanted))
+        transcript.revise((messages) => withContent(messages, this.#message(id, turn.input)))
       }
       if (this.projectSaveUnconfirmed()) throw new Error(unsavedFoldersText)
       fate = await Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
@@ -172,13 +176,24 @@ export class TurnRunner {
     return fate ? this.#resolve(turn, fate) : this.#conclude(turn, failure)
   }
 
+  /** What goes ahead of a message may take long: whoever stops the turn doesn't wait for the end of that. */
+  #unlessStopped<T>(task: Task, work: Promise<T>) {
+    let unfollow = () => {}
+    const stopped = new Promise<never>((_, reject) => {
+      unfollow = this.parts.run.subscribe(() => {
+        if (!task.isWanted()) reject(new Outdated())
+      })
+    })
+    return Promise.race([task.wait(work), stopped]).finally(unfollow)
+  }
+
   /** Settles when the computer is silent and can say, when asked, what became of the message. */
   async #askAfter(turn: Turn): Promise<DeliveryFate> {
     const { binding, history, clock, isOpen } = this.parts
-    const { id, isPlain, intake } = turn
+    const { id, isNamed, intake } = turn
     const isSilent = () => isOpen() && !turn.isOver && !intake.owner.isHeard
     const ask = async () => {
-      if (isPlain) return askAfterMessage(binding, id)
+      if (isNamed) return askAfterMessage(binding, id)
       const status = await history.readStatus()
       return status && (status.runId === intake.owner.runId ? 'inserted' : 'unknown')
     }
@@ -196,12 +211,12 @@ export class TurnRunner {
   /** The computer was asked, for it said nothing by itself. */
   #resolve(turn: Turn, fate: DeliveryFate): TurnOutcome | Promise<TurnOutcome> {
     const { run, transcript, news } = this.parts
-    const { id, isPlain, task, intake } = turn
+    const { id, isNamed, task, intake } = turn
     const { runId } = intake.owner
     if (fate === 'unknown') return this.#lose(turn)
     if (fate === 'queued') this.#handOver({ type: 'queued', id }, turn)
     else {
-      transcript.revise((messages) => withArrived(messages, id, isPlain))
+      transcript.revise((messages) => withArrived(messages, id, isNamed))
       transcript.settle(id)
     }
     // What it told of the turn so far got lost: whoever finds the turn hears it all again.
@@ -214,11 +229,16 @@ export class TurnRunner {
   /** Nothing comes any more of the turn: finds out whether the computer has the message. */
   async #conclude(turn: Turn, failure: { error: unknown } | undefined): Promise<TurnOutcome> {
     const { transcript, run, history, isOpen, news } = this.parts
-    const { id, isPlain, task, intake } = turn
+    const { id, isEdit, task, intake } = turn
     const isLost = failure !== undefined && isLinkDownError(failure.error)
     let isTaken = intake.hasProgress || !failure
     if (!isOpen()) return isTaken ? 'taken' : 'unknown'
     if (isLost && !isTaken) return this.#lose(turn)
+    if (failure?.error instanceof MayNotLeave) {
+      transcript.withdraw(id)
+      if (task.isWanted()) run.end()
+      return 'refused'
+    }
     if (task.isWanted()) {
       if (failure && isSessionGoingAway(failure.error)) {
         transcript.withdraw(id)
@@ -240,9 +260,9 @@ export class TurnRunner {
       // A turn that ended before it began is nowhere but in the history, if at all.
       if (read && !intake.hasProgress) isTaken = false
       if (task.isWanted()) run.end()
-    } else if (isPlain && !intake.hasProgress && !(failure?.error instanceof Outdated)) {
+    } else if (!isEdit && !intake.hasProgress && !(failure?.error instanceof Outdated)) {
       // Stopped before it showed a sign of life, and yet the computer may have it.
-      isTaken = (await history.holds(id)) ?? isTaken
+      isTaken = (await history.holds({ id, ...turn.input })) ?? isTaken
     }
     if (isTaken || turn.wasRecorded()) {
       transcript.settle(id)
@@ -260,18 +280,21 @@ export class TurnRunner {
   }
 
   /** The link went away, or the message got lost on it, before the computer said anything. */
-  async #lose({ id, isPlain, hasLeft, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
+  async #lose({ id, input, isEdit, hasLeft, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
     const { transcript, run, history, isOpen, news } = this.parts
     const isStopped = run.stoppedRunIds.has(intake.owner.runId)
     if (task.isWanted()) run.end()
-    if (!isStopped && (isPlain || !hasLeft)) {
+    if (!isStopped && (!isEdit || !hasLeft)) {
       transcript.withdraw(id)
-      return isPlain ? 'unknown' : 'refused'
+      return isEdit ? 'refused' : 'unknown'
     }
     transcript.settle(id)
     news.othersGoOn()
     // Nobody wants a message brought that was stopped, and what was written anew has no id to ask for.
-    if (isPlain ? await history.holds(id) : await transcript.nextAnswer().then(wasRecorded)) return 'taken'
+    const isThere = isEdit
+      ? await transcript.nextAnswer().then(wasRecorded)
+      : await history.holds({ id, ...input })
+    if (isThere) return 'taken'
     if (isOpen()) transcript.withdraw(id)
     return 'refused'
   }
@@ -286,7 +309,7 @@ export class TurnRunner {
 
   async #send(turn: Turn, edit: TurnOptions['edit'], onEvent: (event: unknown) => void) {
     const { binding, history, cwd } = this.parts
-    const { id, input, isPlain, task, intake } = turn
+    const { id, input, isNamed, task, intake } = turn
     const { text, images, imageRefs, audio, inputSource } = input
     const { ctl, host, id: sessionId, worldParams, modelScope, project, model } = binding
     ctl.acknowledgeSessionModelError(modelScope)
@@ -303,7 +326,7 @@ export class TurnRunner {
       {
         runId: intake.owner.runId,
         sessionId,
-        ...(isPlain && { clientMessageId: id }),
+        ...(isNamed && { clientMessageId: id }),
         ...(folder && { cwd: folder }),
         prompt: text,
         ...(source && { inputSource: source }),
@@ -368,22 +391,18 @@ export class TurnRunner {
   }
 }
 
-/** What was said in the message is known now. */
-const withSpoken = (messages: readonly SessionMessage[], id: string, { audio }: UserInput) =>
-  audio
-    ? messages.map((message) =>
-        message.id === id
-          ? { ...message, content: message.content.map((part) => (part.type === 'audio' ? audio : part)) }
-          : message,
-      )
+/** The message as it leaves: with the words that were spoken, and its files named as the computer does. */
+const withContent = (messages: readonly SessionMessage[], { id, content }: SessionMessage) =>
+  messages.some((message) => message.id === id)
+    ? messages.map((message) => (message.id === id ? { ...message, content } : message))
     : messages
 
-/** The message has reached the computer; a plain one is noted as read once the turn does that. */
-const withArrived = (messages: readonly SessionMessage[], id: string, isPlain: boolean) =>
+/** The message has reached the computer; one that it knows by the id is noted as read once the turn does that. */
+const withArrived = (messages: readonly SessionMessage[], id: string, isNamed: boolean) =>
   messages.some((message) => message.id === id && message.isLeaving)
     ? messages.map((message) =>
         message.id === id
-          ? { ...message, isLeaving: undefined, ...(isPlain && { deliveryUnread: true }) }
+          ? { ...message, isLeaving: undefined, ...(isNamed && { deliveryUnread: true }) }
           : message,
       )
     : messages

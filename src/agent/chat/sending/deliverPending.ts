@@ -4,6 +4,7 @@ import { validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage } from '../model.ts'
+import { MayNotLeave } from './enclosures/MayNotLeave.ts'
 
 type DeliveryBinding = Pick<ConversationBinding, 'hostCommand' | 'ctl' | 'host' | 'id' | 'worldParams'>
 
@@ -12,17 +13,19 @@ interface DeliveryOptions {
   checkFirst?: boolean
   /** Whether the conversation that asked is still there. */
   stillCurrent?: () => boolean
-  /** The session doesn't exist yet. */
-  needsTurn?: boolean
+  /** It mustn't begin anything by itself, or only a turn can take it; asked once more after all waits. */
+  needsTurn?: () => boolean
   /** Gives the message as it leaves, once what it carries has gone ahead. */
   prepare?: (entry: PendingUserMessage) => Promise<PendingUserMessage>
+  /** Runs as it leaves. */
+  leaves?: (entry: PendingUserMessage) => void
 }
 
 /**
  * "unanswerable": the computer is too old to say what became of a message. "not now": it can't be asked. "needs a turn":
- * it doesn't have the message, and only a turn can begin the session.
+ * it doesn't have the message, and won't get it in this way. "may not leave": neither, for the user said no.
  */
-type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn'
+type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn' | 'may not leave'
 
 /**
  * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now; nothing when
@@ -31,7 +34,13 @@ type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn'
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
-  { checkFirst = false, stillCurrent = () => true, needsTurn = false, prepare }: DeliveryOptions = {},
+  {
+    checkFirst = false,
+    stillCurrent = () => true,
+    needsTurn = () => false,
+    prepare,
+    leaves,
+  }: DeliveryOptions = {},
 ): Promise<PendingUserMessage | NotDelivered | undefined> {
   if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
   if (entry.legacy || entry.state === 'rejected') return entry
@@ -39,15 +48,19 @@ export async function deliverPendingMessage(
   if (known === 'inserted') return undefined
   if (known === 'unanswerable' || known === 'not now') return known
   if (!stillCurrent()) return 'not now'
-  if (needsTurn) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'
+  if (needsTurn()) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'
   let ready = entry
   try {
     ready = (await prepare?.(entry)) ?? entry
   } catch (error) {
+    if (error instanceof MayNotLeave) return 'may not leave'
     return isLinkDownError(error) ? 'not now' : { ...entry, state: 'rejected', reason: errorMessage(error) }
   }
   if (!stillCurrent()) return 'not now'
-  return areImagesSound(ready) ? deliver(binding, ready, checkFirst) : { ...ready, state: 'rejected' }
+  if (needsTurn()) return 'needs a turn'
+  if (!areImagesSound(ready)) return { ...ready, state: 'rejected' }
+  leaves?.(ready)
+  return deliver(binding, ready, checkFirst)
 }
 
 /** Whether the computer has a message of this phone; whatever keeps it from answering may be over in a moment. */

@@ -5,6 +5,9 @@ import { said, TestPhone } from '../testComputer.ts'
 
 const queued = (...texts: string[]) =>
   JSON.stringify(texts.map((text, i) => ({ id: `q${i}`, text, images: [], account: 'demo' })))
+const refuse = () => {
+  throw new HostReplyError('busy')
+}
 const queueKey = 'tovra.chat.queue.code.pc.s1'
 
 test('messages that wait on the phone go one after the other, each in a turn of its own', async () => {
@@ -75,10 +78,10 @@ test('a message that cannot begin its turn comes back and holds the queue', asyn
 
 test('nothing that waits leaves while the link is down', async () => {
   const phone = new TestPhone()
-  const { computer, clock, storage } = phone
-  storage.set(queueKey, queued('first'))
+  const { computer, clock } = phone
   computer.runId = 'r1'
   const chat = await phone.open()
+  chat.localQueue.add('q1', { text: 'first' })
   computer.cutLink()
   await clock.advance(2000)
   expect(chat.run.running).toBe(false)
@@ -92,6 +95,7 @@ test('nothing that waits leaves while the link is down', async () => {
 test('what another account wrote is neither shown nor sent, and is still there for it', async () => {
   const phone = new TestPhone()
   const { computer, storage } = phone
+  computer.runId = 'r1'
   const first = await phone.open()
   first.draft.write('a secret')
   first.localQueue.add('q1', { text: 'another' })
@@ -157,20 +161,45 @@ test('a phone that stores slowly doesn’t take a message for unsent that the co
   expect(computer.delivered).toHaveLength(1)
 })
 
-test('a stop keeps back what waits, until the user lets it go on', async () => {
+test('a stop keeps back what waits, also after a restart, until the user lets it go on', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.runId = 'r1'
-  const chat = await phone.open()
-  chat.localQueue.add('q1', { text: 'later' })
-  void chat.stop()
+  const first = await phone.open()
+  first.localQueue.add('q1', { text: 'later' })
+  void first.stop()
   await clock.advance(1000)
   expect(computer.asked('agent.abort')).toMatchObject([{ runId: 'r1', holdQueue: true }])
+  first.close()
+  const chat = await phone.open()
   expect(computer.runs).toEqual([])
   expect(chat.localQueue.snapshot()).toMatchObject({ held: true, entries: [{ text: 'later' }] })
   void chat.resumeQueue()
   await clock.advance(10)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['later'])
+})
+
+test.each([
+  ['another runs by then', 'r2', () => null, 'r2'],
+  ['the computer refuses', 'r1', refuse, 'r1'],
+  ['nothing else has happened', 'r1', () => null, undefined],
+])('a run is stopped for a message only in its own place: %s', async (_, now, answer, left) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.answers['queue.promote'] = async () => {
+    await sleep(3000, clock)
+    return answer()
+  }
+  void chat.promoteHostQueued('h1')
+  if (now !== 'r1') {
+    computer.runId = now
+    for (const { end } of [...computer.subscriptions]) end()
+  }
+  await clock.advance(5000)
+  expect(computer.runId).toBe(left)
+  expect(chat.notices.snapshot().screen).toBe(answer === refuse ? 'busy' : undefined)
 })
 
 test('a message that waits on the computer after a stop doesn’t wait on the phone as well', async () => {
@@ -271,7 +300,7 @@ test('messages written without a link arrive in their order, however often the l
 })
 
 test.each([
-  ['neither', [{ text: 'hello' }]],
+  ['neither', [{ text: 'hello', isAside: true }]],
   ['history', []],
   ['queue', []],
 ])(
@@ -294,7 +323,7 @@ test.each([
     computer.restoreLink()
     await clock.advance(10)
     expect(chat.pending.snapshot().items).toEqual([])
-    expect(chat.localQueue.snapshot()).toMatchObject({ held: place === 'neither', entries: waiting })
+    expect(chat.localQueue.snapshot().entries).toMatchObject(waiting)
   },
 )
 
@@ -305,6 +334,7 @@ test('a conversation that is closed in mid-turn leaves alone what is written aft
   first.draft.write('one')
   void first.send()
   await clock.advance(0)
+  computer.runId = String(computer.runs[0]?.params.runId)
   first.localQueue.add('q1', { text: 'first' })
   first.close()
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { RelayLinkError } from '#relay/errors.ts'
 import { said, TestPhone } from '../testComputer.ts'
 
 const queued = (...texts: string[]) =>
@@ -26,8 +27,8 @@ test('the queue passes over a message that is being rewritten, until that is don
   await finish()
   expect(prompts()).toEqual([])
 
-  await chat.saveQueuedEdit({ id: 'q0', isHost: false, draft: 'first, but better' })
-  chat.edits.drop('q0')
+  chat.edits.keep('q0', { text: 'first, but better' })
+  await chat.saveQueuedEdit('q0')
   await clock.advance(10)
   expect(prompts()).toEqual(['first, but better'])
 })
@@ -51,7 +52,9 @@ test('what a stop holds back on the computer can be rewritten, and taken back fo
   await chat.stop()
   computer.notify('queue')
   await clock.advance(10)
-  expect(await chat.saveQueuedEdit({ id, isHost: true, draft: 'and that' })).toBe(true)
+  chat.edits.keep(id, { text: 'and that' })
+  await chat.saveQueuedEdit(id)
+  expect(chat.edits.has(id)).toBe(false)
   expect(computer.asked('queue.updateText')).toMatchObject([{ id, text: 'and that' }])
   expect(chat.pending.snapshot().items).toMatchObject([{ text: 'and that' }])
 
@@ -84,12 +87,70 @@ test('a message that is rewritten comes back from the computer, which might send
   expect(chat.pending.snapshot().items).toMatchObject([{ id: two }])
 })
 
+test('a message that is corrected before it is back leaves as it was corrected, and isn’t open meanwhile', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  chat.draft.write('on Friday')
+  void chat.send()
+  await clock.advance(10)
+  const { id } = computer.delivered.pop()!
+  computer.answers['queue.cancel'] = () => null
+  computer.delayMs = 500
+  chat.edits.keep(id, { text: 'on Saturday' })
+  void chat.keepQueuedHere(id)
+  void chat.saveQueuedEdit(id)
+  expect(chat.edits.get(id)).toMatchObject({ state: 'sent' })
+  await clock.advance(2000)
+  expect(chat.edits.has(id)).toBe(false)
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ id, text: 'on Saturday' }])
+  expect(chat.pending.snapshot().items).toEqual([])
+})
+
+test.each([
+  ['before the computer has heard it', false],
+  ['before its answer', true],
+])('a message is cancelled for good though the line breaks %s', async (_, isHeard) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const waiting = new Set<unknown>()
+  computer.answers['agent.deliverUserMessage'] = ({ id }) => {
+    waiting.add(id)
+    return { id, state: 'queued' }
+  }
+  computer.answers['agent.deliveryStatus'] = ({ id }) => ({ state: waiting.has(id) ? 'queued' : 'unknown' })
+  computer.answers['queue.list'] = () => [...waiting].map((id) => ({ id, text: 'and this' }))
+  const chat = await phone.open()
+  chat.draft.write('and this')
+  void chat.send()
+  await clock.advance(100)
+  const [id] = waiting
+  computer.answers['queue.cancel'] = () => {
+    if (isHeard) waiting.delete(id)
+    throw new RelayLinkError('连接已断开')
+  }
+  void chat.cancelHostQueued(String(id))
+  computer.cutLink()
+  chat.close()
+
+  computer.answers['queue.cancel'] = () => void waiting.delete(id)
+  computer.restoreLink()
+  const next = await phone.open()
+  await clock.advance(10_000)
+  expect([...waiting, ...next.pending.snapshot().items, ...next.hostQueue.snapshot().items]).toEqual([])
+  expect(next.isUnfinished).toBe(false)
+})
+
 test('words that the computer didn’t take stay open in their editor', async () => {
   const phone = new TestPhone()
   const { computer } = phone
   computer.runId = 'r1'
   computer.answers['queue.list'] = () => [{ id: 'h1', text: 'hello' }]
   const chat = await phone.open()
-  expect(await chat.saveQueuedEdit({ id: 'h1', isHost: true, draft: 'hi' })).toBe(false)
+  chat.edits.keep('h1', { text: 'hi' })
+  await chat.saveQueuedEdit('h1')
+  expect(chat.edits.get('h1')).toEqual({ text: 'hi' })
   expect(chat.notices.snapshot().screen).toBe('电脑端版本过旧，暂不支持编辑排队消息')
 })

@@ -189,7 +189,9 @@ test('a new session begins with a turn whatever becomes of the link, for only a 
   expect(computer.runs.map(({ params }) => [params.prompt, params.cwd])).toEqual([
     ['hello', '/home/ann/site'],
   ])
-  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'and more' }])
+  computer.runs[0]!.emit({ type: 'message-start', messageId: 'a1' })
+  await clock.advance(100)
+  expect(computer.delivered).toMatchObject([{ text: 'and more' }])
 })
 
 test.each([

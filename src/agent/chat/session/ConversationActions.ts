@@ -115,11 +115,7 @@ export class ConversationActions {
   }
 
   /** The request comes back when its answer can't be brought to the computer that waits for it. */
-  async #answer(
-    method: string,
-    params: object,
-    reopened: (error: string) => Parameters<RunStore['ask']>[0],
-  ) {
+  async #answer(method: string, params: object, reopened: (error: string) => Parameters<RunStore['ask']>[0]) {
     const { binding, run } = this.parts
     const { runId } = run
     try {

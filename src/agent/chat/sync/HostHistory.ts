@@ -3,7 +3,8 @@ import { parseQueueList } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import { applySessionSync, buildSyncCursor, sessionSyncTail } from '#shared/sync/sessionSync.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { TranscriptFetchResult } from '../model.ts'
+import type { PendingUserMessage, TranscriptFetchResult } from '../model.ts'
+import { isRecordingIn } from '../sending/enclosures/isRecordingIn.ts'
 import { readTranscript } from '../transcript/readTranscript.ts'
 import { logWindow, type TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
@@ -71,16 +72,18 @@ export class HostHistory {
   }
 
   /** Whether the computer has a message of this phone, if only in its queue; nothing when it can't be asked. */
-  async holds(messageId: string) {
+  async holds({ id, text, audio }: Pick<PendingUserMessage, 'audio' | 'id' | 'text'>) {
     const { binding, transcript } = this.parts
-    const isIt = (item: unknown) => isRecord(item) && item.id === messageId
+    // A recording that begins a turn gets another id there: the queue tells only its words.
+    const isWaiting = (item: unknown) =>
+      isRecord(item) && (item.id === id || (audio !== undefined && item.text === text))
     const place = { sessionId: binding.id, world: binding.world }
     // First the queue, for messages go from there into the transcript.
     const queue = await binding.hostCommand('queue.list', place).catch(() => undefined)
-    if (parseQueueList(queue).items.some(isIt)) return true
+    if (parseQueueList(queue).items.some(isWaiting)) return true
     const read = await this.fetchTranscriptWindow().catch(() => undefined)
     const { messages = [] } = read?.kind === 'record' ? read.record : transcript.window
-    return read && messages.some(isIt)
+    return read && messages.some((message) => message.id === id || isRecordingIn(message, audio))
   }
 
   /** Whether the assistant works on the session; nothing when the computer can't say. */

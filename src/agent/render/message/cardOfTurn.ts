@@ -30,7 +30,7 @@ export function cardOf(turn: MachineTurn): MachineCardContent | undefined {
   }
 }
 
-export function machineCard(text: string): MachineCardContent | undefined {
-  const turn = machineTurnOf(text)
+export function machineCard(text: string, messageId: string): MachineCardContent | undefined {
+  const turn = machineTurnOf(text, messageId)
   return turn && cardOf(turn)
 }

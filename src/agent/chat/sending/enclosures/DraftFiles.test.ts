@@ -1,11 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { memoryFiles } from '#agent/chat/testComputer.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
-import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { RelayLinkError } from '#relay/errors.ts'
 import { heldReply } from '#relay/testRelay.ts'
-import { ComposerDraft } from '../ComposerDraft.ts'
 import { DraftFiles, isUploading, UnfitFile } from './DraftFiles.ts'
 
 const file = (name: string, content = name) => new File([content], name, { type: 'text/plain' })
@@ -17,9 +15,10 @@ function composer() {
   const uploads: string[] = []
   const state = { isInReach: true, hasLink: true, road: Promise.resolve() }
   let ids = 0
-  const open = () =>
+  const open = (sent: readonly string[] = []) =>
     new DraftFiles({
       kept,
+      sentIds: async () => sent,
       key: 'demo|s1',
       clock,
       newId: () => `f${++ids}`,
@@ -57,7 +56,7 @@ test('files are uploaded at once, and what is sent is kept until it is safe', as
   const files = open()
   files.start()
   files.attachFilesForHost([file('a.txt'), file('b.txt')])
-  expect(await files.arrive()).toBe(true)
+  await settled()
   expect(refs(files)).toEqual(['/inbox/a.txt', '/inbox/b.txt'])
   const taken = files.take()
   expect([refs(files), (await load()).length]).toEqual([[], 2])
@@ -128,112 +127,54 @@ test.each([
   ['a video of the phone’s library', libraryVideo, 1],
   ['a file that would fill the phone', hugeFile, 0],
 ])(
-  '%s is missed when the conversation was left during its upload, and its message waits',
+  '%s is missed when the conversation was left during its upload, and its message learns that',
   async (_, make, releases) => {
     const { clock, open, state } = composer()
-    const storage = memoryKeyValue()
-    const write = () => new ComposerDraft(storage, 'draft', 'demo', undefined, open())
-    const draft = write()
-    const leave = draft.start()
+    const files = open()
+    const leave = files.start()
     state.hasLink = false
     const { attachment, release } = make()
-    draft.addFiles([attachment, file('b.txt')])
-    void draft.filesArrive()
+    files.attachFilesForHost([attachment, file('b.txt')])
+    const sent = files.take().map(({ id }) => id)
     await clock.advance(100)
     leave()
     expect(release).toHaveBeenCalledTimes(releases)
 
     state.hasLink = true
-    const next = write()
+    const next = open(sent)
     next.start()
-    expect(await next.isOwed()).toBe(false)
-    await settled()
-    expect(next.snapshot().files).toMatchObject([
-      { name: 'a.mp4', error: '没有传完，请移除后重新添加' },
-      { ref: '/inbox/b.txt' },
+    const arrivals = await Promise.allSettled(sent.map((id) => next.arrive(id)))
+    expect(arrivals).toMatchObject([
+      { reason: { message: '没有传完，请移除后重新添加' } },
+      { value: '/inbox/b.txt' },
     ])
+    expect(next.snapshot().files).toEqual([])
   },
 )
 
-test('a file that can’t be sent says why and stays; the message waits for the user', async () => {
+test('a file that can’t be sent says why and stays, also when its message comes back', async () => {
   const { open } = composer()
   const files = open()
   files.start()
   files.attachFilesForHost([file('huge'), file('a.txt')])
-  expect(await files.arrive()).toBe(false)
+  const taken = files.take()
+  expect(files.snapshot().files).toEqual([])
+  await expect(files.arrive('f1')).rejects.toThrow('文件过大（>2GB）')
+  files.restore(taken)
   await settled()
-  expect(files.snapshot()).toMatchObject({
-    sendWhenUploaded: false,
-    files: [{ error: '文件过大（>2GB）' }, { ref: '/inbox/a.txt' }],
-  })
+  expect(files.snapshot().files).toMatchObject([{ error: '文件过大（>2GB）' }, { ref: '/inbox/a.txt' }])
   expect(files.take()).toHaveLength(1)
   expect(files.snapshot().files).toHaveLength(1)
 })
 
-test('a file that is taken out keeps the message back, and is forgotten', async () => {
+test('a file that is taken out is forgotten, and not uploaded', async () => {
   const { clock, open, load, state } = composer()
   state.hasLink = false
   const files = open()
   files.start()
   files.attachFilesForHost([file('a.txt')])
-  const arrival = files.arrive()
   files.remove(['f1'])
-  expect(await arrival).toBe(false)
   state.hasLink = true
   await clock.advance(60_000)
   expect([files.snapshot().files, await load()]).toEqual([[], []])
-})
-
-test('a message that was sent before its files had arrived is still owed when the page comes back', async () => {
-  const { clock, open, state } = composer()
-  const storage = memoryKeyValue()
-  const write = () => {
-    const files = open()
-    return { close: files.start(), draft: new ComposerDraft(storage, 'draft', 'demo', undefined, files) }
-  }
-  const { close, draft } = write()
-  state.hasLink = false
-  draft.addFiles([file('a.txt')])
-  const taps = [draft.filesArrive(), draft.filesArrive()]
-  await clock.advance(100)
-  close()
-  expect(await Promise.all(taps)).toEqual([false, false])
-
-  state.hasLink = true
-  const next = write().draft
-  expect(await next.isOwed()).toBe(true)
-  expect(await next.filesArrive()).toBe(true)
-  expect(await next.isOwed()).toBe(false)
-})
-
-test('a message that waits for its files in two windows leaves from one of them', async () => {
-  const { clock, open, state } = composer()
-  const storage = memoryKeyValue()
-  const write = () => {
-    const files = open()
-    files.start()
-    return new ComposerDraft(storage, 'draft', 'demo', undefined, files)
-  }
-  state.hasLink = false
-  const here = write()
-  here.addFiles([file('a.txt')])
-  const there = write()
-  await settled()
-  const arrivals = [here, there].map((draft) => draft.filesArrive())
-  state.hasLink = true
-  await clock.advance(3000)
-  expect((await Promise.all(arrivals)).filter(Boolean)).toHaveLength(1)
-})
-
-test('a message that is left before its picture is ready waits for the user', async () => {
-  const { open, state } = composer()
-  state.hasLink = false
-  const storage = memoryKeyValue()
-  const draft = new ComposerDraft(storage, 'draft', 'demo', undefined, open())
-  const leave = draft.start()
-  draft.addFiles([file('a.txt')])
-  void draft.filesArrive()
-  draft.expectPictures(new Promise(() => {}))
-  leave()
-  expect(await new ComposerDraft(storage, 'draft', 'demo', undefined, open()).isOwed()).toBe(false)
 })

@@ -1,3 +1,4 @@
+import { tr } from '#i18n/locale.ts'
 import {
   type Attachment,
   attachmentMime,
@@ -6,7 +7,7 @@ import {
   releaseAttachment,
 } from '#media/picker/handles/attachments.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
-import { errorMessage, isHostReplyError } from '#relay/errors.ts'
+import { errorMessage, isHostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { videoMimeTypeOf } from '#shared/media/videoTypes.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
@@ -41,6 +42,8 @@ interface Parts {
   upload: (file: Attachment, upload: FileUpload) => Promise<string>
   /** Whether the computer can be asked now. */
   isInReach: () => boolean
+  /** The files of messages that have left the composer. */
+  sentIds: () => Promise<readonly string[]>
 }
 
 /** Nothing is wrong with the way: this file can't be sent. Its message is for the user. */
@@ -51,14 +54,14 @@ const restMs = 3000
 const mostFailures = 4
 
 /** Uploads under way, by the ids of their files: one whose conversation was left may arrive all the same. */
-const uploads = new Map<string, Promise<string>>()
+const uploadsOf = new WeakMap<Parts['kept'], Map<string, Promise<string>>>()
 
 export const isUploading = ({ ref, error }: PendingFileEntry) => !ref && !error
 
 interface DraftFilesView {
   files: readonly PendingFileEntry[]
-  /** The message leaves by itself once all of them are uploaded. */
-  sendWhenUploaded: boolean
+  /** Those that messages on their way still wait for. */
+  sent: readonly PendingFileEntry[]
 }
 
 /** The conversation was left during its upload, and the phone has no copy that could be sent now. */
@@ -70,13 +73,15 @@ export class DraftFiles extends Store<DraftFilesView> {
   readonly #waiting = new Map<string, Attachment>()
   readonly #stops = new Map<string, AbortController>()
   readonly #inTurn = oneAfterAnother()
-  #arrived = (_isWhole?: boolean) => {}
+  readonly #uploads: Map<string, Promise<string>>
   #isOpen = false
   /** What was there when the conversation was last open. */
   #earlier: Promise<void> | undefined
 
   constructor(private readonly parts: Parts) {
-    super({ files: [], sendWhenUploaded: false })
+    super({ files: [], sent: [] })
+    this.#uploads = uploadsOf.get(parts.kept) ?? new Map()
+    uploadsOf.set(parts.kept, this.#uploads)
   }
 
   /** Goes on with what was there when the conversation was last open; the answer ends that. */
@@ -86,10 +91,11 @@ export class DraftFiles extends Store<DraftFilesView> {
     for (const id of this.#waiting.keys()) this.#upload(id)
     return () => {
       this.#isOpen = false
-      this.#settle()
       for (const stop of this.#stops.values()) stop.abort()
       this.#stops.clear()
       for (const [id, file] of this.#waiting) if (isPickedMedia(file) && !file.file) this.#lose(id)
+      // Whoever waits for a file learns that it doesn't come now.
+      this.change({ sent: [...this.snapshot().sent] })
     }
   }
 
@@ -103,11 +109,17 @@ export class DraftFiles extends Store<DraftFilesView> {
 
   async #load() {
     const found = await this.parts.kept.load(this.parts.key).catch(() => [])
-    const files = found.map(({ id, name, size, isVideo, ref, bytes }): PendingFileEntry => {
+    const sentIds = found.length > 0 ? await this.parts.sentIds() : []
+    const isSent = ({ id }: PendingFileEntry) => sentIds.includes(id)
+    const all = found.map(({ id, name, size, isVideo, ref, bytes }): PendingFileEntry => {
       const isLost = !ref && !bytes
       return { id, name, size, isVideo, ref, ...(isLost && { error: lostText }) }
     })
-    this.change({ files: [...files, ...this.snapshot().files] })
+    const { files, sent } = this.snapshot()
+    this.change({
+      files: [...all.filter((file) => !isSent(file)), ...files],
+      sent: [...all.filter(isSent), ...sent],
+    })
     for (const { id, name, type, bytes, ref } of found) {
       if (!bytes || ref) continue
       this.#waiting.set(id, new File([bytes], name, { type }))
@@ -132,26 +144,27 @@ export class DraftFiles extends Store<DraftFilesView> {
     }
   }
 
-  /**
-   * Settles once every file is uploaded; false when one can't be, or when the user takes one away. Undefined when the
-   * conversation is closed before that.
-   */
-  arrive(): Promise<boolean | undefined> {
-    this.#settle(false)
-    if (!this.snapshot().files.some(isUploading)) return Promise.resolve(true)
-    this.change({ sendWhenUploaded: true })
-    return new Promise((resolve) => {
-      this.#arrived = resolve
-    })
+  /** How a message names a file of it, once that is uploaded; fails when it can't be. */
+  async arrive(id: string) {
+    await this.load()
+    for (;;) {
+      if (!this.#isOpen) throw new RelayLinkError('连接已断开')
+      const { ref, error } = this.#find(id) ?? { error: lostText }
+      if (ref) return ref
+      if (error) throw new UnfitFile(tr(error))
+      await this.#nextChange()
+    }
   }
 
-  #settle(isWhole?: boolean) {
-    this.change({ sendWhenUploaded: false })
-    this.#arrived(isWhole)
-  }
+  #nextChange = () =>
+    new Promise<void>((resolve) => {
+      const stop = this.subscribe(() => {
+        stop()
+        resolve()
+      })
+    })
 
   remove(ids: readonly string[]) {
-    this.#settle(false)
     for (const id of ids) {
       this.#stops.get(id)?.abort()
       this.#done(id)
@@ -160,24 +173,31 @@ export class DraftFiles extends Store<DraftFilesView> {
     this.change({ files: this.snapshot().files.filter(({ id }) => !ids.includes(id)) })
   }
 
-  /** Hands out those that a message can name; they stay stored until it is safe. */
+  /** Hands out those of the next message. They stay stored until it is safe, and their uploads go on. */
   take(): readonly PendingFileEntry[] {
-    const { files } = this.snapshot()
-    this.change({ files: files.filter(({ ref }) => !ref) })
-    return files.filter(({ ref }) => ref)
+    const { files, sent } = this.snapshot()
+    const taken = files.filter(({ error }) => !error)
+    this.change({ files: files.filter(({ error }) => error), sent: [...sent, ...taken.filter(isUploading)] })
+    return taken
   }
 
   letGo(ids: readonly string[]) {
     for (const id of ids) {
-      uploads.delete(id)
+      this.#uploads.delete(id)
       void this.parts.kept.remove(this.parts.key, id).catch(() => {})
     }
+    this.change({ sent: this.snapshot().sent.filter(({ id }) => !ids.includes(id)) })
   }
 
-  /** Puts back what wasn't sent. */
+  /** Puts back what wasn't sent, as it stands by now. */
   restore(files: readonly PendingFileEntry[]) {
-    for (const file of files) this.#keep({ ...file, type: '' })
-    this.change({ files: [...files, ...this.snapshot().files] })
+    const { sent } = this.snapshot()
+    const restored = files.map((file) => sent.find(({ id }) => id === file.id) ?? file)
+    for (const file of restored) if (file.ref) this.#keep({ ...file, type: '' })
+    this.change({
+      files: [...restored, ...this.snapshot().files],
+      sent: sent.filter((file) => !restored.includes(file)),
+    })
   }
 
   #keep(file: KeptFile) {
@@ -201,8 +221,6 @@ export class DraftFiles extends Store<DraftFilesView> {
         if (!uploaded) return
         this.#keep({ ...uploaded, type: '' })
         this.#done(id)
-        const { files } = this.snapshot()
-        if (!files.some(isUploading)) this.#settle(!files.some(({ error }) => error))
       } catch (error) {
         if (signal.aborted) return
         if (isInReach()) failures++
@@ -211,7 +229,6 @@ export class DraftFiles extends Store<DraftFilesView> {
         else {
           this.#change(id, { error: errorMessage(error), percent: undefined })
           this.#done(id)
-          this.#settle(false)
         }
       }
     }
@@ -219,17 +236,17 @@ export class DraftFiles extends Store<DraftFilesView> {
 
   /** The computer would keep a second copy of a file that is uploaded again. Nothing for one that was let go of meanwhile. */
   async #refOf(id: string, file: Attachment, signal: AbortSignal) {
-    const earlier = await uploads.get(id)?.catch(() => undefined)
+    const earlier = await this.#uploads.get(id)?.catch(() => undefined)
     if (earlier) return earlier
     signal.throwIfAborted()
     const onPercent = (percent: number) => this.#change(id, { percent })
     const upload = this.parts.upload(file, { id, isVideo: isVideo(file), onPercent, signal })
-    uploads.set(id, upload)
+    this.#uploads.set(id, upload)
     try {
       const ref = await upload
-      return uploads.has(id) ? ref : undefined
+      return this.#uploads.has(id) ? ref : undefined
     } finally {
-      uploads.delete(id)
+      this.#uploads.delete(id)
     }
   }
 
@@ -241,9 +258,18 @@ export class DraftFiles extends Store<DraftFilesView> {
   }
 
   #change(id: string, changes: Partial<PendingFileEntry>) {
-    const { files } = this.snapshot()
-    this.change({ files: files.map((file) => (file.id === id ? { ...file, ...changes } : file)) })
-    return this.snapshot().files.find((file) => file.id === id)
+    const changed = (files: readonly PendingFileEntry[]) =>
+      files.some((file) => file.id === id)
+        ? files.map((file) => (file.id === id ? { ...file, ...changes } : file))
+        : files
+    const { files, sent } = this.snapshot()
+    this.change({ files: changed(files), sent: changed(sent) })
+    return this.#find(id)
+  }
+
+  #find(id: string) {
+    const { files, sent } = this.snapshot()
+    return [...files, ...sent].find((file) => file.id === id)
   }
 }
 

@@ -8,10 +8,17 @@ import type { Clock } from '#platform/clock.ts'
 import { errorMessage, isHostReplyError, isLinkDownError, RelayLinkError } from '#relay/errors.ts'
 import { ImageUploadUnconfirmedError } from '#relay/transfer/imageUploadErrors.ts'
 import { isRecord } from '#shared/records.ts'
+import { formatAttachmentBlocks, splitAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
+import type { ComposerDraft } from '../ComposerDraft.ts'
+import { MayNotLeave } from './MayNotLeave.ts'
 import { prepareOriginalImages } from './originalImages.ts'
+import { fileOnPhone, filesOnPhone, recordingOnPhone } from './stillOnPhone.ts'
+import type { VoiceMessage } from './VoiceMessage.ts'
+
+const pending = { status: 'pending' } as const
 
 /** A shorter upload isn't worth a word. */
 const quietMs = 1000
@@ -20,13 +27,20 @@ interface Parts {
   binding: ConversationBinding
   capabilities: Pick<HostCapabilities, 'checkImageSupport'>
   notices: ConversationNotices
+  draft: Pick<ComposerDraft, 'fileArrives' | 'letGoOfFiles'>
+  voice: Pick<VoiceMessage, 'letGo' | 'upload'>
   clock: Clock
   newId: () => string
+  /** Whether the user agrees to the use of AI, and this computer still has the conversation. */
+  mayLeave: () => Promise<boolean>
+  /** Stores what has become of a message; false when it can't. */
+  revise: (id: string, input: UserInput) => Promise<boolean>
 }
 
 /**
- * Readies a message for its way: its pictures go ahead to the computer, and what was spoken is put into words. It can be
- * done again at any time. When the computer can't be reached it fails as a link does, and else with a text for the user.
+ * Readies a message for its way: its files, pictures and sound go ahead to the computer, and what was spoken is put into
+ * words. It can be done again at any time. When the computer can't be reached it fails as a link does, and else with a
+ * text for the user.
  */
 export class Preparation {
   /** Under which ids recordings are asked for whose words the computer failed to find under their own. */
@@ -40,10 +54,49 @@ export class Preparation {
     isWanted: () => boolean = () => true,
   ): Promise<Input> {
     try {
-      return await this.#withWords(id, await this.#withRefs(id, input, isWanted))
+      if (!(await this.parts.mayLeave())) throw new MayNotLeave()
+      const named = await this.#withSound(id, await this.#withFiles(id, input, isWanted), isWanted)
+      return await this.#withWords(id, await this.#withRefs(id, named, isWanted))
     } catch (error) {
       throw this.#isPassing(error) ? new RelayLinkError(errorMessage(error)) : error
     }
+  }
+
+  /** Names the files as the computer does, once it has them. */
+  async #withFiles<Input extends UserInput>(
+    id: string,
+    input: Input,
+    isWanted: () => boolean,
+  ): Promise<Input> {
+    const ids = filesOnPhone(input.text)
+    if (ids.length === 0) return input
+    const { draft, revise } = this.parts
+    const { quote, body } = parseQuotedText(input.text)
+    const { body: words, files, videos } = splitAttachmentBlocks(body)
+    const refs: string[] = []
+    for (const ref of [...files, ...videos]) {
+      const fileId = fileOnPhone(ref)
+      refs.push(fileId ? await draft.fileArrives(fileId) : ref)
+    }
+    const text = formatAttachmentBlocks(words, refs)
+    const named = { ...input, text: quote ? formatQuotedText(quote, text) : text }
+    // Otherwise somebody else may go on with the message as it was.
+    if (isWanted() && (await revise(id, named))) draft.letGoOfFiles(ids)
+    return named
+  }
+
+  async #withSound<Input extends UserInput>(
+    id: string,
+    input: Input,
+    isWanted: () => boolean,
+  ): Promise<Input> {
+    const voiceId = recordingOnPhone(input.audio?.source)
+    if (!voiceId) return input
+    const { voice, revise } = this.parts
+    const audio = await voice.upload(voiceId)
+    const named = { ...input, audio: { ...audio, transcription: audio.transcription ?? pending } }
+    if (isWanted() && (await revise(id, named))) void voice.letGo(voiceId)
+    return named
   }
 
   async #withRefs<Input extends UserInput>(
@@ -123,7 +176,9 @@ export class Preparation {
     const { quote } = parseQuotedText(input.text)
     const spoken = formatTranscribedText('', transcription.text ?? '', tr)
     const text = quote ? formatQuotedText(quote, spoken) : spoken
-    return { ...input, text, audio: { ...audio, transcription } }
+    const told = { ...input, text, audio: { ...audio, transcription } }
+    void this.parts.revise(id, told)
+    return told
   }
 
   /** Nothing is wrong with the message: it can be tried again once the computer answers. */

@@ -9,42 +9,44 @@ import {
 import { recordingKey } from '#media/audio/recordingKey.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
+import { blobToBase64 } from '#shared/text/base64.ts'
 import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
+import { sourceOnPhone } from './stillOnPhone.ts'
+
+type Drafts = Pick<VoiceDraftStorage, 'load' | 'remove' | 'save'>
 
 interface Parts {
   binding: ConversationBinding
-  drafts: Pick<VoiceDraftStorage, 'load' | 'remove' | 'save'>
+  drafts: Drafts
   newId: () => string
-  /** The user wanted to send it while the computer was out of reach, and now it isn't any more. */
-  sendAgain: () => void
+  /** The recordings of messages that have left the composer. */
+  sentIds: () => Promise<readonly string[]>
 }
 
-interface HandOver {
-  /** Whether the user agrees that it leaves the phone. */
-  mayLeave: () => Promise<boolean>
-  /** Takes it over for good; false leaves it in the composer. */
-  handOn: (audio: AudioPart, voiceId: string) => Promise<boolean>
+/** Recordings that have left their composers, by their ids: a conversation that is opened anew goes on with the same. */
+interface Sent {
+  drafts: Map<string, StoredVoiceDraft>
+  uploads: Map<string, Promise<AudioPart>>
 }
 
-/** Recordings on their way to the computer, by their ids: a conversation that is opened anew waits for the same. */
-const uploads = new Map<string, Promise<AudioPart>>()
+const sentFrom = new WeakMap<Drafts, Sent>()
 
 interface VoiceMessageView {
   draft?: VoiceDraft
-  isSending: boolean
-  /** Why it wasn't sent; it is still here. */
+  /** Why it can't be stored; it is still here. */
   error?: string
 }
 
-/** The recording that waits in the composer of one conversation. It outlives the page, and is uploaded once. */
+/** The recording that waits in the composer of one conversation, and those that its messages take to the computer. */
 export class VoiceMessage extends Store<VoiceMessageView> {
   #stored: StoredVoiceDraft | undefined
-  /** It waits for the computer only. */
-  #isOwed = false
+  readonly #sent: Sent
 
   constructor(private readonly parts: Parts) {
-    super({ isSending: false })
+    super({})
+    this.#sent = sentFrom.get(parts.drafts) ?? { drafts: new Map(), uploads: new Map() }
+    sentFrom.set(parts.drafts, this.#sent)
   }
 
   /** Also the key of a recording that the page didn't live to finish. */
@@ -53,19 +55,19 @@ export class VoiceMessage extends Store<VoiceMessageView> {
     return recordingKey(account, host, world, id)
   }
 
+  #keyOf = (voiceId: string) => `${this.key}|${voiceId}`
+
   /** Finds what was recorded before; the answer ends the showing. */
   start() {
     let isOpen = true
-    void this.#load().then((found) => {
-      if (found && isOpen && !this.#stored) this.#show(found)
-    })
-    const { binding, sendAgain } = this.parts
-    const stop = binding.ctl.changes.subscribe(() => {
-      if (this.#isOwed && binding.reach === 'there') sendAgain()
+    void this.#load(this.key).then(async (found) => {
+      if (!found) return
+      // The page went away while its message left the composer.
+      if ((await this.parts.sentIds()).includes(found.requestId)) return this.#putAside(found)
+      if (isOpen && !this.#stored) this.#show(found)
     })
     return () => {
       isOpen = false
-      stop()
       this.#show()
     }
   }
@@ -74,84 +76,94 @@ export class VoiceMessage extends Store<VoiceMessageView> {
   async take({ url: _, ...recording }: VoiceDraft) {
     const draft = { ...recording, requestId: this.parts.newId() }
     this.#show(draft)
-    await this.#keep(draft)
+    await this.parts.drafts.save(this.key, draft).catch((error) => {
+      if (this.#stored === draft) this.change({ error: errorMessage(error) })
+    })
   }
 
-  /** Brings the recording to the computer and hands it on. Until that is done it stays, and isn't sent a second time. */
-  async send({ mayLeave, handOn }: HandOver) {
+  /** Takes the recording out of the composer, for a message that brings it to the computer. */
+  leave(): { audio: AudioPart; voiceId: string } | undefined {
     const draft = this.#stored
-    if (!draft || this.snapshot().isSending) return
-    this.#isOwed = false
-    this.change({ isSending: true, error: undefined })
+    if (!draft) return undefined
+    const { requestId: voiceId, mediaType, durationMs, waveform } = draft
+    this.#show()
+    void this.#putAside(draft)
+    const source = sourceOnPhone(voiceId)
+    const transcription = { status: 'pending' } as const
+    return { audio: { type: 'audio', mediaType, source, durationMs, waveform, transcription }, voiceId }
+  }
+
+  /** For a moment it is stored twice, and never nowhere. */
+  async #putAside(draft: StoredVoiceDraft) {
+    const { drafts } = this.parts
+    this.#sent.drafts.set(draft.requestId, draft)
     try {
-      if ((await mayLeave()) && (await handOn(await this.#uploaded(draft), draft.requestId))) {
-        await this.#drop(draft)
-      }
-    } catch (error) {
-      if (!this.#shows(draft)) return
-      this.#isOwed = this.parts.binding.reach !== 'there'
-      this.change({ error: errorMessage(error) })
-    } finally {
-      this.change({ isSending: false })
+      await drafts.save(this.#keyOf(draft.requestId), draft)
+      if ((await this.#load(this.key))?.requestId === draft.requestId) await drafts.remove(this.key)
+    } catch {
+      // It stays where it was, and is known by its id.
     }
   }
 
-  /** The user doesn't want it, here or on the computer. */
-  async discard() {
-    const draft = this.#stored
-    if (!draft) return
-    const upload = draft.uploadedAudio ?? uploads.get(draft.requestId)
-    await this.#drop(draft)
-    const { ctl, host } = this.parts.binding
-    const uploaded = await Promise.resolve(upload).catch(() => undefined)
-    if (uploaded) await ctl.discardVoice(uploaded, host).catch(() => {})
+  /** Brings the recording of a message to the computer, if it isn't there yet. */
+  upload(voiceId: string) {
+    const { uploads } = this.#sent
+    const upload = uploads.get(voiceId) ?? this.#upload(voiceId).finally(() => uploads.delete(voiceId))
+    uploads.set(voiceId, upload)
+    return upload
   }
 
-  async #uploaded(draft: StoredVoiceDraft) {
-    const { requestId, uploadedAudio } = draft
-    if (uploadedAudio) return uploadedAudio
-    const upload = uploads.get(requestId) ?? this.#upload(draft).finally(() => uploads.delete(requestId))
-    uploads.set(requestId, upload)
-    const audio = await upload
-    if (this.#shows(draft)) this.#stored = { ...draft, uploadedAudio: audio }
-    return audio
-  }
-
-  async #upload(draft: StoredVoiceDraft) {
-    const { ctl, host } = this.parts.binding
+  async #upload(voiceId: string) {
+    const { binding, drafts } = this.parts
+    const draft = await this.#find(voiceId)
+    if (!draft) throw new Error(tr('没有可发送的录音'))
+    if (draft.uploadedAudio) return draft.uploadedAudio
     const { blob, mediaType, durationMs, waveform, extension } = draft
     const about = { mediaType, durationMs, waveform, name: `voice.${extension}` }
-    const uploadedAudio = readAudioPart(await ctl.uploadVoice(blob, about, host))
+    const uploadedAudio = readAudioPart(await binding.ctl.uploadVoice(blob, about, binding.host))
     if (!uploadedAudio) throw new Error(tr('上传未完成'))
-    if (await this.#isKept(draft)) await this.#keep({ ...draft, uploadedAudio })
+    const uploaded = { ...draft, uploadedAudio }
+    this.#sent.drafts.set(voiceId, uploaded)
+    await drafts.save(this.#keyOf(voiceId), uploaded).catch(() => {})
     return uploadedAudio
   }
 
-  async #drop(draft: StoredVoiceDraft) {
-    const isKept = await this.#isKept(draft)
-    if (this.#shows(draft)) this.#show()
-    if (isKept) await this.parts.drafts.remove(this.key).catch(() => {})
+  /** The sound of a message that is still on this phone. */
+  async read(voiceId: string) {
+    const draft = await this.#find(voiceId)
+    return draft && { mediaType: draft.mediaType, dataBase64: await blobToBase64(draft.blob) }
   }
 
-  #shows = ({ requestId }: StoredVoiceDraft) => this.#stored?.requestId === requestId
+  async #find(voiceId: string) {
+    const known = this.#sent.drafts.get(voiceId) ?? (await this.#load(this.#keyOf(voiceId)))
+    if (known) return known
+    const inComposer = await this.#load(this.key)
+    return inComposer?.requestId === voiceId ? inComposer : undefined
+  }
 
-  /** Once the conversation was left, another recording may have taken its place. */
-  #isKept = async (draft: StoredVoiceDraft) =>
-    this.#shows(draft) || (await this.#load())?.requestId === draft.requestId
+  /** The message says by itself where the computer has it, or is gone. */
+  async letGo(voiceId: string) {
+    this.#sent.drafts.delete(voiceId)
+    await this.parts.drafts.remove(this.#keyOf(voiceId)).catch(() => {})
+  }
 
-  #load = () => this.parts.drafts.load(this.key).catch(() => undefined)
+  /** The user doesn't want it. */
+  async discard() {
+    const draft = this.#stored
+    if (!draft) return
+    this.#show()
+    const { binding, drafts } = this.parts
+    await drafts.remove(this.key).catch(() => {})
+    // Earlier versions uploaded it from the composer.
+    if (draft.uploadedAudio) await binding.ctl.discardVoice(draft.uploadedAudio, binding.host).catch(() => {})
+  }
+
+  #load = (key: string) => this.parts.drafts.load(key).catch(() => undefined)
 
   #show(draft?: StoredVoiceDraft) {
     const { draft: before } = this.snapshot()
     if (before) URL.revokeObjectURL(before.url)
     this.#stored = draft
-    this.#isOwed = false
     this.change({ draft: draft && voiceDraftView(draft), error: undefined })
-  }
-
-  async #keep(draft: StoredVoiceDraft) {
-    await this.parts.drafts.save(this.key, draft).catch((error) => {
-      if (this.#shows(draft)) this.change({ error: errorMessage(error) })
-    })
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ConversationCoordinator } from '#agent/chat/ConversationCoordinator.ts'
 import { type TestComputer, TestPhone } from '#agent/chat/testComputer.ts'
+import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
@@ -104,7 +105,7 @@ test.each([
   expect(arrived(computer)).toEqual(['look+'])
 })
 
-test('a refused message whose photos only the computer still has keeps them when it is taken back', async () => {
+test('a refused message whose photos only the computer has keeps them when it is taken back, and waits for a tap', async () => {
   const { phone, computer, clock } = modernPhone()
   computer.answers['agent.deliverUserMessage'] = () => {
     throw new HostReplyError('too long')
@@ -117,10 +118,20 @@ test('a refused message whose photos only the computer still has keeps them when
   const [refused] = chat.pending.snapshot().items
   expect(refused).toMatchObject({ state: 'rejected', imageRefs: [{}] })
   chat.takeBack(refused!.id)
-  expect(chat.localQueue.snapshot()).toMatchObject({
-    held: true,
-    entries: [{ text: 'look', imageRefs: [{}] }],
-  })
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'look', imageRefs: [{}] }])
+  const begun = () => computer.runs.map(({ params }) => params.prompt)
+  computer.runId = undefined
+  for (const { end } of [...computer.subscriptions]) end()
+  await clock.advance(1000)
+  say(chat, 'and this')
+  await clock.advance(1000)
+  computer.runs[0]!.emit({ type: 'message-start', messageId: 'a1' }, { type: 'done' })
+  computer.runs[0]!.end()
+  await clock.advance(1000)
+  expect(begun()).toEqual([])
+  void chat.runQueuedNow(refused!.id)
+  await clock.advance(1000)
+  expect(begun()).toEqual(['look'])
 })
 
 test('photos that wait in a long queue come back with it', async () => {
@@ -205,7 +216,7 @@ test('a photo whose message went into the queue leaves the draft', async () => {
   expect([images, first.draft.snapshot().text]).toEqual([[], 'and then'])
 })
 
-const recording = {
+const recording: VoiceDraft = {
   blob: new Blob(['sound']),
   mediaType: 'audio/webm',
   extension: 'webm',
@@ -214,64 +225,43 @@ const recording = {
   url: 'blob:1',
 }
 
-test('what was said while the computer was away is sent by itself, as words and sound', async () => {
+test('what was said while the computer was away is sent by itself, as words and sound, with the quote of the tap', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
   const chat = await phone.open()
   computer.setOnline(false)
-  computer.answers['audio.upload'] = () => {
-    throw new RelayLinkError('连接已断开')
-  }
-  await chat.voice.take(recording as never)
-  await chat.sendVoiceDraft()
-  expect(chat.voice.snapshot()).toMatchObject({ error: '连接已断开', draft: { durationMs: 1200 } })
-  delete computer.answers['audio.upload']
+  await chat.voice.take(recording)
+  chat.quote({ role: 'assistant', text: 'the plan' })
+  void chat.sendVoiceDraft()
+  await settled()
+  chat.quote({ role: 'assistant', text: 'the weather' })
+  expect(chat.voice.snapshot().draft).toBeUndefined()
   computer.setOnline(true)
   await clock.advance(1000)
   expect(computer.runs.map(({ params }) => params)).toMatchObject([
-    { prompt: expect.stringContaining('念出来的话'), audio: { source: '/voice/1.webm' } },
+    { prompt: expect.stringMatching(/the plan.*念出来的话/s), audio: { source: '/voice/1.webm' } },
   ])
-  expect(chat.voice.snapshot().draft).toBeUndefined()
+  expect(chat.draft.snapshot().quote).toMatchObject({ text: 'the weather' })
 })
 
-test('a recording is uploaded once, though its conversation is left meanwhile, and takes the quote along', async () => {
+test('a recording is uploaded once, though its conversation is left meanwhile', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
   const first = await phone.open()
-  await first.voice.take(recording as never)
+  await first.voice.take(recording)
   const arrive = computer.hold()
   void first.sendVoiceDraft()
   await settled()
   first.close()
-  const chat = await phone.open()
-  void chat.sendVoiceDraft()
+  await phone.open()
   await arrive()
-  expect(chat.voice.snapshot()).toMatchObject({ isSending: false, draft: undefined })
-  await clock.advance(100)
+  await clock.advance(4000)
   expect(computer.asked('audio.upload')).toHaveLength(1)
   expect(computer.runs).toHaveLength(1)
-})
-
-test('a recording that was uploaded before waits for no second upload, and takes the quote along', async () => {
-  const { phone, computer, clock } = modernPhone({ running: false })
-  const arrive = computer.hold()
-  const first = await phone.open()
-  await first.voice.take(recording as never)
-  void first.sendVoiceDraft()
-  await settled()
-  first.close()
-  await arrive()
-  const chat = await phone.open()
-  chat.quote({ role: 'assistant', text: 'the plan' })
-  await chat.sendVoiceDraft()
-  await clock.advance(100)
-  expect(computer.asked('audio.upload')).toHaveLength(1)
-  expect(computer.runs.map(({ params }) => params.prompt)).toEqual([expect.stringContaining('the plan')])
-  expect(chat.draft.snapshot().quote).toBeUndefined()
 })
 
 test('a recording that the assistant works on isn’t sent again once its conversation is opened anew', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
   const first = await phone.open()
-  await first.voice.take(recording as never)
+  await first.voice.take(recording)
   await first.sendVoiceDraft()
   await clock.advance(1000)
   const [turn] = computer.runs
@@ -294,7 +284,7 @@ test('words that the computer doesn’t find at once are asked for under one nam
   computer.answers['audio.transcribe'] = () => {
     throw new HostReplyError('转写服务繁忙')
   }
-  await chat.voice.take(recording as never)
+  await chat.voice.take(recording)
   await chat.sendVoiceDraft()
   await clock.advance(1000)
   expect(chat.notices.snapshot().screen).toBe('转写服务繁忙')
@@ -318,12 +308,11 @@ test('words that the computer doesn’t find at once are asked for under one nam
 test('on a full phone a second tap sends nothing again', async () => {
   const { phone, computer, clock } = modernPhone()
   const chat = await phone.open()
-  await chat.voice.take(recording as never)
+  await chat.voice.take(recording)
   phone.storage.set = () => false
   phone.outbox.set = () => new Promise(() => {})
   void chat.sendVoiceDraft()
   await clock.advance(500)
-  expect(chat.voice.snapshot().isSending).toBe(true)
   void chat.sendVoiceDraft()
   await clock.advance(3000)
   const waiting = [...chat.pending.snapshot().items, ...chat.localQueue.snapshot().entries]
@@ -333,7 +322,7 @@ test('on a full phone a second tap sends nothing again', async () => {
 test('what was said into a turn that ended meanwhile begins one of its own, with its sound', async () => {
   const { phone, computer, clock } = modernPhone()
   const chat = await phone.open()
-  await chat.voice.take(recording as never)
+  await chat.voice.take(recording)
   computer.answers['audio.transcribe'] = () => {
     computer.setOnline(false)
     throw new RelayLinkError('连接已断开')
@@ -345,7 +334,7 @@ test('what was said into a turn that ended meanwhile begins one of its own, with
   computer.runId = undefined
   computer.setOnline(true)
   await phone.open()
-  await clock.advance(10_000)
+  await clock.advance(4000)
   expect(computer.delivered).toEqual([])
   expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
 })

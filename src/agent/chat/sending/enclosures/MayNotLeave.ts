@@ -1,0 +1,2 @@
+/** The user doesn't want a message to leave, or it has to go elsewhere. */
+export class MayNotLeave extends Error {}

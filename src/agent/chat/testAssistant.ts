@@ -1,0 +1,194 @@
+import { sleep } from '#platform/clock.ts'
+import { attachmentDisplayName, splitAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
+import type { ImagePart, SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import { stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
+import { type OpenStream, said, type TestComputer } from './testComputer.ts'
+
+const readingMs = 200
+const turnMs = 3000
+const uploadMs = 1000
+
+/** What somebody else has asked for. */
+const otherId = 'other'
+
+interface Sent {
+  id: string
+  content: SessionMessagePart[]
+}
+
+/** Works through whatever reaches a test's computer, as the assistant of a real one does. */
+export class TestAssistant {
+  /** What waits there for a turn of its own. */
+  #queue: Sent[] = []
+  #isPaused = false
+  #version = 1
+  #followers: OpenStream[] = []
+  #turns = 0
+
+  constructor(private readonly computer: TestComputer) {
+    const { answers, clock } = computer
+    computer.onStream = this.#streamOpens
+    Object.assign(answers, {
+      'system.info': () => ({ imageAttachmentsVersion: 1 }),
+      'agent.abort': ({ runId, holdQueue }) => this.#stop(runId, holdQueue !== false),
+      'agent.deliverUserMessage': ({ id, text, imageCount }) =>
+        this.#deliver({ id: String(id), content: [textPart(text), ...pictures(Number(imageCount))] }),
+      'agent.deliveryStatus': ({ id }) => ({ state: this.#stateOf(id) }),
+      'queue.list': () => ({ items: this.#queue.map(queueItem), ...this.#drainState() }),
+      'queue.resume': () => this.#resume(),
+      'image.upload': () => sleep(uploadMs, clock),
+      'fs.mkdir': () => null,
+      'fs.writeChunk': async ({ dir, name }) => {
+        await sleep(uploadMs, clock)
+        return { done: true, path: `${dir}/${name}` }
+      },
+      'audio.upload': async (about) => {
+        await sleep(uploadMs, clock)
+        return { ...about, type: 'audio', source: `/voice/${++this.#turns}.webm` }
+      },
+      'audio.transcribe': async ({ audio }) => {
+        await sleep(uploadMs, clock)
+        const recording = audio as { durationMs: number }
+        const transcription = { status: 'completed', text: `said in ${recording.durationMs} ms` }
+        return { ...recording, transcription }
+      },
+    } satisfies TestComputer['answers'])
+  }
+
+  /** What this phone has said, as the assistant read it: with a plus for each picture, and the names of files. */
+  get heard() {
+    const isHeard = ({ id, role }: SessionMessage) => role === 'user' && id !== otherId
+    return this.computer.messages.filter(isHeard).map(wholeText)
+  }
+
+  /** Works on something that somebody else has asked for. */
+  beBusy() {
+    this.#begin({ id: otherId, content: [textPart('something else')] }, 'r0')
+  }
+
+  #streamOpens = (stream: OpenStream) => {
+    const { clock, runId } = this.computer
+    const { prompt, clientMessageId, images, imageRefs, audio } = stream.params
+    if (prompt === undefined) {
+      if (runId) this.#followers.push(stream)
+      else clock.after(0, stream.end)
+      return
+    }
+    const shown = [images, imageRefs].flatMap((list) => (Array.isArray(list) ? pictures(list.length) : []))
+    const sound = audio ? [structuredClone(audio) as SessionMessagePart] : []
+    const id = String(clientMessageId ?? `own-${++this.#turns}`)
+    const message = { id, content: [textPart(prompt), ...shown, ...sound] }
+    if (!runId) {
+      this.#followers.push(stream)
+      return this.#begin(message, String(stream.params.runId))
+    }
+    this.#queue.push(message)
+    this.#version++
+    clock.after(readingMs, () => {
+      stream.emit({ type: 'queued', id })
+      stream.end()
+      this.computer.notify('queue')
+    })
+  }
+
+  #begin({ id, content }: Sent, runId = `own-run-${++this.#turns}`) {
+    const { clock } = this.computer
+    this.computer.runId = runId
+    this.computer.write({ id, role: 'user', content, deliveryConsumed: true })
+    this.#tell()
+    const isGoingOn = () => this.computer.runId === runId
+    clock.after(readingMs, () => {
+      if (isGoingOn()) this.#emit({ type: 'delivery-consumed', message: { id } }, start(runId))
+    })
+    clock.after(turnMs, () => {
+      if (!isGoingOn()) return
+      this.computer.write(said(`answer to ${runId}`, 'done', 'assistant'))
+      this.#end({ type: 'done' })
+    })
+  }
+
+  #end(event: object) {
+    this.computer.runId = undefined
+    this.#emit(event)
+    for (const stream of this.#followers.splice(0)) stream.end()
+    this.#tell()
+    const next = this.#isPaused ? undefined : this.#queue.shift()
+    if (next) this.#begin(next)
+  }
+
+  #emit(...events: object[]) {
+    for (const stream of this.#followers) stream.emit(...events)
+  }
+
+  #tell() {
+    this.computer.notify('sessions')
+    this.computer.notify('run')
+    this.computer.notify('queue')
+  }
+
+  /** The same id again changes nothing. */
+  #deliver(message: Sent) {
+    const { id, content } = message
+    const state = this.#stateOf(id)
+    if (state !== 'unknown') return { id, state, offered: true }
+    if (!this.computer.runId) this.#begin(message)
+    else {
+      const inserted: SessionMessage = {
+        id,
+        role: 'user',
+        content,
+        insertedMidRun: true,
+        deliveryConsumed: true,
+      }
+      this.computer.write(inserted)
+      this.#emit({ type: 'user-inserted', message: inserted })
+    }
+    return { id, state: 'inserted', offered: true }
+  }
+
+  #stateOf(id: unknown) {
+    if (this.computer.messages.some((message) => message.id === id)) return 'inserted'
+    return this.#queue.some((message) => message.id === id) ? 'queued' : 'unknown'
+  }
+
+  #stop(runId: unknown, holdQueue: boolean) {
+    if (holdQueue && this.#queue.length > 0) this.#isPaused = true
+    this.#version++
+    if (this.computer.runId === runId) this.#end({ type: 'aborted' })
+    return this.#drainState()
+  }
+
+  #resume() {
+    this.#isPaused = false
+    this.#version++
+    const next = this.computer.runId ? undefined : this.#queue.shift()
+    if (next) this.#begin(next)
+    return this.#drainState()
+  }
+
+  #drainState = () => ({
+    drainPaused: this.#isPaused,
+    drainVersion: this.#version,
+    heldByStop: this.#isPaused,
+  })
+}
+
+const start = (runId: string) => ({ type: 'message-start', messageId: `answer to ${runId}` })
+
+const textPart = (text: unknown) => ({ type: 'text', text: String(text) }) as const
+
+const pictures = (count: number): ImagePart[] =>
+  Array.from({ length: count }, () => ({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' }))
+
+const queueItem = ({ id, content }: Sent) => ({
+  id,
+  text: content.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n'),
+  imageCount: content.filter(({ type }) => type === 'image').length,
+})
+
+function wholeText({ content }: SessionMessage) {
+  const texts = content.flatMap((part) => (part.type === 'text' ? [stripTranscriptionNote(part.text)] : []))
+  const { body, files } = splitAttachmentBlocks(texts.join('\n'))
+  const pluses = content.map(({ type }) => (type === 'image' ? '+' : ''))
+  return [body + pluses.join(''), ...files.map(attachmentDisplayName)].join(' ')
+}

@@ -1,0 +1,122 @@
+import type { Locks } from '#platform/locks.ts'
+import { TestLocks } from '#platform/testLocks.ts'
+import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
+import type { ChatController } from './ConversationBinding.ts'
+import type { ConversationCoordinator } from './ConversationCoordinator.ts'
+import { LeftConversations } from './left/LeftConversations.ts'
+import { assembleChatRows, type ChatListRow } from './rows/assembleChatRows.ts'
+import { shownIds, unshown } from './rows/waiting.ts'
+import type { ConversationSurroundings } from './surroundings.ts'
+import { TestAssistant } from './testAssistant.ts'
+import { noColleagues, TestPhone } from './testComputer.ts'
+
+const place = { id: 's1', host: 'pc' }
+
+const drawnOf = (row: ChatListRow): readonly unknown[] => {
+  if (row.kind === 'msg') return [row.msg]
+  return row.kind === 'fusion' ? [] : row.blocks
+}
+
+/** One run of the app, which can end at any moment: nothing that was under way in it does anything more. */
+class TestWindow {
+  #isAlive = true
+  #chat: ConversationCoordinator | undefined
+  #close = () => {}
+  readonly #around: Partial<ConversationSurroundings> & { ctl: ChatController }
+  readonly #left: LeftConversations
+  readonly #locks: Locks & { close(): void }
+
+  constructor(
+    private readonly phone: TestPhoneInUse,
+    locks: TestLocks,
+  ) {
+    const { computer, storage, outbox, imageDrafts, keptFiles, voiceDrafts, mirror, clock } = phone
+    const never = () => new Promise(() => {})
+    const mortal = <T extends object>(part: T, afterDeath: () => unknown = never) =>
+      new Proxy(part, {
+        get: (_, name) => {
+          const value = Reflect.get(part, name)
+          if (typeof value !== 'function') return value
+          return (...given: unknown[]) => (this.#isAlive ? value.apply(part, given) : afterDeath())
+        },
+      })
+    this.#around = {
+      ctl: mortal(computer.ctl),
+      storage: mortal(storage, () => undefined),
+      outbox: mortal(outbox),
+      imageDrafts: mortal(imageDrafts),
+      keptFiles: mortal(keptFiles),
+      voiceDrafts: mortal(voiceDrafts),
+      mirror: mortal(mirror),
+    }
+    this.#locks = locks.open()
+    this.#left = new LeftConversations({
+      ctl: this.#around.ctl,
+      storage: this.#around.storage!,
+      clock,
+      locks: this.#locks,
+      rosterFor: () => noColleagues,
+      isCurrent: () => this.#isAlive,
+      create: (ctl, place) => phone.create(place, { ...this.#around, ctl, isUnseen: true }),
+    })
+    this.#left.look()
+  }
+
+  /** Opens the conversation. */
+  async show() {
+    this.#left.release(place)
+    const chat = this.phone.create(place, this.#around)
+    this.#chat = chat
+    const leave = this.#left.show(place)
+    const close = chat.start()
+    this.#close = () => {
+      this.#chat = undefined
+      close()
+      leave()
+    }
+    await this.phone.clock.advance(100)
+    return chat
+  }
+
+  leave = () => this.#close()
+
+  kill() {
+    this.#isAlive = false
+    this.#chat = undefined
+    this.#locks.close()
+  }
+
+  /** Where the conversation shows what holds these words; nothing while it isn't open. */
+  placesOf(words: string) {
+    if (!this.#chat) return undefined
+    const { transcript, run, pending, hostQueue, localQueue, draft, voice } = this.#chat
+    const { messages, msgOffset, shownCount } = transcript.snapshot()
+    const { live, runId, retained, running } = run.snapshot()
+    const { items, drain } = hostQueue.snapshot()
+    const { entries, held } = localQueue.snapshot()
+    const isHeld = !running && (held || drain?.drainPaused === true)
+    const waiting = unshown(pending.snapshot().items, items, shownIds({ messages, live }), isHeld)
+    const shown = {
+      message: assembleChatRows({ messages, msgOffset, shownCount, live, runId, retained }).flatMap(drawnOf),
+      'on its way': waiting.pending,
+      'on the computer': waiting.queued,
+      waiting: entries,
+      composer: [draft.snapshot(), voice.snapshot()],
+    }
+    return Object.entries(shown).flatMap(([where, rows]) =>
+      rows.flatMap((row: unknown) => (JSON.stringify(row).includes(words) ? where : [])),
+    )
+  }
+}
+
+/** A phone whose windows show a conversation as the app's do, with an assistant that works through what it is told. */
+export class TestPhoneInUse extends TestPhone {
+  readonly assistant = new TestAssistant(this.computer)
+  readonly #locks = new TestLocks()
+
+  /** Starts the app, or opens another window of it. */
+  start() {
+    transcriptWindowCache.delete('demo|pc|code|s1')
+    return new TestWindow(this, this.#locks)
+  }
+}
