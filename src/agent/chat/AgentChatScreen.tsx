@@ -25,6 +25,7 @@ import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import { openRoom } from '#ui/rooms.ts'
+import { SelectionToolbar } from '#ui/selection/SelectionToolbar.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { DialProvider } from '#voice/dial/DialProvider.tsx'
 import { ConversationFrame } from './ConversationFrame.tsx'
@@ -142,6 +143,8 @@ export function AgentChatScreen(props: Props) {
     chat.quote(quote)
     field.current?.focus({ preventScroll: true })
   }
+  const quoteSelected = ({ dataset }: HTMLElement, text: string) =>
+    quote({ role: dataset.quoteBody === 'user' ? 'user' : 'assistant', text })
   const messages = (
     <AssistantNameContext value={person?.name || 'Pemberlo'}>
       <MessageList chat={chat} restoring={restoring} onQuote={quote} />
@@ -190,7 +193,10 @@ export function AgentChatScreen(props: Props) {
                     position={position}
                     onSwitch={canSwitch ? openAssistants : undefined}
                     guide={(scroller) => (
-                      <MessageNavigator chat={chat} scroller={scroller} position={position} />
+                      <>
+                        <MessageNavigator chat={chat} scroller={scroller} position={position} />
+                        <SelectionToolbar thread={scroller} onQuote={quoteSelected} />
+                      </>
                     )}
                   >
                     <DocumentViewerProvider

@@ -11,6 +11,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { delegationStoreFor } from '../delegations/DelegationStore.ts'
 import { DelegationStoreContext } from '../delegations/useDelegationLookup.ts'
+import { ChatCtlContext } from '../render/contexts.ts'
 import { TranscriptMessage } from '../render/TranscriptMessage.tsx'
 import styles from './ArchivedAssistantSession.module.css'
 import { ArchivedSession } from './ArchivedSession.ts'
@@ -54,11 +55,13 @@ export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
             {tr('查看更早的')}
           </Button>
         )}
-        <DelegationStoreContext value={delegations}>
-          {messages?.map((message) => (
-            <TranscriptMessage key={message.id} message={message} />
-          ))}
-        </DelegationStoreContext>
+        <ChatCtlContext value={ctl}>
+          <DelegationStoreContext value={delegations}>
+            {messages?.map((message) => (
+              <TranscriptMessage key={message.id} message={message} />
+            ))}
+          </DelegationStoreContext>
+        </ChatCtlContext>
       </div>
     </div>
   )

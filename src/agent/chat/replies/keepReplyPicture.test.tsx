@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import type { HostMediaReader } from '#agent/render/contexts.ts'
 import { type Answer, QaCard } from '#agent/render/picture/QaCard.tsx'
 import { photoSaveError } from '#files/phone/photoSaveError.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -31,4 +32,15 @@ test('a picture that the phone may not keep among its photos is told of once', a
   }
   expect(await keep(photoSaveError({ code: 'PHOTOS_DENIED' }, 'a.png', true))).toBeUndefined()
   expect(await keep(new Error('full'))).toBe('存图失败,请稍后再试')
+})
+
+test('a chart comes in full, and small only where the phone has no more of it', async () => {
+  const chat = { notices: new ConversationNotices(systemClock), transcript: new TranscriptStore('s1') }
+  const content = [{ type: 'text' as const, text: 'MEDIA:/tmp/there.png\n\nMEDIA:/tmp/away.png' }]
+  const read: HostMediaReader = async (path, { preview = false } = {}) => {
+    if (!preview && path === '/tmp/away.png') throw new Error('offline')
+    return { mediaType: 'image/png', dataBase64: preview ? 'small' : 'full' }
+  }
+  await keepReplyPicture(chat, [], { id: 'a1', role: 'assistant', content }, read)
+  expect(keepAnswer.mock.lastCall![0].images.map(({ dataBase64 }) => dataBase64)).toEqual(['full', 'small'])
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
 import { TestPhone } from '../testComputer.ts'
 
 test('thinking is switched for one phone, and back when the computer refuses', async () => {
@@ -11,8 +12,11 @@ test('thinking is switched for one phone, and back when the computer refuses', a
     return { reasoningBudget }
   }
   const { phoneThinking, notices, close } = await phone.open({ id: 'wsphone-1', world: 'workspace' })
-  await phoneThinking.load()
   expect(phoneThinking.snapshot().on).toBe(false)
+  reasoningBudget = 4096
+  phone.computer.notify('sessions', { world: 'workspace', sessionId: 'wsphone-1' })
+  await settled()
+  expect(phoneThinking.snapshot().on).toBe(true)
   await phoneThinking.set(true)
   expect([phoneThinking.snapshot().on, reasoningBudget]).toEqual([true, 4096])
 

@@ -36,11 +36,13 @@ export class SessionSettings {
 
   start() {
     const { binding, transcript } = this.parts
-    const stop = this.colleague.start()
+    const stops = [this.colleague.start(), ...(binding.isPhone ? [this.phoneThinking.follow()] : [])]
     void this.fusion.load()
     binding.observeModel(transcript.currentWindowRecord)
     void binding.ctl.fetchHosted()
     if (binding.ctl.host === binding.host) void binding.ctl.fetchLocalModels()
-    return stop
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 }
