@@ -6,16 +6,18 @@ import type { HoldToTalkBar } from './HoldToTalkBar.tsx'
 interface Options {
   /** Among the voice drafts: a recording that the page doesn't live to finish is found there under this key. */
   keepAs?: string
+  bitsPerSecond?: number
   /** `sends`: it was let go of, or has reached its longest. Otherwise something else has ended it. */
   onRecorded: (recording: VoiceDraft, sends: boolean) => void
   onError: (error: Error) => void
 }
 
 /** Records what is said while a `HoldToTalkBar` is held, which takes what this gives. */
-export function useHeldRecording({ keepAs, onRecorded, onError }: Options) {
+export function useHeldRecording({ keepAs, bitsPerSecond, onRecorded, onError }: Options) {
   const isLetGo = useRef(false)
   const { state, level, start, stop, cancel, reset } = useVoiceRecorder({
     ...(keepAs !== undefined && { keepAs }),
+    bitsPerSecond,
     onError,
     onDraft(recording) {
       const sends = isLetGo.current || recording.durationMs >= maxVoiceRecordingMs

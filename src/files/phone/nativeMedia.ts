@@ -10,7 +10,7 @@ const mostBytes = 100 * 1024 * 1024
 const pruneEveryMs = 6 * 3_600_000
 
 /** The relay has the file no longer. */
-class ImFileGoneError extends Error {
+export class ImFileGoneError extends Error {
   override readonly name = 'ImFileGoneError'
 
   constructor(message = 'file gone') {

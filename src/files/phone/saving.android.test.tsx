@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
@@ -6,6 +6,7 @@ const phone = playPhone('android', '?sdk=34')
 const { saveToDevice } = await import('./saveToDevice.ts')
 const { shareFile } = await import('./shareFile.ts')
 const { saveFileFromBase64 } = await import('./smallFiles.ts')
+const { forgetImageUrl, stickerUrlFor } = await import('../relay/chatMedia.ts')
 const { openCacheStaging, sweepStaleSaveDirs } = await import('./staging.ts')
 
 const blob = (text = 'hello') => ({ kind: 'blob' as const, blob: new Blob([text]) })
@@ -90,4 +91,26 @@ test('two files of one name are shared apart, and a dismissed sheet is no failur
   await other
   const files = cached().map((folder) => textAt(phone.disk.within('CACHE', `${folder}/same.txt`)!))
   expect((await Promise.all(files)).sort()).toEqual(['one', 'two'])
+})
+
+test('a sticker comes from the relay once; one that has gone from there leaves nothing', async () => {
+  const ctl = { httpAuth: () => ({ base: 'https://relay.example.org', token: 'x' }) }
+  const realFetch = window.fetch.bind(window)
+  const asked: string[] = []
+  const isThere = { wink: true, gone: false }
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
+    const [, kept] = /_capacitor_file_(.+)$/.exec(String(input)) ?? []
+    if (kept) return new Response(phone.disk.file(decodeURIComponent(kept)))
+    const [, id] = /relay\.example\.org\/app\/im\/file\/(\w+)$/.exec(String(input)) ?? []
+    if (!id) return realFetch(input, init)
+    asked.push(id)
+    return new Response('GIF89a;', { status: isThere[id as 'wink'] ? 200 : 410 })
+  })
+  for (const id of ['wink', 'gone', 'wink']) {
+    forgetImageUrl(id)
+    const url = await stickerUrlFor(ctl, id)
+    expect(url && (await (await realFetch(url)).text())).toBe(id === 'gone' ? null : 'GIF89a;')
+  }
+  expect(asked).toEqual(['wink', 'gone'])
+  vi.restoreAllMocks()
 })

@@ -4,6 +4,8 @@ import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
 const phone = playPhone('ios', '?device=iPad')
 const { saveToDevice } = await import('./saveToDevice.ts')
+const { needsSystemPreview, showInSystemPreview } = await import('./systemPreview.ts')
+const { stageToCache } = await import('./fileSource.ts')
 const { isToastedSaveError } = await import('./photoSaveError.ts')
 
 const blob = { kind: 'blob' as const, blob: new Blob(['hello']) }
@@ -26,4 +28,22 @@ test('a user who has refused the photos is told once where to allow them', async
   const quiet = await saveToDevice(blob, { name: 'a.jpg', toast: false }).catch((error: unknown) => error)
   expect(isToastedSaveError(quiet)).toBe(false)
   expect(String(quiet)).toContain('设置 › Pemberlo › 照片')
+})
+
+test('a document that is too large for the app shows in the phone’s own previewer, else it can be shared', async () => {
+  const large = 200 * 1024 * 1024
+  expect(
+    ['a.pdf', 'a.docx', 'a.xlsx', 'a.txt', 'a.zip'].map((name) => needsSystemPreview(name, large)),
+  ).toEqual([true, true, true, false, false])
+  expect(needsSystemPreview('a.pdf', 5)).toBe(false)
+  const path = await stageToCache(blob, 'a.pdf')
+  await showInSystemPreview(path)
+  await expect.element(page.getByText('Opened in another app')).toBeVisible()
+  await page.getByRole('button', { name: 'Back to the app' }).click()
+
+  phone.setOption('viewer', 'none')
+  const handed = expect(showInSystemPreview(path)).rejects.toThrow('已取消分享')
+  await toast().toHaveTextContent('这个文件没法在 App 里预览')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await handed
 })

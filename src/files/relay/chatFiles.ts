@@ -5,6 +5,7 @@ import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { fetchImMediaCached } from '../mediaCaches.ts'
 import { throwNetworkError } from '../networkError.ts'
+import { ImFileGoneError } from '../phone/nativeMedia.ts'
 import type { ImMediaKind } from './ImMediaCache.ts'
 
 export interface SignedIn {
@@ -38,6 +39,16 @@ function requestChatFile({ base, token }: HttpAuth, fileId: string, timeoutMs: n
     headers: { authorization: `Bearer ${token}` },
     signal: AbortSignal.timeout(timeoutMs),
   })
+}
+
+/** The bytes of a chat file as the relay has them now, for whoever keeps them in a place of their own. */
+export async function fetchChatFile(ctl: SignedIn, fileId: string, timeoutMs: number): Promise<Blob> {
+  const auth = ctl.httpAuth()
+  if (!auth) throw new Error(tr('请先登录'))
+  const reply = await requestChatFile(auth, fileId, timeoutMs).catch(throwNetworkError)
+  if (reply.ok) return reply.blob()
+  const isGone = reply.status === 404 || reply.status === 410
+  throw new (isGone ? ImFileGoneError : Error)(`HTTP ${reply.status}`)
 }
 
 /** The bytes of a chat file, or the reply by which they were refused; nothing when nobody is signed in. */

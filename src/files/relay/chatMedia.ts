@@ -1,12 +1,22 @@
+import { isNativeApp } from '#platform/native.ts'
 import { audioMimeOf, imageExtPattern, imageMimeOf } from '#shared/files/mediaTypes.ts'
 import { isHugePictureFile } from '#shared/media/pixelCount.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { onImMediaPurge } from '../mediaCaches.ts'
-import { isLocalFileId, loadChatFile, requireChatFile, type SignedIn, videoStreamUrl } from './chatFiles.ts'
+import { nativeCachedMediaUrl } from '../phone/nativeMedia.ts'
+import {
+  fetchChatFile,
+  isLocalFileId,
+  loadChatFile,
+  requireChatFile,
+  type SignedIn,
+  videoStreamUrl,
+} from './chatFiles.ts'
 import { FileUrls } from './FileUrls.ts'
 import { clearThumbnailCache } from './thumbnails.ts'
 
 const shortTimeoutMs = 120_000
+const stickerTimeoutMs = 60_000
 const videoTimeoutMs = 1_800_000
 
 /** A larger video is played from the relay instead of being downloaded. */
@@ -24,21 +34,36 @@ const hugeImages = new Set<string>()
 /** Whether a picture that was asked for stays away because drawing it could stop the app. */
 export const isHugeImage = (fileId: string) => hugeImages.has(fileId)
 
-async function drawableImage(ctl: SignedIn, fileId: string) {
-  const image = await requireChatFile(ctl, fileId, 'image', shortTimeoutMs)
+async function drawableImage(fileId: string, load: () => Promise<Blob>) {
+  const image = await load()
   if (!(await isHugePictureFile(image))) return image
   hugeImages.add(fileId)
   throw new Error('a huge picture')
 }
 
-/** An address of the picture for an `<img>`; nothing when it can't be had, or when pictures were cleared meanwhile. */
-export async function imageUrlFor(ctl: SignedIn, fileId: string, name: string): Promise<string | null> {
+async function drawableUrl(fileId: string, load: () => Promise<string>): Promise<string | null> {
   if (!resolvedImageUrls.has(fileId) && isLocalFileId(fileId)) return null
   if (hugeImages.has(fileId)) return null
-  const load = async () => typedUrl(await drawableImage(ctl, fileId), imageMimeOf(name))
   const url = await resolvedImageUrls.load(fileId, load).catch(() => null)
   return resolvedImageUrls.known(fileId) === url ? url : null
 }
+
+/** An address of the picture for an `<img>`; nothing when it can't be had, or when pictures were cleared meanwhile. */
+export const imageUrlFor = (ctl: SignedIn, fileId: string, name: string) =>
+  drawableUrl(fileId, async () => {
+    const load = () => requireChatFile(ctl, fileId, 'image', shortTimeoutMs)
+    return typedUrl(await drawableImage(fileId, load), imageMimeOf(name))
+  })
+
+/** The same for a sticker. A phone has a place for small pictures that show again and again. */
+export const stickerUrlFor = (ctl: SignedIn, fileId: string) =>
+  isNativeApp
+    ? drawableUrl(fileId, () =>
+        nativeCachedMediaUrl(fileId, () =>
+          drawableImage(fileId, () => fetchChatFile(ctl, fileId, stickerTimeoutMs)),
+        ),
+      )
+    : imageUrlFor(ctl, fileId, 'sticker.gif')
 
 /** The address of a picture that is there already, for the first drawing. */
 export const resolvedImageUrl = (fileId: string) => resolvedImageUrls.known(fileId)

@@ -34,7 +34,7 @@ export function usePeopleDirectory(ctl: MultiNodeController): {
 } {
   const { chats } = useController(ctl, messagingFor)
   const { hasFailed, isLoaded, rows } = useStore(chats)
-  const { bots, friends, isReady } = useContacts(ctl)
+  const { bots, friends, isLacking, isReady } = useContacts(ctl)
   const directory = useOrgDirectory(ctl)
   const [isRetrying, setIsRetrying] = useState(false)
   /** Chats that begin after the list has come would move all that is below them: they are there at the next opening. */
@@ -68,9 +68,10 @@ export function usePeopleDirectory(ctl: MultiNodeController): {
   const status = (): DirectoryStatus | undefined => {
     const hasMembers = people.orgs.some(({ members }) => members.length > 0)
     const isEmpty = rows.length === 0 && friends.length === 0 && bots.length === 0 && !hasMembers
-    const isWaiting = !(isLoaded || hasFailed) || !(isReady || hasFailed) || directory.isLoading
+    const isWaiting = !(isLoaded || hasFailed) || !(isReady || isLacking || hasFailed) || directory.isLoading
     if (isEmpty && (isWaiting || isRetrying)) return { kind: 'loading' }
-    const isPartMissing = (hasFailed && rows.length === 0) || (directory.error !== '' && !hasMembers)
+    const isPartMissing =
+      (hasFailed && rows.length === 0) || isLacking || (directory.error !== '' && !hasMembers)
     return isPartMissing ? { kind: 'failed', reason: directory.error, retry, retryUnasked } : undefined
   }
   return { people, status: status() }

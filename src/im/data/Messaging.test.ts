@@ -66,17 +66,25 @@ test('what others write is there, counts as read when it is seen, and as new bel
   openChat.attend({ isAtEnd: false })
   write('2')
   await vi.waitFor(() => expect(openChat.snapshot().newBelow).toBe(1))
+  expect(openChat.followed?.conv).toBe(conv)
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
   openChat.attend({ isAtEnd: true })
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
 
-  openChat.attend({ obscured: true })
-  write('3')
-  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
-  openChat.attend({ obscured: false })
-  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
+  for (const [text, cover] of [
+    ['3', 'obscured'],
+    ['4', 'isCovered'],
+    ['5', 'isSelecting'],
+  ] as const) {
+    openChat.attend({ [cover]: true })
+    expect(openChat.followed).toBeUndefined()
+    write(text)
+    await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
+    openChat.attend({ [cover]: false })
+    await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
+  }
   await chats.refreshConversations()
-  expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 3 })
+  expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 5 })
 })
 
 test('however much others write, the relay is asked now and then, and nothing is missing', async () => {
@@ -204,9 +212,10 @@ test('what was sent from a chat that was left at once shows as sent when it is o
       .of(conv)
       .snapshot()
       .rows.map(({ local }) => local)
-  expect(states()).toEqual([undefined, 'sending'])
+  expect(states()).toEqual([undefined, undefined])
   openChat.loadOpenedThread(conv)
-  await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]))
+  await vi.waitFor(() => expect(threads.of(conv).find(2)).toBeDefined())
+  expect(states()).toEqual([undefined, undefined])
 })
 
 test('a broken message costs only itself, a deleted one goes from all phones', async () => {

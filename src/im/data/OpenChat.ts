@@ -1,4 +1,5 @@
 import { sameAccount } from '#shared/account/names.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from './chats/Chats.ts'
 import type { Surroundings } from './surroundings.ts'
@@ -22,6 +23,8 @@ interface Attention {
   isVisible: boolean
   /** Something that isn't part of it lies over it all the same. */
   obscured: boolean
+  /** The chat is hidden by a page or a viewer that was opened from it, or from anywhere. */
+  isCovered: boolean
   /** The newest message is in sight, or nearly. */
   isAtEnd: boolean
   /** Messages are being selected. */
@@ -30,7 +33,15 @@ interface Attention {
 
 /** The conversation that the user looks at, and what follows from it: what counts as read, and what is new below. */
 export class OpenChat extends Store<OpenChatView> {
-  #attention: Attention = { isVisible: false, obscured: false, isAtEnd: true, isSelecting: false }
+  /** The screen has told what it shows. */
+  readonly attended = new Listeners()
+  #attention: Attention = {
+    isVisible: false,
+    obscured: false,
+    isCovered: false,
+    isAtEnd: true,
+    isSelecting: false,
+  }
   /** How far it was read by being looked at; a chat that is marked unread while open stays so. */
   #seenThrough = 0
   #cancelTyping = () => {}
@@ -45,24 +56,25 @@ export class OpenChat extends Store<OpenChatView> {
     chats.inSight = () => this.#inSight?.conv
   }
 
-  get #isSeen() {
-    const { isVisible, obscured } = this.#attention
-    return isVisible && !obscured && !this.surroundings.isHidden()
-  }
-
-  /** What is open, while its newest messages are in sight. */
-  get #inSight() {
+  /** The chat that the user follows; nothing while they can't see it, look far back or select messages. */
+  get followed(): Thread | undefined {
     const { conv } = this.snapshot()
-    const { isAtEnd, isSelecting } = this.#attention
-    if (conv === undefined || !this.#isSeen || !isAtEnd || isSelecting) return undefined
+    const { isCovered, isSelecting, isVisible, obscured } = this.#attention
+    const isSeen = isVisible && !obscured && !isCovered && !this.surroundings.isHidden()
+    if (conv === undefined || !isSeen || isSelecting) return undefined
     const thread = this.threads.known(conv)
     return thread?.snapshot().isInPast ? undefined : thread
+  }
+
+  /** The same, while its newest messages are in sight. */
+  get #inSight() {
+    return this.#attention.isAtEnd ? this.followed : undefined
   }
 
   loadOpenedThread = (conv: string) => {
     if (conv === this.snapshot().conv) return
     this.#leave(conv)
-    this.#attention = { ...this.#attention, isAtEnd: true, isSelecting: false }
+    this.#attention = { ...this.#attention, isCovered: false, isAtEnd: true, isSelecting: false }
     const row = this.chats.find(conv)
     const { lastServerSeq, local } = this.threads.of(conv)
     // What shows as being sent may be at the relay, though the list doesn't tell yet.
@@ -80,6 +92,7 @@ export class OpenChat extends Store<OpenChatView> {
     if (this.#attention.isAtEnd) this.change({ newBelow: 0 })
     if (!this.#inSight) this.#lostSight(before)
     this.markNewestRead()
+    this.attended.tell()
   }
 
   /** Counts as read what is in sight. */

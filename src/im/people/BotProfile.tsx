@@ -5,6 +5,7 @@ import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { uploadBotAvatar } from '#people/faces/avatars.ts'
 import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { sameAccount } from '#shared/account/names.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -65,7 +66,10 @@ export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props)
       botInfo ? uploadBotAvatar(ctl, botInfo.id, botInfo.name, picture) : Promise.resolve(undefined),
     () => void messaging.chats.refreshConversations(),
   )
-  const owner = botInfo
+  // The relay knows it while the phone has no list of the user's bots.
+  const isMine =
+    botInfo !== undefined || (profile?.owner !== undefined && sameAccount(profile.owner, messaging.signIn.me))
+  const owner = isMine
     ? `${tr('主人')}:${tr('我')}`
     : profile?.owner
       ? `${tr('主人')}:@${profile.owner}`
@@ -96,11 +100,11 @@ export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props)
       {botInfo && (
         <OwnBotParts bot={botInfo} onBotManage={() => managing.open(true)} onPickBotAvatar={face.pick} />
       )}
-      {!botInfo && profile?.commonGroups && (
+      {!isMine && profile?.commonGroups && (
         <GroupsInCommon groups={profile.commonGroups} onOpenGroup={places.openChat} />
       )}
       {profile?.blocked && <p className={styles.hint}>{tr('你已拉黑此人')}</p>}
-      {!botInfo && profile && !profile.self && (
+      {!isMine && profile && !profile.self && (
         <SafetyCard profile={profile} onChanged={onReload} onGone={onClose} />
       )}
       <p className={styles.hint}>{tr('机器人只收发消息,不花积分;它 @ AI 同事一样能派活。')}</p>

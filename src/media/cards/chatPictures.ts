@@ -6,6 +6,7 @@ import {
   knownVideoPoster,
   loadVideoPoster,
   resolvedImageUrl,
+  stickerUrlFor,
 } from '#files/relay/chatMedia.ts'
 import { cachedThumbnail, thumbnailFor } from '#files/relay/thumbnails.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
@@ -38,7 +39,12 @@ export const chatPicture = (ctl: Account, fileId: string, name: string): Picture
   onChance: (retry) => onLine(ctl, retry),
 })
 
-/** The same, no larger than a tile needs it. */
+export const chatSticker = (ctl: Account, fileId: string): PictureLoader => ({
+  ...chatPicture(ctl, fileId, 'sticker.gif'),
+  load: async () => (await stickerUrlFor(ctl, fileId)) ?? undefined,
+})
+
+/** A picture of the relay's chat files, no larger than a tile needs it. */
 export const chatThumbnail = (ctl: Account, fileId: string, name: string): PictureLoader => ({
   ...chatPicture(ctl, fileId, name),
   known: () => cachedThumbnail(fileId) ?? resolvedImageUrl(fileId),

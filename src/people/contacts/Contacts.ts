@@ -34,6 +34,8 @@ export interface ContactsView extends FriendLists {
   blocked: ReadonlySet<string>
   /** Friends and bots are those of the relay. */
   isReady: boolean
+  /** Friends or bots couldn't be read, and the phone has none of them. */
+  isLacking: boolean
 }
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onImStatus' | 'username'>
@@ -50,6 +52,7 @@ function keptContacts(account: string): ContactsView {
     bots: readBots(readImAux(account, 'bots')) ?? [],
     blocked: new Set(readRows(readImAux(account, 'blocked'), filledText)),
     isReady: false,
+    isLacking: false,
   }
 }
 
@@ -114,6 +117,9 @@ export class Contacts extends Store<ContactsView> {
     const blocks = parseBlockList(await ask('/app/im/blocks'))
     if (blocks) this.#takeBlocked(blocks.map(({ username }) => normalizeAccount(username)))
     if (friends && bots) this.change({ isReady: true })
+    const view = this.snapshot()
+    const isLacking = (!friends && view.friends.length === 0) || (!bots && view.bots.length === 0)
+    if (!isOutdated()) this.change({ isLacking })
   }
 
   #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {

@@ -47,7 +47,11 @@ test('contacts are read part by part, and there at the next start', async () => 
   })
   expect(next.snapshot().remarks.get('lin')).toBe('老林')
   expect([...next.snapshot().blocked]).toEqual(['zhou'])
-  expect(contactsFor(testRelay('lin', {}).ctl).snapshot().friends).toEqual([])
+  expect(next.snapshot().isLacking).toBe(false)
+  const other = contactsFor(testRelay('lin', { 'GET /app/im/friends': replies()['GET /app/im/friends'] }).ctl)
+  expect(other.snapshot().friends).toEqual([])
+  await other.loadContacts()
+  expect(other.snapshot()).toMatchObject({ friends: [{ username: 'lin' }], isLacking: true })
 })
 
 test('what others change shows at once', async () => {

@@ -24,6 +24,6 @@ export const Badge = ({ count, quiet, on = 'row', label }: Props) =>
   )
 
 /** Something new that has no number. */
-export const BadgeDot = ({ label, on }: { label: string; on?: 'tab' }) => (
-  <span className={styles.dot} data-on={on} role="img" aria-label={label} />
+export const BadgeDot = ({ label, quiet, on }: { label: string; quiet?: boolean; on?: 'tab' }) => (
+  <span className={styles.dot} data-quiet={quiet || undefined} data-on={on} role="img" aria-label={label} />
 )

@@ -41,6 +41,10 @@ const isModal = ({ kind }: OpenLayer) => kind === 'page' || kind === 'sheet'
 
 export const openLayers = new OpenLayers()
 
+/** Whether something lies over the page that leaves nothing of it to see. */
+export const isPageCovered = () =>
+  openLayers.snapshot().layers.some(({ kind }) => kind !== 'sheet' && kind !== 'menu')
+
 export const useAnyLayerOpen = () => useStore(openLayers, ({ layers }) => layers.length > 0)
 export const useAnyModalOpen = () => useStore(openLayers, ({ layers }) => layers.some(isModal))
 

@@ -29,7 +29,8 @@ export const saving: Subject = (phone) => {
       },
     ),
     open: method(object({ uri: text, mediaType: text }), async ({ uri, mediaType }) => {
-      const file = phone.disk.file(decodeURIComponent(uri.replace(/^[a-z]+:\/\//, '/')))
+      const kept = phone.disk.pathOf(uri) ?? decodeURIComponent(uri.replace(/^[a-z]+:\/\//, '/'))
+      const file = phone.disk.file(kept)
       if (!file || phone.option('viewer') === 'none') return { opened: false }
       void phone.ask({
         title: 'Opened in another app',

@@ -3,6 +3,7 @@ import { HoldToTalkBar } from '#composer/talk/HoldToTalkBar.tsx'
 import { useHeldRecording } from '#composer/talk/useHeldRecording.ts'
 import { useTr } from '#i18n/locale.ts'
 import { AudioMessagePlayer } from '#media/audio/player/VoiceMessageBubble.tsx'
+import { chatVoiceBitsPerSecond } from '#media/audio/recorder/recorderFormats.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -15,6 +16,7 @@ export function ChatTalkField({ voice }: { voice: ChatVoice }) {
   const nextId = useStore(voice, (view) => view.nextId)
   const held = useHeldRecording({
     keepAs: voice.keyOf(nextId),
+    bitsPerSecond: chatVoiceBitsPerSecond,
     onRecorded: (draft, sends) => void voice.take(draft, sends),
     onError: ({ message }) => notice.showImNotice(tr(message)),
   })

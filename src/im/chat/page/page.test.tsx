@@ -334,6 +334,10 @@ test('what an AI wrote stands without its notation in the menu', async () => {
   const menu = page.getByRole('dialog', { name: '消息操作' })
   await expect.element(menu).toHaveTextContent('做好了，见 周报')
   expect(menu.element().textContent).not.toContain('**')
+  // Nobody has a voice here, and that is told.
+  await menu.getByRole('button', { name: '更多' }).click()
+  await menu.getByRole('button', { name: '朗读' }).click()
+  await expect.element(page.getByText('尚未连接')).toBeVisible()
 })
 
 test('a formula leaves the lines of a message as they were typed', async () => {

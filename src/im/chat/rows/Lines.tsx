@@ -9,10 +9,12 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
 import { appendToDraft } from './appendToDraft.ts'
+import { Face } from './Face.tsx'
 import styles from './ImMessageRow.module.css'
 import type { RowProps } from './ImMessageRow.tsx'
 import { OfficeButton } from './OfficeButton.tsx'
 import { isOwnMessage } from './rowKind.ts'
+import { useWriterName } from './useWriterName.ts'
 
 const approvalStates: Readonly<Record<string, string>> = {
   approved: '已同意',
@@ -22,7 +24,7 @@ const approvalStates: Readonly<Record<string, string>> = {
 }
 
 /** What the relay itself says in a chat. */
-export function SystemLine({ message }: RowProps) {
+export function SystemLine({ message, isKeyEntry }: RowProps) {
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf } = useContactNameResolver(ctl)
@@ -30,7 +32,7 @@ export function SystemLine({ message }: RowProps) {
   const card = systemCardOf(message.quote)
   if (card?.kind === 'handover') return <HandoverLine id={card.id} name={card.name} message={message} />
   if (card?.kind === 'remoteAssistance' && isDirectChat(conv)) {
-    return <AssistanceLine id={card.id} message={message} />
+    return <AssistanceLine id={card.id} message={message} isKeyEntry={isKeyEntry} />
   }
   const office = card?.kind === 'remoteAssistance' ? undefined : card
   const isDecided = office?.kind === 'approval' && office.isProcessed
@@ -55,17 +57,22 @@ function HandoverLine({ id, message, name }: { id: string; name: string; message
   )
 }
 
-function AssistanceLine({ id, message }: { id: string; message: ImMessage }) {
-  const { ctl } = useIm()
+/** Whoever asked for the help, or offered it, stands beside it. */
+function AssistanceLine({ id, message, isKeyEntry }: RowProps & { id: string }) {
+  const { ctl, messaging } = useIm()
   const { layers } = useVisit()
+  const isOwn = isOwnMessage(message, messaging.signIn.me)
   return (
-    <div data-seq={message.seq || undefined}>
-      <RemoteAssistCard
-        ctl={ctl}
-        id={id}
-        conv={useConv()}
-        onOpen={() => layers.show({ kind: 'assistance', id })}
-      />
+    <div className={styles.row} data-own={isOwn || undefined} data-seq={message.seq || undefined}>
+      <Face message={message} name={useWriterName(message)} isOwn={isOwn} isKeyEntry={isKeyEntry} />
+      <div className={styles.body}>
+        <RemoteAssistCard
+          ctl={ctl}
+          id={id}
+          conv={useConv()}
+          onOpen={() => layers.show({ kind: 'assistance', id })}
+        />
+      </div>
     </div>
   )
 }

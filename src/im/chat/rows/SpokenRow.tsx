@@ -19,6 +19,7 @@ import { MetaLine } from './MetaLine.tsx'
 import { Reactions } from './Reactions.tsx'
 import { isOwnMessage } from './rowKind.ts'
 import { SenderLine } from './SenderLine.tsx'
+import { useResend } from './useResend.ts'
 import { useWriterName } from './useWriterName.ts'
 import { VoiceHint } from './VoiceHint.tsx'
 
@@ -37,6 +38,7 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
   const isExpired = useStore(visit.mediaClock, ({ now }) => isMediaExpired(message, now))
   const hasOwnStamp = message.type === 'file' && !isExpired && message.body.includes('"voice":')
   const meta = <MetaLine message={message} stack={stack} isOwn={isOwn} isSelecting={isChosen !== undefined} />
+  const resend = useResend(message)
   return (
     <div
       className={styles.row}
@@ -61,7 +63,7 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
           className={styles.bubble}
           data-bubble
           data-failed={local === 'failed' || undefined}
-          {...bubblePress(visit, message)}
+          {...bubblePress(visit, message, stack ? undefined : resend)}
         >
           {stack ? (
             <StackBody stack={stack} isOwn={isOwn} />

@@ -77,17 +77,24 @@ function armMessageLongPress(visit: ChatVisit, message: ImMessage, event: Pointe
   })
 }
 
+/** Whether a click is meant for the message itself: for no control in it, and not the end of selecting its words. */
+const isOnMessage = ({ target }: MouseEvent) =>
+  !(target as Element).closest('a, button') && window.getSelection()?.isCollapsed !== false
+
 /**
  * A long press, the right mouse button and the keys open what can be done with a message. With the arrow keys one goes
- * from message to message.
+ * from message to message. One that has failed has nothing but to be sent again.
  */
-export function bubblePress(visit: ChatVisit, message: ImMessage) {
+export function bubblePress(visit: ChatVisit, message: ImMessage, resend?: () => void) {
   const showBeside = (bubble: HTMLElement) => {
     const { bottom: y, left: x } = bubble.getBoundingClientRect()
     visit.layers.show({ kind: 'actions', message, beside: { x, y } })
   }
   return {
     onPointerDown: (event: PointerEvent<HTMLElement>) => armMessageLongPress(visit, message, event),
+    onClick(event: MouseEvent<HTMLElement>) {
+      if (isOnMessage(event)) resend?.()
+    },
     onContextMenu(event: MouseEvent<HTMLElement>) {
       event.preventDefault()
       const { currentTarget, nativeEvent, target } = event
@@ -108,6 +115,7 @@ export function bubblePress(visit: ChatVisit, message: ImMessage) {
       if (target !== currentTarget || (!step && key !== 'Enter')) return
       event.preventDefault()
       if (step) moveFocus(currentTarget, visit.scroller.current, step)
+      else if (resend) resend()
       else if (isFree(visit, message)) showBeside(currentTarget)
     },
   }

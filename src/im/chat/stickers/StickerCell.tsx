@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { chatPicture } from '#media/cards/chatPictures.ts'
+import { chatSticker } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
@@ -11,7 +11,7 @@ import styles from './stickers.module.css'
 export function StickerPicture({ file }: { file: string }) {
   const { ctl } = useIm()
   const place = useRef<HTMLSpanElement>(null)
-  const picture = file ? chatPicture(ctl, file, 'sticker.gif') : undefined
+  const picture = file ? chatSticker(ctl, file) : undefined
   const { url, broken } = useLoadedPicture(picture, useSeenOnce(place))
   return (
     <span ref={place} className={styles.picture}>

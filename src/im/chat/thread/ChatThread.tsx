@@ -1,8 +1,10 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { PaneActiveContext } from '#ui/layers/back.ts'
+import { isPageCovered, openLayers } from '#ui/layers/openLayers.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useThread, useVisit } from '../ChatContext.ts'
@@ -117,4 +119,10 @@ function useAttention() {
   const isAtEnd = useStore(position, ({ away }) => !away)
   const isSelecting = useStore(selection, ({ seqs }) => seqs !== undefined)
   useEffect(() => openChat.attend({ isAtEnd, isSelecting }), [openChat, isAtEnd, isSelecting])
+  const isShown = useContext(PaneActiveContext)
+  useEffect(() => {
+    const look = () => openChat.attend({ isCovered: !isShown || isPageCovered() })
+    look()
+    return openLayers.subscribe(look)
+  }, [openChat, isShown])
 }

@@ -78,7 +78,7 @@ export function ChatRow(props: Props) {
           {unread > 0 ? (
             <Badge count={unread} quiet={muted} />
           ) : (
-            unreadMark && <BadgeDot label={tr('标记未读')} />
+            unreadMark && <BadgeDot label={tr('标记未读')} quiet={muted} />
           )}
         </span>
         {tagsBeside === 'nothing' && <span className={styles.line}>{tags}</span>}

@@ -22,6 +22,15 @@ test('everybody stands under a letter of each organisation, the user nowhere', (
   expect(new Set(items.map(({ key }) => key)).size).toBe(items.length)
 })
 
+test('whoever has no real name stands under the letter of what they are called here', () => {
+  const members = [member('lin', ''), member('chen', '陈晨')]
+  const lettersOf = (displayNameOf: (account: string) => string) => [
+    ...lettersIn(contactItems({ ...sources, orgs: [{ id: 'a', name: '青桐', members }], displayNameOf })),
+  ]
+  expect(lettersOf(displayNameOf)).toEqual(['A', 'C'])
+  expect(lettersOf(() => '周周')).toEqual(['C', 'Z'])
+})
+
 test('only what reaches into the stretch is drawn', () => {
   const tops = itemTops(contactItems(sources), { head: 40, letter: 30, row: 60 })
   expect(tops).toEqual([0, 40, 70, 130, 160, 220, 260, 300, 360, 420])

@@ -10,15 +10,17 @@ export type ContactItem =
   | { kind: 'member'; key: string; member: OrgMember }
   | { kind: 'friend'; key: string; friend: Friend }
 
-const sorted = new WeakMap<readonly OrgMember[], { locale: string; groups: IndexGroup<OrgMember>[] }>()
+const sorted = new WeakMap<readonly OrgMember[], { by: string; groups: IndexGroup<OrgMember>[] }>()
 
-/** Thousands of names are sorted once for each list that the relay has sent. */
-function byLetter(members: readonly OrgMember[], locale: string) {
+/** Thousands of names are sorted once for each list that the relay has sent, and anew when one shows otherwise. */
+function byLetter(members: readonly OrgMember[], { displayNameOf, locale }: Sources) {
+  const nameOf = ({ realName, username }: OrgMember) => realName || displayNameOf(username)
+  const changing = members.filter(({ realName }) => !realName).map(nameOf)
+  const by = [locale, ...changing].join('\n')
   const known = sorted.get(members)
-  if (known?.locale === locale) return known.groups
-  const nameOf = ({ nickname, realName, username }: OrgMember) => realName || nickname || username
+  if (known?.by === by) return known.groups
   const groups = groupByIndexKey(members, nameOf, alphabetIndexFor(locale))
-  sorted.set(members, { locale, groups })
+  sorted.set(members, { by, groups })
   return groups
 }
 
@@ -38,7 +40,7 @@ export function contactItems(sources: Sources): ContactItem[] {
   for (const { id, members = [], name } of orgs) {
     const count = members.filter(({ username }) => !sameAccount(username, me)).length
     items.push({ kind: 'head', key: id, title: name, count })
-    for (const { key: letter, items: group } of byLetter(members, locale)) {
+    for (const { key: letter, items: group } of byLetter(members, sources)) {
       const others = group.filter(({ username }) => !sameAccount(username, me))
       if (others.length > 0) items.push({ kind: 'letter', key: `${id} ${letter}`, letter })
       for (const member of others)

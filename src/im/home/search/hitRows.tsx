@@ -4,6 +4,7 @@ import { usePersonMarks } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
+import { isDirectChat } from '#shared/im/conversationIds.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import type { ContactField, ContactFields, ContactMatch } from '#shared/names/matchContact.ts'
 import type { GroupMatch } from '#shared/names/matchGroup.ts'
@@ -105,11 +106,12 @@ interface MessageProps {
 /** A chat in which something was said that answers. */
 export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
   const tr = useTr()
-  const { messaging } = useIm()
+  const { ctl, messaging } = useIm()
   const openConversationAt = useOpenAt()
   const row = useStore(messaging.chats, () => messaging.chats.find(hit.conv))
   const searchResultLabel = useResultLabel()
   const label = searchResultLabel(hit.conv)
+  const mark = usePersonMarks(ctl)(row?.peer ?? '', { flag: row?.peerBot })
   const { conv, count, latest } = hit
   return (
     <PersonRow
@@ -117,7 +119,12 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
         row ? <ChatFace conv={conv} row={row} title={label} size={40} /> : <Avatar name={label} size={40} />
       }
       name={label}
-      tags={<span className={styles.time}>{formatChatTime(latest.at)}</span>}
+      tags={
+        <>
+          {isDirectChat(conv) && mark === 'bot' && <PersonBadge mark={mark} />}
+          <span className={styles.time}>{formatChatTime(latest.at)}</span>
+        </>
+      }
       note={
         <>
           <span className={styles.words}>

@@ -101,7 +101,10 @@ export class VoiceRecorder extends Store<VoiceRecorderView> {
   #capture: Capture | undefined
   #starts = 0
 
-  constructor(private readonly parts: VoiceRecorderParts = device) {
+  constructor(
+    private readonly parts: VoiceRecorderParts = device,
+    private readonly bitsPerSecond?: number,
+  ) {
     super(idle)
   }
 
@@ -205,6 +208,7 @@ export class VoiceRecorder extends Store<VoiceRecorderView> {
       stream,
       format,
       pieceMs,
+      bitsPerSecond: this.bitsPerSecond,
       onPiece: (piece) => this.#take(capture, piece),
       onEnd: (sound, error) => this.#finish(capture, sound, error),
     })

@@ -5,15 +5,17 @@ interface Recording {
   format: RecorderFormat
   /** How much sound a piece holds. */
   pieceMs: number
+  bitsPerSecond?: number | undefined
   onPiece?: (piece: Blob) => void
   /** Called once, whoever ended it, with all that was recorded and the error that ended it, if one did. */
   onEnd: (sound: Blob, error?: unknown) => void
 }
 
 /** Writes a stream of sound down; the answer ends it. */
-export function recordSound({ stream, format, pieceMs, onPiece, onEnd }: Recording): () => void {
+export function recordSound(recording: Recording): () => void {
+  const { stream, format, pieceMs, bitsPerSecond = voiceBitsPerSecond, onPiece, onEnd } = recording
   const { mimeType } = format
-  const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: voiceBitsPerSecond })
+  const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: bitsPerSecond })
   const pieces: Blob[] = []
   let error: unknown
   recorder.addEventListener('dataavailable', ({ data }) => {

@@ -11,6 +11,8 @@ export const recorderFormats: readonly RecorderFormat[] = [
 ]
 
 export const voiceBitsPerSecond = 32_000
+/** People hear more in it than the assistant, who wants the words. */
+export const chatVoiceBitsPerSecond = 48_000
 
 export const pickRecorderFormat = (isSupported: (mimeType: string) => boolean) =>
   recorderFormats.find(({ mimeType }) => isSupported(mimeType))

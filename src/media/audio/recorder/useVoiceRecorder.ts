@@ -4,6 +4,7 @@ import { VoiceRecorder, type VoiceRecorderNews, type VoiceRecorderView } from '.
 interface Options extends VoiceRecorderNews {
   /** Among the voice drafts: a recording that the page doesn't live to finish is found there under this key. */
   keepAs?: string
+  bitsPerSecond?: number | undefined
 }
 
 interface VoiceRecorderHandle extends VoiceRecorderView {
@@ -16,8 +17,8 @@ interface VoiceRecorderHandle extends VoiceRecorderView {
 }
 
 /** Records voice messages while the component is there. */
-export function useVoiceRecorder({ keepAs, ...news }: Options = {}): VoiceRecorderHandle {
-  const [recorder] = useState(() => new VoiceRecorder())
+export function useVoiceRecorder({ keepAs, bitsPerSecond, ...news }: Options = {}): VoiceRecorderHandle {
+  const [recorder] = useState(() => new VoiceRecorder(undefined, bitsPerSecond))
   const view = useSyncExternalStore(recorder.subscribe, recorder.snapshot)
   const onDraft = useEffectEvent<NonNullable<Options['onDraft']>>((draft) => news.onDraft?.(draft))
   const onError = useEffectEvent<NonNullable<Options['onError']>>((error) => news.onError?.(error))

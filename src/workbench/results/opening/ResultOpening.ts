@@ -1,3 +1,4 @@
+import { needsSystemPreview } from '#files/phone/systemPreview.ts'
 import { docBytesFor } from '#files/relay/chatFiles.ts'
 import type { ForwardPayload } from '#forward/content/payload.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
@@ -66,6 +67,8 @@ export class ResultOpening {
       const url = await files.original(fileId)
       return isWanted() ? this.opened.open({ kind, file, url }) : undefined
     }
+    if (needsSystemPreview(name, size))
+      return messagingFor(signIn.ctl).files.openFile({ fileId, name, size }, { preview: true })
     const save = () => files.downloadOriginal(fileId, name)
     if (!canPreviewHostFile(name, size)) return save()
     const load = async () => {

@@ -1,9 +1,10 @@
 import { useContext, useRef } from 'react'
+import { needsSystemPreview } from '#files/phone/systemPreview.ts'
 import { isLocalFileId } from '#files/relay/chatFiles.ts'
 import { useTr } from '#i18n/locale.ts'
 import { AudioFileBubble, canPlayAudioName } from '#media/audio/messages/AudioFileBubble.tsx'
 import { VoiceBubble } from '#media/audio/messages/VoiceBubble.tsx'
-import { chatPicture, chatVideoPoster } from '#media/cards/chatPictures.ts'
+import { chatPicture, chatSticker, chatVideoPoster } from '#media/cards/chatPictures.ts'
 import { FileCard } from '#media/cards/FileCard.tsx'
 import { ImgBubble } from '#media/cards/ImgBubble.tsx'
 import { UploadProgressRing } from '#media/cards/UploadProgressRing.tsx'
@@ -24,6 +25,7 @@ import { videoOpeningOf } from '../../viewers/VideoOpening.ts'
 import { openStacksOf } from '../OpenStacks.ts'
 import { RecordContext } from '../RecordContext.ts'
 import { useFileState } from '../useFileState.ts'
+import { useResend } from '../useResend.ts'
 import styles from './bodies.module.css'
 import type { BodyProps } from './MessageBody.tsx'
 
@@ -47,7 +49,7 @@ export function StickerMessage({ content: { file } }: BodyProps<'sticker'>) {
   const tr = useTr()
   const { ctl } = useIm()
   const place = useRef<HTMLDivElement>(null)
-  const { broken, url } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), useSeenOnce(place))
+  const { broken, url } = useLoadedPicture(chatSticker(ctl, file.fileId), useSeenOnce(place))
   return (
     <div ref={place} className={styles.sticker}>
       {url ? <GivenPicture src={url} alt={tr('[表情]')} onError={broken} /> : <Icon name="smile" size={28} />}
@@ -95,6 +97,7 @@ function FoldButton({ batch }: { batch: string }) {
 export function VideoMessage({ content: { file }, message }: BodyProps<'video'>) {
   const { ctl } = useIm()
   const opening = videoOpeningOf(useVisit())
+  const resend = useResend(message)
   const isLoading = useStore(opening, ({ fileId }) => fileId === file.fileId)
   const thumb = file.video?.thumb
   return (
@@ -106,7 +109,7 @@ export function VideoMessage({ content: { file }, message }: BodyProps<'video'>)
         poster={thumb ? chatPicture(ctl, thumb, 'poster.jpg') : undefined}
         makePoster={message.local ? undefined : chatVideoPoster(ctl, file.fileId, true)}
         loading={isLoading}
-        onOpen={() => void opening.open(message, file)}
+        onOpen={resend ?? (() => void opening.open(message, file))}
       />
       <Upload message={message} file={file} isLine />
     </div>
@@ -135,6 +138,8 @@ export function FileMessage({ content: { file }, message }: BodyProps<'file'>) {
   const { messaging } = useIm()
   const visit = useVisit()
   const { pct, state } = useFileState(message, file)
+  const resend = useResend(message)
+  const isInRecord = useContext(RecordContext) !== undefined
   const { fileId, name, size } = file
   const { transfers } = messaging.sending
   const runs = state === 'downloading' || state === 'uploading'
@@ -143,7 +148,7 @@ export function FileMessage({ content: { file }, message }: BodyProps<'file'>) {
   const open = () => {
     if (runs || message.local) return
     if (canPreviewHostFile(name, size)) visit.layers.show({ kind: 'preview', file, message })
-    else void messaging.files.openMessageFile(message)
+    else void messaging.files.openMessageFile(message, { preview: needsSystemPreview(name, size) })
   }
   const cancel = () => {
     if (message.local) void messaging.sending.discardLocalMessage(visit.conv, message)
@@ -155,8 +160,8 @@ export function FileMessage({ content: { file }, message }: BodyProps<'file'>) {
       size={size}
       state={state}
       pct={pct}
-      separateStatus
-      onOpen={open}
+      separateStatus={!isInRecord}
+      onOpen={resend ?? open}
       onCancel={canCancel ? cancel : undefined}
     />
   )

@@ -19,42 +19,53 @@ interface Parts {
   transfers: Transfers
 }
 
+interface Opening {
+  /** Shows it in the phone's own previewer instead of saving it. */
+  preview?: boolean
+}
+
+interface FileOpening extends Opening {
+  isExpired?: () => boolean
+}
+
 /** Brings files of messages to this phone and hands them to the user. */
 export class MessageFiles {
   constructor(private readonly parts: Parts) {}
 
   /** Once at a time for each file; `transfers.cancel` ends it. */
-  openMessageFile = async (message: ImMessage) => {
-    const { clock, notice, transfers } = this.parts
+  openMessageFile = async (message: ImMessage, options?: Opening) => {
+    const { clock, notice } = this.parts
     const file = message.type === 'file' ? parseFileBody(message.body, tr) : undefined
-    if (isMediaExpired(message, clock.now())) return notice.showImNotice(tr('文件已过期'))
-    if (!file || transfers.isRunning(file.fileId)) return
-    if (isLocalFileId(file.fileId)) return notice.showImNotice(tr('还在发送中'))
-    const ending = new AbortController()
-    transfers.begin(file.fileId, 'down', () => ending.abort())
-    const onProgress = (percent: number) => {
-      if (isMediaExpired(message, clock.now())) ending.abort()
-      else transfers.progress(file.fileId, 'down', percent)
-    }
-    try {
-      await this.#handOver(file, onProgress, ending.signal)
-    } catch (error) {
-      if (!isShareCancelled(error) || ending.signal.aborted)
-        notice.showImNotice(this.#failureText(message, error, ending.signal))
-    } finally {
-      transfers.end(file.fileId)
-    }
+    const isExpired = () => isMediaExpired(message, clock.now())
+    if (isExpired()) return notice.showImNotice(tr('文件已过期'))
+    if (file) await this.openFile(file, { ...options, isExpired })
   }
 
-  #failureText(message: ImMessage, error: unknown, { aborted }: AbortSignal) {
-    if (isMediaExpired(message, this.parts.clock.now())) return tr('文件已过期')
-    if (aborted) return tr('已取消下载')
-    const [text, failed] = [errorMessage(error), tr('下载失败')]
-    return text.startsWith(failed) ? text : `${failed}: ${text}`
+  /** The same for a file that stands in no message of its own. */
+  openFile = async (file: ImFileBody, { isExpired = () => false, ...options }: FileOpening = {}) => {
+    const { notice, transfers } = this.parts
+    const { fileId } = file
+    if (transfers.isRunning(fileId)) return
+    if (isLocalFileId(fileId)) return notice.showImNotice(tr('还在发送中'))
+    const ending = new AbortController()
+    transfers.begin(fileId, 'down', () => ending.abort())
+    const onProgress = (percent: number) => {
+      if (isExpired()) ending.abort()
+      else transfers.progress(fileId, 'down', percent)
+    }
+    try {
+      await this.#handOver(file, options, onProgress, ending.signal)
+    } catch (error) {
+      if (!isShareCancelled(error) || ending.signal.aborted)
+        notice.showImNotice(isExpired() ? tr('文件已过期') : failureText(error, ending.signal))
+    } finally {
+      transfers.end(fileId)
+    }
   }
 
   async #handOver(
     { fileId, name, size }: ImFileBody,
+    { preview = false }: Opening,
     onProgress: (percent: number) => void,
     signal: AbortSignal,
   ) {
@@ -63,7 +74,18 @@ export class MessageFiles {
     const options = { account: knownAccount(ctl), name, size, onProgress, signal }
     const found = await downloadChatFile(ctl, fileId, options)
     if (found.kind === 'blob') return downloadBlob(found.blob, name)
+    const isUnwanted = () => signal.aborted
+    if (preview) {
+      const { showInSystemPreview } = await import('#files/phone/systemPreview.ts')
+      return showInSystemPreview(found.path, isUnwanted)
+    }
     const { saveCachedDownload } = await import('#files/phone/saveCachedDownload.ts')
-    await saveCachedDownload(found.path, undefined, () => signal.aborted)
+    await saveCachedDownload(found.path, undefined, isUnwanted)
   }
+}
+
+function failureText(error: unknown, { aborted }: AbortSignal) {
+  if (aborted) return tr('已取消下载')
+  const [text, failed] = [errorMessage(error), tr('下载失败')]
+  return text.startsWith(failed) ? text : `${failed}: ${text}`
 }
