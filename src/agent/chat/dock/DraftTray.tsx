@@ -31,6 +31,7 @@ export function DraftTray({ chat, calls, field, open, onClose, onSketch, onPlace
   const tr = useTr()
   const { draft, pictures } = chat
   const fusion = useStore(chat.fusion)
+  const hasWords = useStore(draft, ({ text }) => text.trim() !== '')
   const isFusion = isActiveFusion(fusion.saved)
   useEffect(() => {
     if (open) pictures.expect()
@@ -65,7 +66,14 @@ export function DraftTray({ chat, calls, field, open, onClose, onSketch, onPlace
       onClick: () => void chooseFiles({ multiple: true }).then(draft.addFiles),
     },
     { key: 'place', icon: 'pin', label: tr('位置'), onClick: onPlace },
-    chat.binding.world !== 'workspace' && { key: 'command', sign: '/', label: tr('命令'), onClick: command },
+    chat.binding.world !== 'workspace' && {
+      key: 'command',
+      sign: '/',
+      label: tr('命令'),
+      // It would take the place of what is written.
+      disabled: hasWords,
+      onClick: command,
+    },
     chat.binding.world !== 'workspace' && {
       key: 'fusion',
       icon: 'overlap',

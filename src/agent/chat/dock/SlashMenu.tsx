@@ -33,8 +33,8 @@ export function SlashMenu({ chat, menu }: { chat: ConversationCoordinator; menu:
           command={command}
           badge={command.skill}
           onPick={() => {
-            chat.draft.write('')
-            void chat.send(command.cmd)
+            chat.draft.write(command.cmd)
+            void chat.send()
           }}
         />
       ))}

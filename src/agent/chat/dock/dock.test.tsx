@@ -16,6 +16,7 @@ import { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { DraftTray } from './DraftTray.tsx'
 import { draftTile } from './draftTiles.ts'
 import { MessageField } from './MessageField.tsx'
+import { SlashMenu } from './SlashMenu.tsx'
 
 const noFusion = {}
 
@@ -214,7 +215,21 @@ test('whoever talks instead of typing types again for a command', async () => {
   Object.assign(chat, { pictures: { expect: () => {} }, binding: { ...chat.binding, world: 'code' } })
   setComposerVoiceMode('ai', true)
   const screen = await render(<TalkingDock chat={chat} />)
-  await screen.getByRole('menuitem', { name: '命令' }).click()
+  const command = screen.getByRole('menuitem', { name: '命令' })
+  chat.draft.write('half a sentence')
+  await expect.element(command).toBeDisabled()
+  chat.draft.write('')
+  await command.click()
   await expect.element(screen.getByRole('textbox')).toHaveFocus()
   expect(chat.draft.snapshot().text).toBe('/')
+})
+
+test('a skill’s command is sent as whatever else is in the field', async () => {
+  const { chat, sent } = conversation()
+  chat.draft.write('/tid')
+  const skills = [{ cmd: '/tidy', desc: 'Tidy up', skill: 'Home' }]
+  const screen = await render(<SlashMenu chat={chat} menu={{ commands: [], skills, hiddenSkills: 0 }} />)
+  await screen.getByRole('button', { name: '/tidy' }).click()
+  expect(sent).toEqual(['/tidy'])
+  expect(chat.draft.isEmpty).toBe(true)
 })

@@ -114,8 +114,10 @@ export class HostQueue extends Store<HostQueueView> {
     }
   }
 
-  rewrite = (id: string, text: string) =>
-    this.binding.hostCommand('queue.updateText', { ...this.#one(id), text })
+  async rewrite(id: string, text: string) {
+    await this.binding.hostCommand('queue.updateText', { ...this.#one(id), text })
+    this.change({ items: this.snapshot().items.map((item) => (item.id === id ? { ...item, text } : item)) })
+  }
 
   promote = (id: string) => this.binding.hostCommand('queue.promote', this.#one(id))
 

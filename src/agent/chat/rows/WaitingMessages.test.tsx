@@ -1,0 +1,76 @@
+import { beforeAll, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { locationBlockText } from '#shared/text/locationBlocks.ts'
+import { privateImPrefix } from '#shared/transcript/envelopes/privateSession.ts'
+import { TestPhone } from '../testComputer.ts'
+import { WaitingMessages } from './WaitingMessages.tsx'
+
+beforeAll(() => setLocale('zh'))
+
+/** A conversation in which these wait on the computer for the end of a turn. */
+async function waiting(...items: object[]) {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  computer.answers['queue.list'] = () => items
+  const chat = await phone.open()
+  const { container } = await render(<WaitingMessages chat={chat} />)
+  const list = async (...items: object[]) => {
+    computer.answers['queue.list'] = () => items
+    computer.notify('queue')
+    await clock.advance(100)
+  }
+  return { chat, clock, computer, container, list }
+}
+
+const field = page.getByRole('textbox', { name: '编辑' })
+const button = (name: string) => page.getByRole('button', { name })
+
+const ofTask =
+  '【来自工作台任务面板】\n{"origin":{"kind":"group-workbench-task","author":"林陌"},"request":"改标题"}'
+
+test.each([
+  ['a request from a group’s workbench', { id: 'group:7', text: ofTask }, '改标题', 'origin'],
+  ['a private chat', { id: 'private-im:7', text: `${privateImPrefix}\n周六见` }, '周六见', privateImPrefix],
+  ['a group that says nothing else', { id: 'g7', text: '改标题', groupTaskId: 't1' }, '改标题', '{'],
+])('%s is shown as it reads later, and isn’t the user’s to change', async (_, item, words, hidden) => {
+  const { container } = await waiting(item)
+  await expect.element(button('取消')).toBeVisible()
+  expect(container).toHaveTextContent(words)
+  expect(container).not.toHaveTextContent(hidden)
+  await expect.element(button('编辑')).not.toBeInTheDocument()
+})
+
+test('a waiting message is rewritten, with its place kept, and shows the new words while they are stored', async () => {
+  const place = locationBlockText({ lat: 31.2, lng: 121.4, coordinateSystem: 'WGS-84', name: '东门' })
+  const { clock, computer, container } = await waiting({ id: 'q1', text: `周五见\n\n${place}` })
+  computer.answers['queue.updateText'] = ({ text }) => {
+    computer.answers['queue.list'] = () => [{ id: 'q1', text }]
+  }
+  await button('编辑').click()
+  await expect.element(field).toHaveValue('周五见')
+  await field.fill('周六见')
+  await button('保存').click()
+  await expect.element(field).not.toBeInTheDocument()
+  expect(container).toHaveTextContent('周六见')
+  await clock.advance(100)
+  expect(computer.asked('queue.updateText')).toMatchObject([{ id: 'q1', text: `周六见\n\n${place}` }])
+})
+
+test.each([
+  ['from another device', false],
+  ['of this phone', true],
+])('a message %s that is delivered while it is rewritten is no open editor any more', async (_, isOwn) => {
+  const { chat, clock, list } = await waiting()
+  if (isOwn) await chat.pending.keep({ id: 'q1', text: '周五见', state: 'queued' })
+  await list({ id: 'q1', text: '周五见' })
+  await button('编辑').click()
+  await field.fill('周六见')
+  await list({ id: 'q1', text: '周五见', deliveryWorld: 'code' })
+  await expect.element(field).not.toBeInTheDocument()
+  await expect.element(page.getByText('已送达')).toBeVisible()
+  await clock.advance(100)
+  expect(chat.edits.get('q1')).toMatchObject({ text: '周六见' })
+})
