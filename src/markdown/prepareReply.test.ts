@@ -3,9 +3,12 @@ import { expect, test, vi } from 'vitest'
 import { highlighterOf } from './code/highlighter.ts'
 import { prepareReply } from './prepareReply.ts'
 
-test('the colours of code are there before anybody sees the reply', async () => {
+test('the colours of code are there before anybody sees the reply, but not for code that could stop the app', async () => {
   prepareReply('```kotlin\nval a = 1\n```')
   await vi.waitFor(() => expect(highlighterOf('kotlin').snapshot()).toBeDefined())
+  const highlight = highlighterOf('kotlin').snapshot()!
+  expect(highlight('val a = 1 '.repeat(1000))).toContain('class=')
+  expect(highlight(`val a = ${'a'.repeat(2000)}`)).toBeUndefined()
 })
 
 test('formulas are set before anybody sees the reply, but none that could stop the app', async () => {

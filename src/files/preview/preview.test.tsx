@@ -3,11 +3,13 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
+import { ManualClock } from '#platform/manualClock.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { archiveOf } from './archive/testArchive.ts'
 import { FilePreviewScreen } from './FilePreviewScreen.tsx'
 import { DocumentViewerProvider } from './host/DocumentViewerProvider.tsx'
-import { testPdf } from './testPdf.ts'
+import { PagePainter } from './pdf/PagePainter.ts'
+import { picturePdf, testPdf } from './testPdf.ts'
 
 beforeEach(() => setLocale('zh'))
 
@@ -37,6 +39,23 @@ test('a PDF shows Chinese texts whose fonts it doesn’t bring, and only the pag
   expect(isWrittenOn(document.querySelector('canvas')!)).toBe(true)
   await expect.element(page.getByRole('list', { name: '30 页' })).toBeVisible()
   expect(document.querySelectorAll('canvas').length).toBeLessThan(5)
+})
+
+test('a giant picture in a small PDF is left out, and a page that takes too long is given up', async () => {
+  const darkness = async (side: number) => {
+    const { unmount } = await open('a.pdf', picturePdf(side))
+    await expect.poll(() => document.querySelector('canvas')).not.toBeNull()
+    const isDark = isWrittenOn(document.querySelector('canvas')!)
+    await unmount()
+    return isDark
+  }
+  expect(picturePdf(8000).size).toBeLessThan(3000)
+  expect([await darkness(400), await darkness(8000)]).toEqual([true, false])
+
+  const clock = new ManualClock()
+  const endless = { pageCount: 1, page: () => new Promise<never>(() => {}) }
+  const painting = new PagePainter(endless, 1, document.body, clock).paint({ width: 300, zoom: 1 })
+  await Promise.all([expect(painting).rejects.toThrow('解析超时'), clock.advance(30_000)])
 })
 
 test.each([

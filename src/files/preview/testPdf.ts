@@ -1,3 +1,5 @@
+import { zlibSync } from 'fflate'
+
 const hex = (text: string) =>
   `<${[...text].map((char) => char.charCodeAt(0).toString(16).padStart(4, '0')).join('')}>`
 
@@ -14,6 +16,24 @@ export function testPdf(text: string, pages = 1): Blob {
     '<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 2 >> /FontDescriptor 7 0 R /DW 1000 >>',
     '<< /Type /FontDescriptor /FontName /STSong-Light /Flags 6 /FontBBox [-25 -254 1000 880] /ItalicAngle 0 /Ascent 880 /Descent -120 /CapHeight 880 /StemV 93 >>',
   ]
+  return pdfOf(objects)
+}
+
+/** A black picture over a whole page, packed twice. */
+export function picturePdf(side: number): Blob {
+  const packed = zlibSync(zlibSync(new Uint8Array(side * side)))
+  const data = `${[...packed].map((byte) => byte.toString(16).padStart(2, '0')).join('')}>`
+  const drawing = '595 0 0 842 0 0 cm /I Do'
+  return pdfOf([
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
+    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /XObject << /I 5 0 R >> >> >>',
+    `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
+    `<< /Type /XObject /Subtype /Image /Width ${side} /Height ${side} /ColorSpace /DeviceGray /BitsPerComponent 8 /Filter [/ASCIIHexDecode /FlateDecode /FlateDecode] /Length ${data.length} >>\nstream\n${data}\nendstream`,
+  ])
+}
+
+function pdfOf(objects: readonly string[]) {
   let file = '%PDF-1.4\n'
   const offsets = objects.map((object, index) => {
     const offset = file.length

@@ -1,8 +1,11 @@
 import type { LanguageFn } from 'highlight.js'
 import { onFirstUse } from '#shared/onFirstUse.ts'
 
-/** Longer code is drawn in one colour. */
+/** Longer code is drawn in one colour, and so is code without a blank: some grammars look at each letter for all behind it. */
 const longest = 20_000
+const longestWord = 2000
+const isHeavy = (code: string) =>
+  code.length > longest || code.split(/\s/).some(({ length }) => length >= longestWord)
 
 type Language = () => Promise<{ default: LanguageFn }>
 
@@ -85,7 +88,7 @@ export function highlighterOf(name: string) {
     ])
     core.registerLanguage(language, grammar)
     return (code) =>
-      code.length > longest ? undefined : core.highlight(code, { language, ignoreIllegals: true }).value
+      isHeavy(code) ? undefined : core.highlight(code, { language, ignoreIllegals: true }).value
   })
   highlighters.set(language, highlighter)
   return highlighter

@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { abortError } from '#shared/aborted.ts'
-import { PreviewError } from '../PreviewError.ts'
+import { PreviewError, timeOutText } from '../PreviewError.ts'
 import type { ParsedPreview, PreviewParseRequest, PreviewParseResult } from './messages.ts'
 
 type Helper = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage' | 'onerror'>
@@ -34,7 +34,7 @@ export class PreviewParser {
       const fail = (text: string) => settle(() => reject(new PreviewError(text)))
       const cancel = () => settle(() => reject(abortError()))
       const stopWaiting = this.clock.after(request.page ? patienceMs.pages : patienceMs.usual, () =>
-        fail('解析超时'),
+        fail(timeOutText),
       )
       this.#cancel = cancel
       worker.onerror = () => fail('解析失败')

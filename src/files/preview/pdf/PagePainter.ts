@@ -1,4 +1,6 @@
 import type { RenderTask } from 'pdfjs-dist'
+import { type Clock, inTime, systemClock } from '#platform/clock.ts'
+import { PreviewError, timeOutText } from '../PreviewError.ts'
 import type { OpenPdf, PDFPageProxy } from './openPdf.ts'
 import { pdfCanvasSize } from './pdfCanvasSize.ts'
 
@@ -6,6 +8,8 @@ interface Look {
   width: number
   zoom: number
 }
+
+const patienceMs = 30_000
 
 /** Gives back at once what a picture takes, without waiting until nobody refers to it. */
 const release = (canvas: HTMLCanvasElement) => {
@@ -21,6 +25,7 @@ export class PagePainter {
     private readonly pdf: OpenPdf,
     private readonly number: number,
     private readonly box: HTMLElement,
+    private readonly clock: Clock = systemClock,
   ) {}
 
   /** Answers the page's height by its width; nothing when something newer has taken its place. */
@@ -28,12 +33,20 @@ export class PagePainter {
     this.#stop()
     const turn = this.#turn
     try {
-      const page = await this.pdf.page(this.number)
-      return turn === this.#turn ? await this.#draw(page, look, turn) : undefined
+      const painting = this.#paint(look, turn)
+      const ratio = await inTime<number | 'late' | undefined>(this.clock, patienceMs, painting, 'late')
+      if (ratio === 'late') throw new PreviewError(timeOutText)
+      return ratio
     } catch (error) {
       if (turn !== this.#turn) return undefined
+      this.#stop()
       throw error
     }
+  }
+
+  async #paint(look: Look, turn: number) {
+    const page = await this.pdf.page(this.number)
+    return turn === this.#turn ? this.#draw(page, look, turn) : undefined
   }
 
   async #draw(page: PDFPageProxy, { width, zoom }: Look, turn: number) {

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { NearViewport } from '../document/NearViewport.ts'
+import { PreviewError } from '../PreviewError.ts'
 import type { OpenPdf } from './openPdf.ts'
 import { PagePainter } from './PagePainter.ts'
 import styles from './pdf.module.css'
@@ -25,7 +26,7 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
   const painter = useRef<PagePainter>(undefined)
   const [isNear, setIsNear] = useState(number === 1)
   const [ratio, setRatio] = useState(usualRatio)
-  const [hasFailed, setHasFailed] = useState(false)
+  const [failure, setFailure] = useState('')
   const [attempt, setAttempt] = useState(0)
 
   useEffect(() => sight.watch(page.current!, setIsNear), [sight])
@@ -36,9 +37,9 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
       (ratio) => {
         if (!ratio) return
         setRatio(ratio)
-        setHasFailed(false)
+        setFailure('')
       },
-      () => setHasFailed(true),
+      (error: unknown) => setFailure(error instanceof PreviewError ? error.message : '预览失败'),
     )
   }, [pdf, number, isNear, width, zoom, attempt])
   useEffect(() => {
@@ -46,15 +47,15 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
   }, [isNear])
 
   const retry = () => {
-    setHasFailed(false)
+    setFailure('')
     setAttempt(attempt + 1)
   }
   return (
     <li ref={page} className={styles.page} style={{ aspectRatio: `1 / ${ratio}` }}>
       <div ref={sheet} className={styles.sheet} role="img" aria-label={label} />
-      {hasFailed && (
+      {failure && (
         <div className={styles.failure} role="alert">
-          <p>{tr('预览失败')}</p>
+          <p>{tr(failure)}</p>
           <Button icon="refresh" onClick={retry}>
             {tr('重试')}
           </Button>

@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { mostPixels } from '#shared/media/pixelCount.ts'
 
 export type { PDFPageProxy }
 
@@ -10,8 +11,6 @@ export interface OpenPdf {
 /** Texts without fonts of their own, and rare kinds of pictures, need files that come with the library. */
 const libraryFiles = (folder: string) =>
   new URL(`${import.meta.env.BASE_URL}pdf/${folder}/`, document.baseURI).href
-
-const mostPicturePixels = 100_000_000
 
 /** Opens a PDF in a worker of its own, which ends with `close`. */
 export function openPdf(file: Blob) {
@@ -35,7 +34,7 @@ export function openPdf(file: Blob) {
       standardFontDataUrl: libraryFiles('standard_fonts'),
       wasmUrl: libraryFiles('wasm'),
       iccUrl: libraryFiles('iccs'),
-      maxImageSize: mostPicturePixels,
+      maxImageSize: mostPixels,
       verbosity: 0,
     })
     close = () => void task.destroy()

@@ -6,6 +6,7 @@ import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { AudioFileBubble, AudioStreamCard, canPlayAudioName } from './AudioFileBubble.tsx'
 import { wasPlayed } from './heardVoices.ts'
 import { VoiceBubble } from './VoiceBubble.tsx'
+import { voiceWaveLevels } from './voiceWaves.ts'
 
 const ctl = {
   username: 'me',
@@ -29,6 +30,47 @@ test('a message whose length nobody told shows it, plays, and counts as heard', 
   expect(wasPlayed('me', 'f1')).toBe(false)
   await page.getByRole('button', { name: '播放语音' }).click()
   await expect.poll(() => wasPlayed('me', 'f1')).toBe(true)
+})
+
+/** Hours of silence in some kilobytes: each packet of two bytes says "nothing" for 120 ms. */
+function silence(seconds: number) {
+  const text = (letters: string) => [...letters].map((letter) => letter.charCodeAt(0))
+  const number = (value: number) => [0, 8, 16, 24].map((shift) => (value >>> shift) & 255)
+  const check = (bytes: readonly number[]) =>
+    bytes.reduce((sum, byte) => {
+      let next = sum ^ (byte << 24)
+      for (let bit = 0; bit < 8; bit++) next = (next << 1) ^ (next < 0 ? 0x04c11db7 : 0)
+      return next
+    }, 0)
+  let page = 0
+  const pageOf = (packets: readonly number[][], samples: number, kind = 0) => {
+    const start = [
+      ...text('OggS'),
+      0,
+      kind,
+      ...number(samples),
+      ...number(0),
+      ...number(1),
+      ...number(page++),
+    ]
+    const rest = [packets.length, ...packets.map(({ length }) => length), ...packets.flat()]
+    return new Uint8Array([...start, ...number(check([...start, ...number(0), ...rest])), ...rest])
+  }
+  const head = [...text('OpusHead'), 1, 1, 0, 0, ...number(48_000), 0, 0, 0]
+  const pages = Array.from({ length: Math.ceil(seconds / 30) }, (_, at) =>
+    pageOf(Array(250).fill([0xfb, 6]), (at + 1) * 250 * 5760),
+  )
+  return new Blob([pageOf([head], 0, 2), pageOf([[...text('OpusTags'), ...Array(8).fill(0)]], 0), ...pages])
+}
+
+test('hours of silence in a small file are never unpacked for their bars', async () => {
+  const decode = vi.spyOn(OfflineAudioContext.prototype, 'decodeAudioData')
+  const look = (seconds: number) => voiceWaveLevels(URL.createObjectURL(silence(seconds)), `${seconds}`)
+  expect((await look(60))?.duration).toBeCloseTo(60, 0)
+  expect(decode).toHaveBeenCalledOnce()
+  expect(silence(3600).size).toBeLessThan(100_000)
+  expect(await look(3600)).toBeUndefined()
+  expect(decode).toHaveBeenCalledOnce()
 })
 
 test('a recording is fetched when somebody wants to hear it, not when it comes into sight', async () => {

@@ -1,10 +1,12 @@
 import { Recent } from '#shared/Recent.ts'
 import { waveformLevels } from '#shared/voice/waveform.ts'
+import { soundLength } from '../player/soundLength.ts'
 
 export const voiceBubbleBars = 32
 
-/** A decoded recording takes up to a hundred times its size: longer ones keep their made-up bars. */
+/** Longer recordings keep their made-up bars: decoded they would fill the memory, and silence packs a day into a moment. */
 const mostDecodedBytes = 2 * 1024 * 1024
+const longestDecodedSeconds = 300
 /** Enough for the loudness, and gentle on the memory. */
 const decodedRate = 8000
 
@@ -36,7 +38,7 @@ export async function voiceWaveLevels(url: string, fileId: string): Promise<Voic
   const known = voiceWaveCache.get(fileId)
   if (known) return known
   const sound = await (await fetch(url)).blob()
-  if (sound.size > mostDecodedBytes) return undefined
+  if (sound.size > mostDecodedBytes || !((await soundLength(url)) <= longestDecodedSeconds)) return undefined
   const decoded = await new OfflineAudioContext(1, 1, decodedRate).decodeAudioData(await sound.arrayBuffer())
   const levels = waveformLevels(decoded.getChannelData(0), voiceBubbleBars)
   return voiceWaveCache.set(fileId, { levels, duration: decoded.duration })

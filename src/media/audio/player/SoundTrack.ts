@@ -1,6 +1,7 @@
 import { Store } from '#shared/Store.ts'
 import { canBeFetched } from '../../canBeFetched.ts'
 import { claimAudioPlayer, currentAudioClaim, releaseAudioPlayer } from './currentAudio.ts'
+import { findLength } from './soundLength.ts'
 
 export interface SoundView {
   isLoading: boolean
@@ -24,9 +25,6 @@ export interface SoundSource {
   onUnplayable?: (why: 'missing' | 'broken') => void
 }
 
-/** Further than any recording goes: the player then stands at its end and knows how long it is. */
-const beyondTheEnd = 1e7
-const measureLimitMs = 2000
 const voicePlaybackRates = [1, 1.5, 2]
 
 /** One recording that can be heard. It is fetched when it is needed, and gives way when another one starts. */
@@ -38,6 +36,7 @@ export class SoundTrack extends Store<SoundView> {
   #measuring: Promise<void> | undefined
   #detach = new AbortController()
   #wantedPosition: number | undefined
+  #starts = 0
 
   constructor(
     durationMs = 0,
@@ -76,7 +75,9 @@ export class SoundTrack extends Store<SoundView> {
     if (this.#audio && !this.#audio.paused) return this.#audio.pause()
     const source = this.#source
     if (!source || this.snapshot().isLoading) return
-    const isWanted = currentAudioClaim()
+    const start = ++this.#starts
+    const isClaimed = currentAudioClaim()
+    const isAwaited = () => start === this.#starts && this.#source === source
     this.change({ error: undefined })
     try {
       if (!this.#address) {
@@ -86,12 +87,11 @@ export class SoundTrack extends Store<SoundView> {
       // A phone lets only a tap start a sound: what is known already isn't waited for.
       const audio = this.#element(this.#address!)
       if (!this.snapshot().duration) await this.#measure(audio)
+      if (!isAwaited()) return
       this.change({ isLoading: false })
-      if (this.#source === source && isWanted()) await this.#play(audio, source)
+      if (isClaimed()) await this.#play(audio, source)
     } catch (error) {
-      this.change({ isLoading: false })
-      if (this.#source === source)
-        this.#fail('missing', error instanceof Error ? error.message : String(error))
+      if (isAwaited()) this.#fail('missing', error instanceof Error ? error.message : String(error))
     }
   }
 
@@ -111,7 +111,12 @@ export class SoundTrack extends Store<SoundView> {
     if (this.#audio) this.#audio.playbackRate = rate
   }
 
-  pause = () => this.#audio?.pause()
+  /** One that was about to begin doesn't. */
+  pause = () => {
+    this.#starts++
+    this.change({ isLoading: false })
+    this.#audio?.pause()
+  }
 
   /** The length as somebody else has found it out. */
   learnDuration(seconds: number) {
@@ -168,19 +173,10 @@ export class SoundTrack extends Store<SoundView> {
   }
 
   #measure(audio: HTMLAudioElement) {
-    this.#measuring ??= this.#goToTheEnd(audio).finally(() => {
+    this.#measuring ??= findLength(audio, () => audio === this.#audio).finally(() => {
       this.#measuring = undefined
     })
     return this.#measuring
-  }
-
-  /** A recording made in a browser doesn't say how long it is; only its end tells. */
-  async #goToTheEnd(audio: HTMLAudioElement) {
-    if (audio.readyState === 0) await happened(audio, 'loadedmetadata')
-    if (Number.isFinite(audio.duration) || audio !== this.#audio) return
-    audio.currentTime = beyondTheEnd
-    await happened(audio, 'timeupdate')
-    audio.currentTime = 0
   }
 
   async #broke(audio: HTMLAudioElement) {
@@ -210,14 +206,3 @@ export class SoundTrack extends Store<SoundView> {
     this.change({ isPlaying: false, isLoading: false, position: 0 })
   }
 }
-
-/** Settles with the event, or when it doesn't come: then the recording plays without what it would have told. */
-const happened = (audio: HTMLAudioElement, event: string) =>
-  new Promise<unknown>((resolve) => {
-    const timer = setTimeout(resolve, measureLimitMs)
-    const settle = () => {
-      clearTimeout(timer)
-      resolve(undefined)
-    }
-    for (const name of [event, 'error']) audio.addEventListener(name, settle, { once: true })
-  })
