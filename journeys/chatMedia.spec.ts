@@ -3,7 +3,7 @@ import type { Sandbox } from '../sandbox/server.ts'
 import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
 import { landscape } from '../sandbox/services/moments/landscape.ts'
-import { expect, holdBack, test } from './fixture.ts'
+import { expect, holdBack, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 /** Lets Lin send files to somebody. */
@@ -67,6 +67,35 @@ test('the video that was tapped last opens', async ({ signedIn: page, sandbox, a
   await (await isHere).finished()
   await expect(quick).toBeVisible()
   await expect(page.getByRole('dialog', { name: 'slow.mp4' })).toBeHidden()
+})
+
+test('a document that is too large for the app opens in the iPhone’s own previewer; a record tells what is here', async ({
+  app: page,
+  sandbox,
+  account,
+}) => {
+  const { world } = sandbox
+  const size = 80 * 1024 * 1024
+  const fileId = filesFromLin(sandbox, account.username)('图纸.pdf', Buffer.from('%PDF-'), { size })
+  const owner = world.accounts.get(account.username.toLowerCase())!
+  const [chat] = chatsOf(world).of(owner)
+  const body = JSON.stringify({ fileId, name: '图纸.pdf', size })
+  const items = [{ sender: 'lin', type: 'file', body, at: Date.now() }]
+  chatsOf(world).post(chat!, {
+    sender: 'lin',
+    type: 'record',
+    body: JSON.stringify({ record: { title: '周会', items } }),
+  })
+  await page.goto(`${sandbox.url}/?shell=ios`)
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(page, account)
+  await new Messenger(page).open(/林夏/)
+  await page.getByRole('button', { name: /周会/ }).last().click()
+  await expect(page.getByText('未下载', { exact: true }).last()).toBeInViewport()
+  await page.getByRole('button', { name: '图纸.pdf' }).last().click()
+  await expect(page.getByRole('heading', { name: 'Opened in another app' })).toBeVisible()
+  await page.getByRole('button', { name: 'Back to the app' }).click()
+  await expect(page.getByText('已下载', { exact: true }).last()).toBeInViewport()
 })
 
 test('files for an assistant leave together, and are stopped and deleted together', async ({

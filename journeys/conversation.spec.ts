@@ -108,6 +108,20 @@ test('a message that is written anew takes the place of what came after it', asy
   await expect(chat.text(/^谢谢$/)).toHaveCount(0)
 })
 
+test('words that are selected in a reply are quoted in the next message', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('谢谢')
+  const reply = chat.text('不客气。还有什么要一起看的吗？')
+  await expect(reply).toBeVisible()
+  await expect(chat.stop).toBeHidden()
+  await reply.dblclick()
+  const word = await signedIn.evaluate(() => String(getSelection()))
+  await signedIn.getByRole('button', { name: '引用所选文字' }).click()
+  await expect(chat.field).toBeFocused()
+  await chat.say('这个呢')
+  await expect(chat.message('这个呢')).toContainText(`Pemberlo: ${word}`)
+})
+
 test('a run that loses its connection goes on where it was', async ({ signedIn, sandbox, account }) => {
   sandbox.world.clock.speed = 1
   const chat = await new Conversation(signedIn).open()
