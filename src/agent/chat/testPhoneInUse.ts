@@ -1,5 +1,6 @@
 import type { Locks } from '#platform/locks.ts'
 import { TestLocks } from '#platform/testLocks.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
@@ -19,8 +20,12 @@ const drawnOf = (row: ChatListRow): readonly unknown[] => {
 
 /** One run of the app, which can end at any moment: nothing that was under way in it does anything more. */
 class TestWindow {
+  readonly name: string
+  readonly closed: Promise<void>
+  #closed = () => {}
   #isAlive = true
   #chat: ConversationCoordinator | undefined
+  readonly #storageChange = new Listeners<[key: string | undefined]>()
   #close = () => {}
   readonly #around: Partial<ConversationSurroundings> & { ctl: ChatController }
   readonly #left: LeftConversations
@@ -30,6 +35,10 @@ class TestWindow {
     private readonly phone: TestPhoneInUse,
     locks: TestLocks,
   ) {
+    this.name = phone.newName()
+    this.closed = new Promise((resolve) => {
+      this.#closed = resolve
+    })
     const { computer, storage, outbox, imageDrafts, keptFiles, voiceDrafts, mirror, clock } = phone
     const never = () => new Promise(() => {})
     const mortal = <T extends object>(part: T, afterDeath: () => unknown = never) =>
@@ -42,7 +51,17 @@ class TestWindow {
       })
     this.#around = {
       ctl: mortal(computer.ctl),
-      storage: mortal(storage, () => undefined),
+      storage: {
+        ...mortal(storage, () => undefined),
+        set: (key, value) => this.#isAlive && storage.set(key, value) && this.#tellOthers(key),
+        remove: (key) => {
+          if (!this.#isAlive) return
+          storage.remove(key)
+          this.#tellOthers(key)
+        },
+      },
+      onStorageChange: this.#storageChange.add,
+      windows: { own: this.name, whenClosed: phone.whenClosed },
       outbox: mortal(outbox),
       imageDrafts: mortal(imageDrafts),
       keptFiles: mortal(keptFiles),
@@ -56,6 +75,7 @@ class TestWindow {
       clock,
       locks: this.#locks,
       rosterFor: () => noColleagues,
+      officeLease: async () => undefined,
       isCurrent: () => this.#isAlive,
       create: (ctl, place) => phone.create(place, { ...this.#around, ctl, isUnseen: true }),
     })
@@ -80,8 +100,16 @@ class TestWindow {
 
   leave = () => this.#close()
 
+  #tellOthers(key: string) {
+    const { clock, windows } = this.phone
+    for (const window of windows) if (window !== this) clock.after(0, () => window.#storageChange.tell(key))
+    return true
+  }
+
   kill() {
     this.#isAlive = false
+    this.phone.windows.delete(this)
+    this.#closed()
     this.#chat = undefined
     this.#locks.close()
   }
@@ -113,10 +141,19 @@ class TestWindow {
 export class TestPhoneInUse extends TestPhone {
   readonly assistant = new TestAssistant(this.computer)
   readonly #locks = new TestLocks()
+  /** Those that are open. */
+  readonly windows = new Set<TestWindow>()
+  #names = 0
 
   /** Starts the app, or opens another window of it. */
   start() {
     transcriptWindowCache.delete('demo|pc|code|s1')
-    return new TestWindow(this, this.#locks)
+    const window = new TestWindow(this, this.#locks)
+    this.windows.add(window)
+    return window
   }
+
+  newName = () => `window-${++this.#names}`
+
+  whenClosed = async (name: string) => [...this.windows].find((window) => window.name === name)?.closed
 }

@@ -116,8 +116,9 @@ test('nothing is sent to a computer that has lost the conversation', async () =>
   replies[request] = on('pc')
   expect(await specialist.verify(session, 'mac')).toBe(false)
   await vi.waitFor(() => expect(it.shown?.host).toBe('pc'))
+  // While nobody can tell the message waits.
   replies[request] = 500
-  expect(await specialist.verify(session, 'pc')).toBe(false)
+  await expect(specialist.verify(session, 'pc')).rejects.toMatchObject({ linkDown: true })
 })
 
 test.each([

@@ -1,23 +1,17 @@
+import { askForOfficeLease, type OfficeLease, readOfficeLease } from '#agent/chat/left/officeLease.ts'
 import { tr } from '#i18n/locale.ts'
-import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
 import { isOaSession } from '#people/roster/Roster.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { RelayLinkError } from '#relay/errors.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { emit } from '#shared/events.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
-
-/** Where the conversation is: on whichever computer holds its lease. */
-interface Lease {
-  colleague: AiColleague
-  isReady: boolean
-  /** The holder; nothing while no computer has taken it over. */
-  host?: string
-}
 
 /** The user's way through conversations with colleagues. */
 interface ColleagueTab {
@@ -41,21 +35,9 @@ type Ctl = Pick<
   'account' | 'hosts' | 'httpAuth' | 'onColleagues' | 'onPrimaryChanged' | 'username'
 >
 
-const path = '/app/colleagues/oa/session?metadata=1'
-const timeoutMs = 15_000
 const retryMs = 5000
 const watchMs = 10_000
 const idle: SpecialistView = { notice: '', isBlocked: false, isWaiting: false }
-
-function readOaSpecialistSession(reply: unknown): Lease | undefined {
-  if (!isRecord(reply) || typeof reply.ready !== 'boolean') return
-  const colleague = normalizeColleague(reply.colleague)
-  if (!colleague.id || !colleague.sessionId || colleague.kind !== 'oa') return
-  const { epoch, hostId } = isRecord(reply.lease) ? reply.lease : {}
-  const host = Number.isSafeInteger(epoch) ? filledText(hostId) : undefined
-  if ((reply.ready || reply.lease) && !host) return
-  return { colleague, isReady: reply.ready, ...(host && { host }) }
-}
 
 /** The office's own assistant. The conversation with it isn't bound to a computer, and goes on wherever its lease is. */
 export class OaSpecialist extends Store<SpecialistView> {
@@ -129,10 +111,15 @@ export class OaSpecialist extends Store<SpecialistView> {
     if (isBlocked && this.#shown()) this.#tab?.leave()
   }
 
-  /** Whether a message may go to that computer; when the conversation has moved on, it is followed. */
+  /**
+   * Whether a message may go to that computer; when the conversation has moved on, it is followed. While nobody can tell
+   * it fails as a link does, so that the message waits.
+   */
   verify = async (session: string, host: string) => {
     if (!this.isAbout(session)) return true
-    const lease = await this.#ask(session)
+    const reply = await askForOfficeLease(this.signIn)
+    if (reply?.error !== undefined && isUncertain(reply)) throw new RelayLinkError(reply.error)
+    const lease = this.#leaseIn(reply, session)
     if (typeof lease === 'string') this.change({ notice: lease })
     if (!lease || typeof lease === 'string') return false
     if (lease.isReady && lease.host === host) return true
@@ -198,13 +185,15 @@ export class OaSpecialist extends Store<SpecialistView> {
       })
     })
 
+  #ask = async (session: string, signal?: AbortSignal) =>
+    this.#leaseIn(await askForOfficeLease(this.signIn, signal), session)
+
   /** Where the conversation is, or why that can't be told; nothing once somebody has signed out. */
-  async #ask(session: string, signal?: AbortSignal): Promise<Lease | string | undefined> {
+  #leaseIn(reply: Answer | undefined, session: string): OfficeLease | string | undefined {
     if (!this.signIn.ctl.httpAuth()) return tr('登录后才能看到你的 AI 同事')
-    const reply = await this.signIn.ask('GET', path, { as: 'account', timeoutMs, signal })
     if (!reply) return
     if (!reply.ok) return reply.error
-    const lease = readOaSpecialistSession(reply.ok)
+    const lease = readOfficeLease(reply.ok)
     if (!lease) return tr('无法读取 OA 专员连接状态')
     return lease.colleague.sessionId === session ? lease : tr('OA 专员会话已变化，请重新打开。')
   }

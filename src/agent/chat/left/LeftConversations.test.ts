@@ -8,6 +8,7 @@ import type { ConversationCoordinator, ConversationOptions } from '../Conversati
 import { forgetConversations } from '../forgetConversations.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { LeftConversations } from './LeftConversations.ts'
+import type { OfficeLease } from './officeLease.ts'
 
 const say = (chat: ConversationCoordinator, text: string) => {
   chat.draft.write(text)
@@ -18,6 +19,8 @@ const say = (chat: ConversationCoordinator, text: string) => {
 class PhoneInUse extends TestPhone {
   signIn = { isCurrent: true }
   readonly roster: object[] = []
+  /** Where the office's assistant works. */
+  lease: OfficeLease | undefined
   readonly locks = new TestLocks()
   hasLocks = true
   /** An old phone has no locks, and no other window. */
@@ -47,6 +50,7 @@ class PhoneInUse extends TestPhone {
           : this.#window
         : undefined,
       rosterFor: () => rosterOf(this.roster),
+      officeLease: async () => this.lease,
       isCurrent: () => signIn.isCurrent,
       create: (ctl, place) => this.create(place, { isUnseen: true, ctl }),
     })
@@ -151,6 +155,42 @@ test.each<[string, (phone: PhoneInUse) => void]>([
   computer.restoreLink()
   await clock.advance(60_000)
   expect(heard(computer)).toEqual([])
+})
+
+test('a waiting message that was corrected leaves after the turn, though its conversation was left', async () => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'before'))
+  computer.runId = 'r1'
+  const { chat, leave } = await phone.show()
+  say(chat, 'on Friday')
+  await clock.advance(10)
+  const { id } = computer.delivered.pop()!
+  computer.answers['queue.cancel'] = () => null
+  await chat.keepQueuedHere(id)
+  chat.edits.keep(id, { text: 'on Saturday' })
+  await chat.saveQueuedEdit(id)
+  leave()
+  await clock.advance(40 * 60_000)
+  expect(heard(computer)).toEqual([])
+  computer.runId = undefined
+  for (const { end } of [...computer.subscriptions]) end()
+  await clock.advance(4000)
+  expect(heard(computer)).toEqual(['on Saturday'])
+})
+
+test('a message to the office’s assistant leaves once the relay says that it works there', async () => {
+  const { phone, computer, clock } = await leftInTunnel()
+  const colleague = { id: 'oa', kind: 'oa', sessionId: 's1', hostId: 'mac' } as AiColleague
+  computer.answers['sessions.get'] = () => ({ id: 's1', colleagueId: 'oa' })
+  phone.roster.push(colleague)
+  phone.lease = { colleague, isReady: false }
+  computer.restoreLink()
+  await clock.advance(5000)
+  expect(heard(computer)).toEqual([])
+  phone.lease = { colleague, isReady: true, host: 'pc' }
+  await clock.advance(15_000)
+  expect(heard(computer)).toEqual(['hello'])
 })
 
 test('what was written to an assistant in the cloud leaves once that is found, for a renewed sign-in again', async () => {

@@ -14,6 +14,7 @@ import { isRecord } from '#shared/records.ts'
 import type { ChatController } from '../ConversationBinding.ts'
 import { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { ConversationSurroundings } from '../surroundings.ts'
+import { askForOfficeLease, type OfficeLease, readOfficeLease } from './officeLease.ts'
 import { isSamePlace, type LeftConversation, noteUnfinished, unfinishedConversations } from './unfinished.ts'
 
 const lookMs = 1000
@@ -29,6 +30,8 @@ interface Parts {
   /** Without them nothing goes on unseen: another window may have the conversation. */
   locks?: Locks
   rosterFor: ConversationSurroundings['rosterFor']
+  /** Where the office's assistant works now, if that can be told. */
+  officeLease: () => Promise<OfficeLease | undefined>
   /** Whether the same person is still signed in. */
   isCurrent: () => boolean
   create: (ctl: ChatController, place: LeftConversation) => ConversationCoordinator
@@ -120,8 +123,9 @@ export class LeftConversations {
     const { errored, rows } = roster.snapshot()
     const colleague = rows.find(({ sessionId }) => sessionId === id)
     if (!colleague) return errored ? undefined : false
-    // Where the office's assistant works is found out only when somebody speaks to it.
-    return colleague.kind !== 'oa' && (!colleague.hostId || colleague.hostId === host)
+    if (colleague.kind !== 'oa') return !colleague.hostId || colleague.hostId === host
+    const lease = await this.parts.officeLease()
+    return lease?.isReady ? lease.host === host : undefined
   }
 
   async #finish(ctl: ChatController, place: LeftConversation) {
@@ -132,10 +136,13 @@ export class LeftConversations {
       this.#unseen.delete(place)
       close()
     })
-    const end = clock.now() + longestMs
+    let end = clock.now() + longestMs
     await chat.pending.load()
-    do await sleep(lookMs, clock)
-    while (chat.isOpen && chat.isUnfinished && ctl.boundCloudCurrent && clock.now() < end)
+    do {
+      await sleep(lookMs, clock)
+      // Something may wait for the end of a long turn.
+      if (chat.run.running) end = clock.now() + longestMs
+    } while (chat.isOpen && chat.isUnfinished && ctl.boundCloudCurrent && clock.now() < end)
     if (!chat.isOpen) return
     close()
     if (chat.binding.reach === 'there') this.#forget(place)
@@ -152,14 +159,15 @@ export class LeftConversations {
 const consents = async () => aiConsentStore.snapshot().accepted
 
 export const leftConversationsFor = perSignIn(
-  (ctl: ChatController, _, { isCurrent }) =>
+  (ctl: ChatController, _, signIn) =>
     new LeftConversations({
       ctl,
       storage: keyValue,
       clock: systemClock,
       locks: hasLocks || isNativeApp ? locks : undefined,
       rosterFor,
-      isCurrent,
+      officeLease: async () => readOfficeLease((await askForOfficeLease(signIn))?.ok),
+      isCurrent: signIn.isCurrent,
       create: (ctl, place) => new ConversationCoordinator(ctl, place, { isUnseen: true, consents }),
     }),
 )
