@@ -11,6 +11,7 @@ import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { recordingOnPhone } from '../sending/enclosures/stillOnPhone.ts'
 import { editionOf } from './editionOf.ts'
 
 const readMs = 20_000
@@ -23,8 +24,10 @@ export function hostMedia(ctl: MultiNodeController, chat: ConversationCoordinato
   const { host } = binding
   const resolved = (path: string) => resolveHostPath(path, chat.cwd)
 
-  const read: HostMediaReader = (path, { preview = false } = {}) =>
-    loadHostImage({
+  const read: HostMediaReader = (path, { preview = false } = {}) => {
+    const voiceId = recordingOnPhone(path)
+    if (voiceId) return chat.voice.read(voiceId)
+    return loadHostImage({
       account,
       host,
       path: resolved(path),
@@ -33,6 +36,7 @@ export function hostMedia(ctl: MultiNodeController, chat: ConversationCoordinato
       read: (params) => binding.hostCommand('media.read', params, readMs),
       previewSupported: () => previewGate(ctl, host),
     })
+  }
 
   const video: HostFileSource = (path, onProgress, signal) => {
     const options = {

@@ -227,6 +227,8 @@ export class Sender {
     }
     const options = { id, edit, taken, prepare, ...(!edit && { beforeSending }) }
     const outcome = await pending.inTurn(id, () => turns.runTurn(inputOfEntry(entry), options))
+    // What it carries may have gone ahead, even if the rest failed.
+    latest = { ...latest, ...inputOfEntry(this.#sent(id) ?? latest) }
     if (outcome === 'unknown' && (isStored || isOpen())) {
       // With a full storage it is in sight at least, until the computer was asked.
       if (isOpen()) void pending.keep(latest, { optimistic: true })

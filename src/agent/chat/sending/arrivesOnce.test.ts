@@ -87,6 +87,27 @@ class Sending {
     }
   }
 
+  async beBusy() {
+    this.phone.assistant.beBusy()
+    await this.pass(500)
+  }
+
+  /** The app is killed and started again. */
+  async restart() {
+    this.window.kill()
+    this.window = this.phone.start()
+    await this.open()
+  }
+
+  /** Nothing begins by itself after that, until the user lets it. */
+  async stop() {
+    void this.chat.stop()
+    await this.pass(10_000)
+    expect(this.computer.runId).toBeUndefined()
+    if (!this.chat.draft.isEmpty) void this.chat.send()
+    else if (this.chat.localQueue.snapshot().entries.length > 0) void this.chat.resumeQueue()
+  }
+
   async cut(ms: number) {
     this.computer.cutLink()
     await this.pass(ms)
@@ -94,15 +115,11 @@ class Sending {
   }
 }
 
-const events: Record<string, (sending: Sending) => Promise<unknown>> = {
+/** What can happen to it. Each may be given for a moment after the tap. */
+const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>> = {
   'nothing else happens': (sending) => sending.send(),
-  async 'the conversation is left at once'(sending) {
-    await sending.send()
-    sending.window.leave()
-  },
   async 'the assistant is busy'(sending) {
-    sending.phone.assistant.beBusy()
-    await sending.pass(500)
+    await sending.beBusy()
     await sending.send()
   },
   async 'the line is down'(sending) {
@@ -117,44 +134,66 @@ const events: Record<string, (sending: Sending) => Promise<unknown>> = {
     sending.window.leave()
     await sending.cut(300_000)
   },
-  async 'the line breaks on the way'(sending) {
+  async 'the conversation is left'(sending, ms) {
     await sending.send()
-    await sending.pass(500)
+    await sending.pass(ms)
+    sending.window.leave()
+  },
+  async 'the line breaks'(sending, ms) {
+    await sending.send()
+    await sending.pass(ms)
     await sending.cut(5000)
   },
-  async 'the line breaks as it arrives'(sending) {
+  async 'the app is killed'(sending, ms) {
     await sending.send()
-    await sending.pass(2100)
-    await sending.cut(5000)
+    await sending.pass(ms)
+    await sending.restart()
   },
-  async 'the line breaks after that'(sending) {
+  async 'the app is killed, and nobody opens the conversation'(sending, ms) {
     await sending.send()
-    await sending.pass(4000)
-    await sending.cut(5000)
-  },
-  async 'the app is killed on the way'(sending) {
-    await sending.send()
-    await sending.pass(500)
+    await sending.pass(ms)
     sending.window.kill()
     sending.window = sending.phone.start()
+  },
+  async 'its window is closed, and an older one shows the conversation'(sending, ms) {
+    const older = sending.phone.start()
+    const { window } = sending
+    sending.chat = await older.show()
+    window.leave()
     await sending.open()
-  },
-  async 'the app is killed as it arrives'(sending) {
+    sending.computer.setOnline(false)
     await sending.send()
-    await sending.pass(2100)
-    sending.window.kill()
-    sending.window = sending.phone.start()
+    await sending.pass(ms)
+    sending.window = older
+    window.kill()
+    await sending.phone.clock.advance(10)
+    sending.computer.setOnline(true)
+  },
+  async 'the user stops what goes on'(sending, ms) {
+    await sending.send()
+    await sending.pass(ms)
+    await sending.stop()
+  },
+  async 'the user stops what went on before'(sending, ms) {
+    await sending.beBusy()
+    await sending.send()
+    await sending.pass(ms)
+    await sending.stop()
   },
 }
 
+const moments = (process.env.MOMENTS ?? '100 1100 2100 4000').split(' ').map(Number)
+
 const cells = Object.entries(events).flatMap(([event, happen]) =>
-  Object.entries(kinds).map(([name, kind]) => [event, name, happen, kind] as const),
+  Object.entries(kinds).flatMap(([name, kind]) =>
+    (happen.length > 1 ? moments : [0]).map((ms) => [event, ms, name, happen, kind] as const),
+  ),
 )
 
-test.each(cells)('%s: %s', async (_event, _name, happen, kind) => {
+test.each(cells)('%s after %i ms: %s', async (_event, ms, _name, happen, kind) => {
   const sending = new Sending(kind)
   await sending.open()
-  await happen(sending)
+  await happen(sending, ms)
   await sending.pass(30_000)
   expect(sending.phone.assistant.heard).toEqual([kind.heard, 'and then 4712'])
   expect(sending.troubles).toEqual([])
