@@ -116,6 +116,7 @@ export default {
   '解锁': 'Unlock',
   '设备解锁': 'Unlock with device',
   '加密后标题、正文、标签与历史记录都将以密文同步，服务器无法查看明文。': 'Title, body, tags and history are encrypted locally before syncing.',
+  '图片除外：它们仍以原样保存在服务器上。': 'Except for pictures: they stay on the server as they are.',
   '提示：加密前已同步到云端的历史版本仍保留在修订记录中。': 'Note: previously synced versions remain in revision history.',
   '设置新笔记密码': 'New note password',
   '加密并锁定': 'Encrypt and lock',

@@ -116,6 +116,9 @@ export class OpenNote extends Store<OpenNoteView> {
     return this.snapshot().stored?.id ?? this.key
   }
 
+  /** The pictures of a locked note don't stay on the phone. */
+  mayKeepPictures = () => this.snapshot().stored?.content.cipher === undefined
+
   /** Begins to keep step with the notebook; `onGone` hears when the note was deleted in another window of the app. */
   open(onGone: () => void) {
     this.#onGone = onGone

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { encodeImage } from '#media/capture/encodeImage.ts'
 import type { NotebookRequest } from '../store/notebookRequest.ts'
-import { keptPictures } from './keptPictures.ts'
+import { dropLockedPictures, keptPictures } from './keptPictures.ts'
 import { loadNoteAttachment, uploadNoteImage } from './notePictures.ts'
 
 afterEach(() => keptPictures.clear())
@@ -35,6 +36,17 @@ test('a picture is made smaller, kept at the relay, and seen without a network f
   const another: NotebookRequest = (...request) => relay(...request)
   expect(await sizeOf(await loadNoteAttachment(another, 'p-1'))).toEqual([1568, 784])
   await expect(loadNoteAttachment(offline, 'p-2')).rejects.toThrow('offline')
+})
+
+test('of a locked note no picture stays on the phone', async () => {
+  const { dataBase64: data } = (await encodeImage(await drawing(40, 20)))!
+  const relay: NotebookRequest = async () => ({ data })
+  await loadNoteAttachment(relay, 'p-plain')
+  await loadNoteAttachment(relay, 'p-locked', () => false)
+  expect(await keptPictures.paths()).toEqual(new Set(['/p-plain']))
+  const cipher = { salt: '', iv: '', data: '' }
+  await dropLockedPictures([{ attachments: ['p-plain'], content: { cipher } }])
+  expect(await keptPictures.paths()).toEqual(new Set())
 })
 
 test('what is no picture is neither sent nor shown', async () => {

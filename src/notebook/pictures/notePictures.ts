@@ -46,8 +46,21 @@ export async function pickNoteImage(): Promise<File | undefined> {
   }
 }
 
-/** Keeps a picture at the relay, made small enough to get there in time; `auth` lets it convert what this phone can't read. */
-export async function uploadNoteImage(request: NotebookRequest, file: File, auth?: HttpAuth | null) {
+/** Whether a picture may stay on the phone: those of locked notes don't. */
+type MayKeep = () => boolean
+
+interface UploadOptions {
+  /** Lets the relay convert what this phone can't read. */
+  auth?: HttpAuth | null
+  mayKeep?: MayKeep
+}
+
+/** Keeps a picture at the relay, made small enough to get there in time. */
+export async function uploadNoteImage(
+  request: NotebookRequest,
+  file: File,
+  { auth, mayKeep }: UploadOptions = {},
+) {
   const picture = await encodeImage(file, { auth })
   if (!picture) throw new Error(mediaFailureText('decode_failed'))
   const { mediaType: type, dataBase64: data } = picture
@@ -55,12 +68,12 @@ export async function uploadNoteImage(request: NotebookRequest, file: File, auth
   const { id } = await request('POST', path, { name, type, data })
   if (!isId(id)) throw new Error(notebookTr('图片上传失败'))
   seenThrough(request).set(id, addressOf(type, data))
-  await keep(id, base64ToBytes(data))
+  await keep(id, base64ToBytes(data), mayKeep)
   return { id, name }
 }
 
 /** An address that shows a picture of a note. What was seen once is there without a network, too. */
-export async function loadNoteAttachment(request: NotebookRequest, id: string) {
+export async function loadNoteAttachment(request: NotebookRequest, id: string, mayKeep?: MayKeep) {
   const known = seenThrough(request).get(id)
   if (known) return known
   const kept = await keptPictures.get(`/${id}`)
@@ -68,7 +81,7 @@ export async function loadNoteAttachment(request: NotebookRequest, id: string) {
   const bytes = typeof data === 'string' && base64ToBytes(data)
   const type = bytes && pictureTypeOf(bytes)
   if (!type) throw new Error(notebookTr('图片暂无法加载'))
-  if (!kept) await keep(id, bytes)
+  if (!kept) await keep(id, bytes, mayKeep)
   const address = addressOf(type, data as string)
   seenThrough(request).set(id, address)
   return address
@@ -77,5 +90,6 @@ export async function loadNoteAttachment(request: NotebookRequest, id: string) {
 const addressOf = (type: string, data: string) => `data:${type};base64,${data}`
 
 /** Without room on the phone it is fetched again the next time. */
-const keep = (id: string, bytes: Uint8Array<ArrayBuffer>) =>
-  keptPictures.put(`/${id}`, new Blob([bytes]), {}).catch(() => {})
+async function keep(id: string, bytes: Uint8Array<ArrayBuffer>, mayKeep: MayKeep = () => true) {
+  if (mayKeep()) await keptPictures.put(`/${id}`, new Blob([bytes]), {}).catch(() => {})
+}

@@ -35,6 +35,7 @@ function Plain({ note }: { note: OpenNote }) {
           {tr('端到端密码保护', 'End-to-end encryption')}
         </h3>
         <p>{tr('加密后标题、正文、标签与历史记录都将以密文同步，服务器无法查看明文。')}</p>
+        <p>{tr('图片除外：它们仍以原样保存在服务器上。')}</p>
       </div>
       {stored && (
         <Notice tone="warning">{tr('提示：加密前已同步到云端的历史版本仍保留在修订记录中。')}</Notice>

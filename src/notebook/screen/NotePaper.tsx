@@ -74,7 +74,7 @@ export function NotePaper({ desk, note, editor, barPlace, isSource, onUndoChange
           pictures={{
             pick: pickNoteImage,
             store: (file, insert) => void addPicture(desk, note, file, insert),
-            load: (id) => loadNoteAttachment(note.notebook.request, id),
+            load: (id) => loadNoteAttachment(note.notebook.request, id, note.mayKeepPictures),
           }}
           onChange={(markdown) => note.edit({ markdown })}
           onVisitLink={desk.visitTitle}

@@ -15,7 +15,10 @@ export const addPicture = (
   note.whileAddingPicture(async () => {
     try {
       const { request, auth } = note.notebook
-      const picture = await uploadNoteImage(request, file, auth())
+      const picture = await uploadNoteImage(request, file, {
+        auth: auth(),
+        mayKeep: note.mayKeepPictures,
+      })
       showToast(notebookTr(insert(picture) ? '图片已插入' : '图片没有插入，请重新选择'))
     } catch (error) {
       if (desk.pages.snapshot().open.includes(note)) note.fail(error)

@@ -7,6 +7,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
 import type { NotebookNote, NotebookPage } from '../notes/note.ts'
+import { dropLockedPictures } from '../pictures/keptPictures.ts'
 import {
   changeNotePage,
   createNotebookFolder,
@@ -99,6 +100,7 @@ export class Notebook extends Store<NotebookView> {
     const table = new NotebookTable(scope, { now: clock.now, newId })
     this.#copy = new NotebookCopy(table, () => this.#show())
     this.#copy.onChange(() => {
+      void dropLockedPictures(this.#copy.notes.values())
       this.#tellUnsent()
       this.#show()
     })
