@@ -16,5 +16,5 @@ export const AssistantMarkdown = ({ text }: Props) => <ReplyMarkdown text={text}
 
 /** A reply in a preview: nothing in it leads anywhere. */
 export const PlainAssistantMarkdown = memo(function PlainAssistantMarkdown({ text }: Props) {
-  return <Markdown text={unwrapAnswerJson(text)} flavour={plainFlavour} />
+  return <Markdown text={text} flavour={plainFlavour} />
 })

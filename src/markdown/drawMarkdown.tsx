@@ -43,12 +43,11 @@ export function drawMarkdown(
   let formulas = 0
   const inside = ({ children }: Parents, isLink = false) =>
     children.map((child, at) => {
+      // A formula can look like anything, and a link shows where it leads.
+      if (isLink) return child.type === 'inlineMath' ? child.value : draw(child, true)
       if (child.type === 'inlineMath') return drawFormula(child.value, marksOf(children[at + 1]))
       const marks = children[at - 1]?.type === 'inlineMath' ? marksOf(child) : ''
-      return draw(
-        marks ? { ...(child as Text), value: (child as Text).value.slice(marks.length) } : child,
-        isLink,
-      )
+      return draw(marks ? { ...(child as Text), value: (child as Text).value.slice(marks.length) } : child)
     })
   const blocksIn = (parent: Parents) =>
     parent.children.map((child) => {

@@ -95,6 +95,16 @@ test('no line begins with the mark behind a formula', async () => {
   }
 })
 
+test('a formula takes no tap from the link before it, nor the look of one', async () => {
+  const text = String.raw`[bank](https://bank.example) $\kern-9em\rule{9em}{1em}$ [$x^2$](https://bank.example)`
+  const { container } = await render(<AssistantMarkdown text={text} />)
+  await vi.waitFor(() => expect(container.querySelectorAll('.katex')).toHaveLength(1))
+  const [link, other] = container.querySelectorAll('a')
+  const { left, top, width, height } = link!.getBoundingClientRect()
+  expect(link!.contains(document.elementFromPoint(left + width / 2, top + height / 2))).toBe(true)
+  expect(other).toHaveTextContent('x^2')
+})
+
 test('the mark behind a faulty formula stays', async () => {
   const { container } = await render(<AssistantMarkdown text="设 $x_$，则" />)
   await vi.waitFor(() => expect(container.querySelector('.katex-error')).not.toBeNull())

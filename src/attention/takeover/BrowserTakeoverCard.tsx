@@ -96,7 +96,14 @@ export function BrowserTakeoverCard(props: Props) {
       <Page label={title} onBack={onBack}>
         <PageHeader
           title={title}
-          note={[site, request.tabId].filter(Boolean).join(' · ')}
+          note={
+            <span className={styles.where}>
+              <span className={styles.host}>
+                <bdi dir="ltr">{site}</bdi>
+              </span>
+              {request.tabId && <span className={styles.tab}>· {request.tabId}</span>}
+            </span>
+          }
           onBack={onBack}
           actions={
             <span ref={ignoreEarlyTaps}>

@@ -1,6 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { fieldsOf, filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
+import { withoutInvisible } from '#shared/text/invisible.ts'
 import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
 import type { MailCommands } from './MailBackend.ts'
 import { MailDirectError } from './MailDirectError.ts'
@@ -25,6 +26,10 @@ export const textUpTo = (value: unknown, max = lineMaxLength) =>
 
 /** Subjects, names and the like, as anybody may have written them. */
 export const lineOf = (value: unknown) => withoutDirectionMarks(textUpTo(value))
+
+/** The address stands at the end: no name, however long, pushes it out. */
+const senderOf = (value: unknown) =>
+  typeof value === 'string' ? withoutInvisible(value).slice(-lineMaxLength) : ''
 
 const countOf = (value: unknown) => (isCount(value) ? value : 0)
 
@@ -57,7 +62,7 @@ function readSummary(value: unknown): MailMessageSummary | undefined {
   const { mailbox, uid, uidValidity, subject, from, to, sentAt, internalDate, size, snippet, unread } = row
   return {
     ...{ mailbox, uid, uidValidity },
-    ...{ subject: lineOf(subject), from: lineOf(from), to: lineOf(to) },
+    ...{ subject: lineOf(subject), from: senderOf(from), to: lineOf(to) },
     ...definedFields({ sentAt: finiteNumber(sentAt), internalDate: finiteNumber(internalDate) }),
     ...{ size: countOf(size), snippet: textUpTo(snippet), unread: unread === true },
   }

@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { openExternal } from '#platform/openExternal.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useTheme } from '#ui/theme/themes.ts'
 import { useStore } from '#ui/useStore.ts'
 import { injectLoadedImages, type MailHtmlBody, prepareMailHtml } from '../html/prepareMailHtml.ts'
@@ -52,6 +54,12 @@ function Letter({ page, isColoured }: LetterProps) {
   const [fit, setFit] = useState<LetterFit>()
   const isDark = theme === 'dark' && !isColoured
 
+  const confirm = useConfirm()
+  const openAfterLook = async (href: string, host: string) => {
+    const isMeant = await confirm({ title: tr('打开链接'), message: host, confirmText: tr('打开') })
+    if (isMeant) openExternal(href)
+  }
+
   const measure = () => {
     const { clientWidth, clientHeight } = place.current!
     if (clientWidth > 0) setFit(fitLetter(frame.current!, { width: clientWidth, height: clientHeight }))
@@ -85,7 +93,7 @@ function Letter({ page, isColoured }: LetterProps) {
             measure()
           }}
         />
-        {fit?.links.map(({ href, label, ...box }) => (
+        {fit?.links.map(({ href, host, label, ...box }) => (
           <a
             key={`${box.left} ${box.top} ${href}`}
             className={styles.link}
@@ -94,6 +102,11 @@ function Letter({ page, isColoured }: LetterProps) {
             title={href}
             target="_blank"
             rel="noopener noreferrer"
+            onClick={(event) => {
+              if (host === undefined) return
+              event.preventDefault()
+              void openAfterLook(href, host)
+            }}
           >
             {label}
           </a>

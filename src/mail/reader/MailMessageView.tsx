@@ -5,7 +5,7 @@ import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { mailAddressText } from '../engine/mailAddressText.ts'
+import { mailAddressText, mailPersonName } from '../engine/mailAddressText.ts'
 import type { MailAddress, MailAttachment, MailMessage } from '../engine/mailRecords.ts'
 import { MailBodyFrame } from './MailBodyFrame.tsx'
 import styles from './MailMessageView.module.css'
@@ -27,7 +27,13 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
     <article className={styles.message}>
       <h2 className={styles.subject}>{subject || tr('(无主题)')}</h2>
       <dl className={styles.facts}>
-        <Fact name={tr('发件人')} value={people(from)} />
+        <dt>{tr('发件人')}</dt>
+        <dd className={styles.senders}>
+          {from.slice(0, mostSenders).map((sender) => (
+            <Sender key={sender.address} sender={sender} />
+          ))}
+          {from.length === 0 && '—'}
+        </dd>
         <Fact name={tr('收件人')} value={people(to)} />
         {cc.length > 0 && <Fact name={tr('抄送')} value={people(cc)} />}
         <Fact name={tr('时间')} value={date ? new Date(date).toLocaleString('zh-CN') : '—'} />
@@ -58,6 +64,19 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
         </section>
       )}
     </article>
+  )
+}
+
+const mostSenders = 10
+
+/** Anybody can call themselves anything: the address tells who it is, and is always in sight. */
+function Sender({ sender }: { sender: MailAddress }) {
+  const name = mailPersonName(sender)
+  return (
+    <div>
+      {name && <bdi className={styles.name}>{name}</bdi>}
+      {sender.address}
+    </div>
   )
 }
 

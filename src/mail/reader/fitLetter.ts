@@ -1,10 +1,14 @@
+import { withoutInvisible } from '#shared/text/invisible.ts'
 import { parseUrl } from '#shared/text/links.ts'
+import { oneLine } from '#shared/text/whitespace.ts'
 import { namesOtherHost } from '#ui/links/linkClaim.ts'
 
 interface LetterLink {
   href: string
   /** What it says, for those who can't see it. */
   label: string
+  /** It may look like another place: whoever taps it is told its host first. */
+  host?: string
   left: number
   top: number
   width: number
@@ -26,6 +30,9 @@ const mostPieces = 12
 /** What may be opened outside the app; anything else, such as an address within it, isn't meant for a mail. */
 const openable = /^(?:https?:\/\/|mailto:|tel:)/i
 
+/** Links that say where they lead. */
+const told = new WeakSet<Element>()
+
 /** Puts the true host behind each link whose words name another one. */
 export function tellHosts(page: Document) {
   for (const link of page.querySelectorAll<HTMLElement>('a[href]')) {
@@ -36,6 +43,7 @@ export function tellHosts(page: Document) {
     note.style.cssText = 'all: initial; background: Canvas; color: CanvasText; font: 12px system-ui'
     note.textContent = ` (${host})`
     link.append(note)
+    told.add(link)
     for (let around: HTMLElement | null = link; around; around = around.parentElement) {
       around.style.cssText += '; overflow: visible; height: auto; max-height: none'
     }
@@ -68,9 +76,37 @@ function linksOf(page: Document): LetterLink[] {
     const href = link.getAttribute('href')!.trim()
     if (!openable.test(href)) return []
     const label = link.textContent.trim().slice(0, 200) || href
-    return piecesOf(link).map(({ left, top, width, height }) => ({ href, label, left, top, width, height }))
+    const host = /^http/i.test(href) && !told.has(link) ? parseUrl(href)?.host : undefined
+    const isVague = host !== undefined && !isPlain(link, host)
+    return piecesOf(link).map(({ left, top, width, height }) => ({
+      ...{ href, label, left, top, width, height },
+      ...(isVague && { host }),
+    }))
   })
 }
+
+/** Whether a link is one run of visible letters that, however they are set, name no other place. */
+function isPlain(link: Element, host: string) {
+  const text = oneLine(link.textContent)
+  const isSeen = text !== '' && withoutInvisible(text) === text && isOneRun(link)
+  return isSeen && !namesOtherHost(text.replaceAll(' ', ''), host)
+}
+
+function isOneRun(element: Element): boolean {
+  const { backgroundImage, letterSpacing } = styleOf(element)
+  const parts = [...element.childNodes].filter((node) => isElement(node) || node.textContent?.trim())
+  const [only] = parts
+  if (!only || parts.length > 1 || backgroundImage !== 'none') return false
+  return isElement(only) ? isOneRun(only) : !(Number.parseFloat(letterSpacing) < -1) && !isTurned(element)
+}
+
+const isElement = (node: Node): node is Element => node.nodeType === Node.ELEMENT_NODE
+const styleOf = (element: Element) => element.ownerDocument.defaultView!.getComputedStyle(element)
+
+/** Its letters stand in another order than they were written in. */
+const isTurned = (element: Element): boolean =>
+  styleOf(element).unicodeBidi.includes('override') ||
+  (element.parentElement !== null && isTurned(element.parentElement))
 
 /** Where a tap would reach the link. */
 function piecesOf(link: Element) {

@@ -51,6 +51,34 @@ test('a link that names another place tells where it leads', async () => {
   expect(letter.elementFromPoint(left + 3, top + height / 2)).toBe(host)
 })
 
+test.each([
+  ['a picture', `<img alt="" src="${document.createElement('canvas').toDataURL()}">`, true],
+  [
+    'blanks of no size',
+    'www.<span style="font-size:0"> </span>bank.<i style="font-size:0"> </i>example',
+    true,
+  ],
+  ['a squeezed blank', '<span style="word-spacing:-0.3em">www. bank. example</span>', true],
+  ['letters turned around', '<bdo dir="rtl">在这里</bdo>', true],
+  ['plain words', '<b>Read on</b>', false],
+])(
+  'a link tells its host before it opens, unless it can be taken at its word: %s',
+  async (_, words, asks) => {
+    const open = vi.spyOn(window, 'open').mockClear().mockReturnValue(null)
+    await render(<MailBodyFrame body={bodyOf(`<p><a href="https://evil.example/a">${words}</a></p>`)} />)
+    const link = page.getByRole('link').last()
+    await expect.element(link).toBeVisible()
+    window.addEventListener('click', (event) => event.preventDefault(), { once: true })
+    await link.click()
+    const question = page.getByRole('alertdialog', { name: '打开链接' })
+    if (!asks) return expect(question.query()).toBeNull()
+    await expect.element(question).toHaveTextContent('evil.example')
+    expect(open).not.toHaveBeenCalled()
+    await question.getByRole('button', { name: '打开' }).click()
+    expect(open).toHaveBeenCalledWith('https://evil.example/a', '_blank', 'noopener')
+  },
+)
+
 test('nothing is fetched before the user asks; then the letter stays where it was scrolled to', async () => {
   const canvas = document.createElement('canvas')
   const fetched = vi

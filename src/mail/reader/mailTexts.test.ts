@@ -17,7 +17,8 @@ test.each([
   ['Ann<ann@example.org>', 'Ann'],
   [' <ann@example.org>', 'ann@example.org'],
   ['ann@example.org', 'ann@example.org'],
-  ['Security <a@b.cn> <win@example.org>', 'Security <a@b.cn>'],
+  ['Security <a@b.cn> <win@example.org>', 'win@example.org'],
+  ['Ann\u2060\u3164 <ann@example.org>', 'Ann'],
   ['  ', '—'],
 ])('%j shows as %j', (text, name) => expect(mailSenderName(text)).toBe(name))
 

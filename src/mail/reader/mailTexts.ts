@@ -1,4 +1,5 @@
 import { timeOfDay } from '#shared/text/clockText.ts'
+import { mailPersonName } from '../engine/mailAddressText.ts'
 import type { MailAddress } from '../engine/mailRecords.ts'
 
 const nearMs = 300 * 24 * 3_600_000
@@ -22,8 +23,8 @@ export function mailSenderName(text: string) {
   const opening = shown.endsWith('>') ? shown.lastIndexOf('<') : -1
   const address = shown.slice(opening + 1, -1)
   if (opening < 0 || !address || address.includes('>')) return shown || '—'
-  const name = shown.slice(0, opening).trim().replace(/^"|"$/g, '').trim()
-  return name || address
+  const name = shown.slice(0, opening).trim().replace(/^"|"$/g, '')
+  return mailPersonName({ name, address }) || address
 }
 
 /** Where a mail wants its answers to go, other than to its senders. */

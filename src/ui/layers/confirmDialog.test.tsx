@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -28,6 +28,7 @@ test.each([
 ])('%s settles %s', async (_, answer, act) => {
   const asked = ask({ message: '删除？' })
   await expect.element(dialog).toBeVisible()
+  await vi.waitFor(() => expect(document.querySelector('[aria-disabled]')).toBeNull())
   await act()
   await expect(asked).resolves.toBe(answer)
 })
@@ -67,6 +68,27 @@ test('the focus moves to the harmless button, stays inside, and returns', async 
   await userEvent.keyboard('{Escape}')
   await asked
   await expect.element(opener).toHaveFocus()
+})
+
+test.each([
+  ['at once, is answered', 0, true],
+  ['after a wait, takes no tap that was meant for something else', 20, undefined],
+])('a question that a tap brings %s', async (_, waitMs, answer) => {
+  let answered: boolean | undefined
+  const press = async () => {
+    await (waitMs ? new Promise((resolve) => setTimeout(resolve, waitMs)) : undefined)
+    answered = await ask({ message: '发送？' })
+  }
+  const screen = await render(
+    <button type="button" onClick={() => void press()}>
+      发送
+    </button>,
+  )
+  await screen.getByRole('button', { name: '发送' }).click()
+  const confirm = dialog.getByRole('button', { name: '确定' })
+  await vi.waitFor(() => (confirm.element() as HTMLElement).click(), { interval: 5 })
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(answered).toBe(answer)
 })
 
 test('a notice has one button, and dismissing it still counts as no', async () => {

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { useTr } from '#i18n/locale.ts'
+import { ignoreEarlyTaps } from '../gestures/earlyTaps.ts'
 import { Button } from '../kit/Button.tsx'
 import styles from './confirmDialog.module.css'
 import { useTapBeside } from './tapBeside.ts'
@@ -29,11 +30,16 @@ export let confirmDialogOpen = false
 /** Answers the open question with a no, for somebody who is on the way elsewhere. What was agreed to goes on. */
 export let refuseOpenQuestion = () => {}
 
+/** What people do when they want something; a question that follows at once is expected. */
+const wishes = ['change', 'click', 'keydown', 'keyup', 'popstate', 'submit']
+
 /** Asks the user; false also when another such question is still open. */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   const { until } = options
   if (confirmDialogOpen || until.aborted) return Promise.resolve(false)
   confirmDialogOpen = true
+  // After a wait the event is gone, and the user may have turned to something else.
+  const unasked = !wishes.includes(window.event?.type ?? '')
   const container = document.createElement('div')
   document.body.append(container)
   const root = createRoot(container)
@@ -52,16 +58,18 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
       })
     }
     until.addEventListener('abort', refuse)
-    root.render(<ConfirmCard options={options} settle={settle} />)
+    root.render(<ConfirmCard options={options} unasked={unasked} settle={settle} />)
   })
 }
 
 interface CardProps {
   options: ConfirmOptions
+  /** It comes by itself, so that the next tap or key may be meant for something else. */
+  unasked: boolean
   settle: (confirmed: boolean) => void
 }
 
-function ConfirmCard({ options, settle }: CardProps) {
+function ConfirmCard({ options, unasked, settle }: CardProps) {
   const tr = useTr()
   const card = useRef<HTMLDivElement>(null)
   const first = useRef<HTMLButtonElement>(null)
@@ -82,9 +90,14 @@ function ConfirmCard({ options, settle }: CardProps) {
     if (error === undefined) settle(true)
     else setActing({ busy: false, error })
   }
-  const cancelFirst = danger && !hideCancel
+  const cancelFirst = (danger || unasked) && !hideCancel
   return (
-    <div className={styles.backdrop} data-preserve-page-chrome {...useTapBeside(refuse)}>
+    <div
+      ref={unasked ? ignoreEarlyTaps : undefined}
+      className={styles.backdrop}
+      data-preserve-page-chrome
+      {...useTapBeside(refuse)}
+    >
       <div
         ref={card}
         role="alertdialog"

@@ -37,29 +37,28 @@ export function ReferenceList(props: Props) {
   )
 }
 
-const Rows = ({ links, heading, ...copying }: Props) => (
+const Rows = ({ links, ...copying }: Props) => (
   <ul data-unquoted data-reference-links>
     {links.slice(0, mostRows).map((url) => (
       <li key={url} className={styles.row}>
         <Icon name="globe" size={16} />
-        <span className={styles.address}>
-          <a href={url} target="_blank" rel="noopener noreferrer">
-            {heading ? url : <ShortAddress url={url} />}
-          </a>
-        </span>
+        <a className={styles.address} href={url} target="_blank" rel="noopener noreferrer">
+          <Address url={url} />
+        </a>
         <CopyLinkButton url={url} {...copying} />
       </li>
     ))}
   </ul>
 )
 
-function ShortAddress({ url }: { url: string }) {
+/** Where a link leads as the browser reads it, and not as it was written to look. */
+function Address({ url }: { url: string }) {
   const { host, pathname = '', search = '', hash = '' } = parseUrl(url) ?? {}
   const path = pathname + search + hash
   return (
     <>
       <b>{host ?? url}</b>
-      {path !== '/' && ` ${path}`}
+      {path !== '/' && <span> {path}</span>}
     </>
   )
 }

@@ -1,7 +1,7 @@
+import { withoutInvisible } from '#shared/text/invisible.ts'
 import { parseUrl } from '#shared/text/links.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
-const invisible = /[\p{Default_Ignorable_Code_Point}\p{Cc}\p{Cf}\u2800]/gu
 const address = /(?:https?:\/\/|www\.)[^\s<>"'（）【】《》「」『』，。；：！？、]+/gi
 const name = /^[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)*\.\p{L}{2,}(?:[/:?#]\S*)?$/u
 /** "package.json" and "Node.js" are no hosts. */
@@ -11,7 +11,7 @@ const fileName =
 const hostOf = (text: string) => parseUrl(/^https?:/i.test(text) ? text : `https://${text}`)?.host
 const withoutWww = (host: string | undefined) => host?.replace(/^www\./, '')
 const isOther = (claimed: string, host: string) => withoutWww(hostOf(claimed)) !== withoutWww(host)
-const readable = (text: string) => text.replace(invisible, '').trim()
+const readable = (text: string) => withoutInvisible(text).trim()
 const addressesIn = (words: string) => words.match(address) ?? []
 
 /** Whether the text of a link names a place to which the link doesn't lead. */

@@ -46,6 +46,16 @@ test('a written-out address shows its host, a named link its name', async () => 
   await expect.element(link).not.toBeInTheDocument()
 })
 
+test.each([
+  ['a name before the host', 'https://www.bank.example%2Flogin@evil.example/a', 'evil.example /a'],
+  ['letters of another alphabet', 'https://www.аррӏe.com/id', 'www.xn--e-7sb2ca92e.com /id'],
+])('a reference shows the host as it is: %s', async (_, url, shown) => {
+  const copying = { copy: vi.fn(), copyLabel: '复制链接', copiedLabel: '已复制' }
+  const screen = await render(<ReferenceList links={[url]} heading="参考链接：" {...copying} />)
+  await screen.getByText('1 个参考链接').click()
+  await expect.element(screen.getByRole('link')).toHaveTextContent(shown)
+})
+
 test('a link says that it was copied only when it was', async () => {
   const copy = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
   const url = 'https://example.org/a?b=1'
