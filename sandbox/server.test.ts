@@ -18,7 +18,7 @@ const faultsOf = ({ account }: { account: string }) =>
 test('greets a phone with its account, then with its computers, in one region only', async () => {
   const phone = await TestPhone.connect(sandbox)
   expect(phone.frames.map(({ t }) => t)).toEqual(['ready', 'hosts'])
-  expect(phone.frames[0]).toMatchObject({ account: phone.account })
+  expect(phone.frames[0]).toMatchObject({ account: `id-${phone.account}` })
   expect(phone.frames[1]).toMatchObject({
     hosts: [
       { device: 'pc-studio', online: true, platform: 'darwin' },
@@ -175,7 +175,7 @@ test('a token outlives the sandbox', async () => {
   next.control({ action: 'account', name: account, password })
   const phone = TestPhone.open(next.url, token)
   await phone.until(() => phone.frames.length === 2)
-  expect(phone.frames[0]).toEqual({ t: 'ready', account })
+  expect(phone.frames[0]).toEqual({ t: 'ready', account: `id-${account}` })
   await next.close()
 })
 

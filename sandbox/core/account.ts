@@ -43,12 +43,17 @@ export class Account {
   #signOuts = 0
 
   constructor(
-    /** Lower-cased user name, also the account's id. */
+    /** The lower-cased user name. */
     readonly name: string,
     /** Empty for an account that has none. */
     public password: string,
   ) {
     this.key = createHash('sha256').update(`sandbox channel of ${name}`).digest()
+  }
+
+  /** What the relay knows the account by, whatever it is called. */
+  get id() {
+    return `id-${this.name}`
   }
 
   /** None for a computer that is gone; one that never was is the phone's fault. */

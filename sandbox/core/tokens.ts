@@ -47,7 +47,7 @@ export class Tokens {
   issue(account: Account, former?: string) {
     const sid = (former !== undefined && signInOf(former)) || randomBytes(6).toString('hex')
     this.#latest = Math.max(this.#latest + 1, Date.now() + validMs)
-    const claims: Claims = { sub: account.name, sid, exp: this.#latest }
+    const claims: Claims = { sub: account.id, sid, exp: this.#latest }
     const text = Buffer.from(JSON.stringify(claims)).toString('base64url')
     return `${text}.${proofOf(text, account.secret)}`
   }
@@ -64,7 +64,7 @@ export class Tokens {
   }
 
   endAllOf(account: Account) {
-    this.#deleted.add(account.name)
+    this.#deleted.add(account.id)
   }
 
   check(token: string): TokenCheck {
@@ -73,7 +73,7 @@ export class Tokens {
     if (program) return { account: program() }
     const [text = '', proof = ''] = token.split('.')
     const { sub = '' } = claimsOf(token)
-    const account = [...this.accounts.values()].find(({ name }) => name === sub)
+    const account = [...this.accounts.values()].find(({ id }) => id === sub)
     if (!account) return { refused: 'auth', known: this.#deleted.has(sub) }
     if (proof === proofOf(text, account.secret)) return { account }
     const former = [...account.ended].find(([secret]) => proof === proofOf(text, secret))

@@ -93,8 +93,8 @@ async function greet(socket: WebSocket, region: RegionId, query: URLSearchParams
 }
 
 function welcome(phone: Phone) {
-  const { approval, name } = phone.account
-  phone.send({ t: 'ready', account: name })
+  const { approval, id } = phone.account
+  phone.send({ t: 'ready', account: id })
   if (approval === 'approved') phone.send(hostsFrame(phone))
   else phone.send({ t: approval })
 }

@@ -1,6 +1,7 @@
 import type { AccountIdentity, AccountSecurity } from '#shared/account/identity.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { type ClientHints, requestHintsHeader } from '#shared/account/requestHints.ts'
+import { tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { type ControllerAdapters, type FriendRemoteLink, withDefaults } from './adapters.ts'
@@ -165,20 +166,27 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.#connectEpoch++
     this.parts.settings.resetPermissionModeScope(true)
     const { conn } = this
-    const isRenewed = conn?.url === url && this.username === name
+    const isSamePerson = this.#isSignedIn(token, name)
+    const isRenewed = conn?.url === url && isSamePerson
     if (isRenewed) this.parts.hosted.readAnew()
     else this.parts.hosted.clearHostedCatalog()
     if (conn && (!isRenewed || conn.token !== token)) this.parts.cloud.clearCloudSession()
-    if (this.username && this.username !== name) {
+    if (this.username && !isSamePerson) {
       this.#forgetAccount()
       this.parts.connection.forgetOutbox()
       this.#failPending('连接已断开')
     }
     this.key = key
-    this.username = name
+    if (!isSamePerson) this.username = name
     this.conn = { url, token, deviceId }
     this.authProblem = undefined
     this.parts.connection.start()
+  }
+
+  /** The relay may write the name differently than it was typed: where the account's id is known, that counts. */
+  #isSignedIn(token: string, name: string) {
+    const id = tokenIdentity(token)?.sub
+    return id && this.account ? id === this.account : this.username === name
   }
 
   /** The open socket stays; the next one and every request use the new token. */

@@ -1,3 +1,4 @@
+import { knownAccount } from '#account/knownAccount.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
@@ -24,11 +25,14 @@ export function workbenchHandle(signIn: SignedIn<MultiNodeController>, conv: str
     rosterFor(ctl)
       .snapshot()
       .rows.find((colleague) => colleague.id === id)
+  const account = () => knownAccount(ctl)
   const { participants, ...results } = resultsApi(request, { conv })
   return {
     results,
     /** Its spaces, tasks and assistant, and who is at work. */
-    workbench: workbenchApi(request, conv, (activity) => liveActivity({ me, activity, colleagueOf, ask })),
+    workbench: workbenchApi(request, conv, (activity) =>
+      liveActivity({ account, activity, colleagueOf, ask }),
+    ),
     /** Who takes part; `true` reads it anew. */
     participants: groupRosterLoader(me, conv, {
       participants,

@@ -136,7 +136,7 @@ describe('what colleagues do', () => {
         id === 'a' ? { version: 1, processes: running.slice(0, 1) } : undefined,
     )
     const activity = liveActivity({
-      me: 'me',
+      account: () => 'me',
       activity: async () => told,
       colleagueOf: (id) => (id === 'gone' ? undefined : { hostId: 'pc', sessionId: `s-${id}` }),
       ask,

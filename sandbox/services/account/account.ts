@@ -8,7 +8,7 @@ import { lang } from './signIn.ts'
 
 export const accountEndpoints: Endpoints = {
   'GET /account/me': signedIn({}, ({ account, world }) => ({
-    id: account.name,
+    id: account.id,
     username: account.name,
     credits: payerOf(account, world).credits,
     subInfo: standingOf(account, world),

@@ -135,7 +135,7 @@ export class CloudWorkspace {
       generation,
       state,
       ...(recovery && { recovery }),
-      ownerAccountId: this.computer.account.name,
+      ownerAccountId: this.computer.account.id,
     }
   }
 }

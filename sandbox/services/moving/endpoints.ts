@@ -21,7 +21,7 @@ const ending = (own: 'recipient' | 'sender', state: 'cancelled' | 'declined') =>
 
 export const handoverEndpoints: Endpoints = {
   'GET /app/colleague-handovers': signedIn({}, ({ account, world }) => ({
-    accountId: account.name,
+    accountId: account.id,
     handovers: [...handoversOf(world).values()]
       .filter((handover) => handover.roleOf(account))
       .map((handover) => handover.row())

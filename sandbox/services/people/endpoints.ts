@@ -83,7 +83,7 @@ export const peopleEndpoints: Endpoints = {
     const { remarks, blocked } = contactsOf(account)
     const owner = ownerOfBot(world, other.name)
     return {
-      id: other.name,
+      id: other.id,
       username: other.name,
       ...(owner && { kind: 'bot', owner: owner.name }),
       self: other === account,

@@ -57,7 +57,7 @@ export const activityEndpoints: Endpoints = {
         tasks,
         owner: true,
         body: sessionOf(running.filter(({ worker }) => worker === colleagueId)),
-        binding: { sessionId, accountId: account.name, hostId },
+        binding: { sessionId, accountId: account.id, hostId },
       }
     },
   ),
@@ -74,7 +74,7 @@ export const activityMethods: Methods = {
     })
     const { account, device } = call.computer
     const colleague = colleaguesOf(call.computer).find((one) => one.id === id && one.sessionId === sessionId)
-    if (!colleague || accountId !== account.name || hostId !== device) throw new Refusal('没有这位同事')
+    if (!colleague || accountId !== account.id || hostId !== device) throw new Refusal('没有这位同事')
     const works = chatsOf(call.sandbox)
       .of(account)
       .flatMap((chat: Chat) => workbenchOf(chat).works)

@@ -125,7 +125,7 @@ test('after a change without an answer the state is read anew, and doubted when 
 
 test('whether a key was revoked is known again as soon as the relay is back', async () => {
   const clock = new ManualClock()
-  const access = new ApiAccess(ctl, 'mia', { clock, isHidden: () => false })
+  const access = new ApiAccess(ctl, 'mia', { clock, isHidden: () => false, onSeen: () => () => {} })
   access.subscribe(() => {})
   request.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await access.load()

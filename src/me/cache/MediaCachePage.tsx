@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
+import { knownAccount } from '#account/knownAccount.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { accountKeyOf } from '#relay/http/requests.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
 import { thingsOf } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -27,7 +27,7 @@ const clearedShownForMs = 2600
 export function MediaCachePage({ ctl, onBack }: MePageProps) {
   const tr = useTr()
   const locale = useLocale()
-  const [cache] = useState(() => new MediaCache(accountKeyOf(ctl)))
+  const [cache] = useState(() => new MediaCache(knownAccount(ctl)))
   const { media, isFull, isClearing } = useStore(cache)
   const asking = useOver<CachePart>()
   useEffect(() => void cache.refresh(), [cache])

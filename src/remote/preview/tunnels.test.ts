@@ -136,6 +136,7 @@ test('a window that can’t open leaves nothing behind', async () => {
 
 test('only the page that was asked for last is shown, and leaving ends it', async () => {
   vi.stubGlobal('document', new EventTarget())
+  vi.stubGlobal('window', new EventTarget())
   const preview = new WebPreview(await phone.signIn(), host, 'preview', 3000)
   const leave = preview.begin()
   preview.type('10.0.0.9/a')
@@ -155,6 +156,7 @@ test('only the page that was asked for last is shown, and leaving ends it', asyn
 
 test('whoever leaves while the phone still opens a page leaves no tunnel behind', async () => {
   vi.stubGlobal('document', new EventTarget())
+  vi.stubGlobal('window', new EventTarget())
   const preview = new WebPreview(await phone.signIn(), host, 'preview', 3000)
   let start = () => {}
   native.answers.start = () =>

@@ -34,15 +34,23 @@ test('screens outlive the finding of a relay and a renewed sign-in, but no other
   await expect.element(draft).toHaveValue('')
 })
 
-test('what is opened right after the first sign-in stays when the relay greets the phone', async () => {
+test('what is opened right after the first sign-in stays when the relay greets the phone, whatever it calls its user', async () => {
   const relay = await ScriptedRelay.start()
   const ctl = new MultiNodeController(relay.adapters)
   const claims = btoa(JSON.stringify({ sub: 'account-1', sid: 'first' })).replaceAll('=', '')
-  ctl.connectWithKey(relayNodes[0]!.ws, `${claims}.proof`, 'nina', relay.key, 'phone')
+  const signIn = () =>
+    ctl.connectWithKey(relayNodes[0]!.ws, `${claims}.proof`, '13800138000', relay.key, 'phone')
+  signIn()
   const screen = await render(<Screens ctl={ctl} />)
   const draft = screen.getByLabelText('draft')
   await draft.fill('typed')
   relay.greet()
   await expect.element(screen.getByText('online')).toBeVisible()
+  ctl.username = 'nina'
+  ctl.balance = 5
+  ctl.changed()
   await expect.element(draft).toHaveValue('typed')
+  signIn()
+  await expect.element(draft).toHaveValue('typed')
+  expect([ctl.username, ctl.balance]).toEqual(['nina', 5])
 })

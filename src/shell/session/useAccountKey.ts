@@ -4,11 +4,11 @@ import { storedSession } from '#account/storedSession.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 
-/** Another one for each account and user. */
+/** Another one for each person. */
 export const usePersonKey = (ctl: MultiNodeController) => useController(ctl, personOf)
 
 /**
- * Another one for each account, user and relay, which start with fresh screens. An iPhone shows what it has kept before
+ * Another one for each person and relay, which start with fresh screens. An iPhone shows what it has kept before
  * a relay is found: that one is no other, and whatever has been opened by then stays.
  */
 export function useAccountKey(ctl: MultiNodeController) {
@@ -19,5 +19,5 @@ export function useAccountKey(ctl: MultiNodeController) {
   return `${relay.count} ${person}`
 }
 
-const personOf = (ctl: MultiNodeController) =>
-  JSON.stringify([knownAccount(ctl), ctl.username || storedSession.user])
+/** By the account's id, where it is known: the relay may write the name differently than it was typed. */
+const personOf = (ctl: MultiNodeController) => knownAccount(ctl) || ctl.username || (storedSession.user ?? '')

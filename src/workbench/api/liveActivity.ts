@@ -13,7 +13,8 @@ export interface ActivityQuestion {
 }
 
 interface Sources {
-  me: string
+  /** The relay's id of the user's account. */
+  account(): string
   activity: AskActivity
   /** Where a colleague works. */
   colleagueOf(id: string): { hostId: string; sessionId: string } | undefined
@@ -75,13 +76,13 @@ export function backgroundItemsOf({ children, jobs, processes }: Fields): Backgr
 const isCurrentVersion = (reply: unknown): reply is Fields => isRecord(reply) && reply.version === 1
 
 /** The activity that the relay tells of, with details from the colleagues' own computers. */
-export function liveActivity({ me, activity, colleagueOf, ask }: Sources): AskActivity {
+export function liveActivity({ account, activity, colleagueOf, ask }: Sources): AskActivity {
   async function withItems(summary: unknown) {
     if (!isRecord(summary)) return summary
     const id = String(summary.id)
     const { hostId, sessionId } = colleagueOf(id) ?? {}
     if (!hostId || !sessionId) return summary
-    const reply = await ask({ sessionId, id, accountId: me, hostId }, eachColleagueMs)
+    const reply = await ask({ sessionId, id, accountId: account(), hostId }, eachColleagueMs)
     const items = isCurrentVersion(reply) ? backgroundItemsOf(reply) : []
     return items.length > 0 ? { ...summary, bgItems: items } : summary
   }
