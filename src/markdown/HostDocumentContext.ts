@@ -10,8 +10,8 @@ export interface HostFiles {
   /** The whole file; fails when it is larger. */
   blob(path: string, maxBytes: number, signal?: AbortSignal): Promise<Blob>
   /** These two tell the user of their failures themselves. */
-  save(path: string, onProgress?: (percent: number) => void): Promise<void>
-  share(path: string, onProgress?: (percent: number) => void): Promise<void>
+  save(path: string, onProgress?: (percent: number) => void, signal?: AbortSignal): Promise<void>
+  share(path: string, onProgress?: (percent: number) => void, signal?: AbortSignal): Promise<void>
   /** Tells when the computer can be asked again after it was out of reach; the answer ends that. */
   onReturn?(again: () => void): () => void
 }

@@ -15,6 +15,7 @@ test('two files of one name have two places, and each account its own', () => {
   const index = putImFilesEntry('ann', 'b', file(1), store)
   expect(index.a?.path).not.toBe(index.b?.path)
   expect(imFilesSummary(index)).toEqual({ count: 2, bytes: 10, oldestAt: 1 })
+  expect(readImFilesIndex('ann', store)).toBe(readImFilesIndex('ann', store))
   expect(readImFilesIndex('bob', store)).toEqual({})
   removeImFilesEntry('ann', 'a', store)
   removeImFilesEntry('ann', 'b', store)

@@ -27,10 +27,19 @@ function readFile(value: unknown): DownloadedFile | undefined {
   return { name, size: Number(size) || 0, at: Number(at) || 0, path }
 }
 
+/** Every file in sight asks for it, with each percent of any transfer. */
+let lastRead: { text: string; index: ImFilesIndex } = { text: '', index: {} }
+
 /** The files that this account has downloaded, by their ids. */
 export function readImFilesIndex(account: string, store: KeyValueStore = keyValue): ImFilesIndex {
-  const stored = parseJson(store.get(keyOf(account)) ?? '')
-  if (!account || !isRecord(stored)) return {}
+  const text = (account && store.get(keyOf(account))) || ''
+  if (text !== lastRead.text) lastRead = { text, index: readIndex(text) }
+  return lastRead.index
+}
+
+function readIndex(text: string): ImFilesIndex {
+  const stored = parseJson(text)
+  if (!isRecord(stored)) return {}
   return Object.fromEntries(
     Object.entries(stored).flatMap(([id, value]) => {
       const file = readFile(value)

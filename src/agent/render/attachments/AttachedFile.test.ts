@@ -57,6 +57,20 @@ test('a fetch that the user gives up changes nothing any more', async () => {
   ])
 })
 
+test('whoever has gone on before its size was known isn’t called back, and nothing is fetched once they left', async () => {
+  const seen = roadTo('a.pdf', { size: 1000 }).road
+  const file = new AttachedFile()
+  await file.open(seen, () => false)
+  expect(seen.preview).not.toHaveBeenCalled()
+
+  const { road } = roadTo('a.zip', { size: 1000 })
+  const left = new AttachedFile()
+  const opening = left.open(road)
+  left.cancel()
+  await opening
+  expect(road.bring).not.toHaveBeenCalled()
+})
+
 test('a file that nobody keeps any more isn’t asked for', async () => {
   const { road } = roadTo('a.pdf', { gone: true })
   const file = new AttachedFile()

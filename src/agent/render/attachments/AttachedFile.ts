@@ -36,7 +36,8 @@ interface AttachedFileView {
 /** What a card does with its file: one thing at a time, however often it is tapped. */
 export class AttachedFile extends Store<AttachedFileView> {
   #looking: Promise<FileFacts> | undefined
-  #isDeciding = false
+  /** What a tap waits for; another one, or leaving, ends it. */
+  #deciding: symbol | undefined
   #transfer: AbortController | undefined
 
   constructor() {
@@ -52,17 +53,19 @@ export class AttachedFile extends Store<AttachedFileView> {
     return this.#looking
   }
 
-  /** Shows the file where the app can, else saves it. */
-  async open(road: FileRoad) {
-    if (this.#transfer || this.#isDeciding) return
-    this.#isDeciding = true
+  /** Shows the file where the app can, unless the user has gone on to something else by then; others are saved. */
+  async open(road: FileRoad, mayShow: () => boolean = () => true) {
+    if (this.#transfer || this.#deciding) return
+    const deciding = Symbol()
+    this.#deciding = deciding
     const { facts } = this.snapshot()
     const isKnown = facts?.gone || facts?.size !== undefined
     const { size, gone } = isKnown ? facts : await this.look(road)
-    this.#isDeciding = false
-    if (gone) this.change({ note: road.goneText })
-    else if (size !== undefined && canPreviewHostFile(road.name, size)) road.preview()
-    else await this.bring(road, 'save')
+    if (this.#deciding !== deciding) return
+    this.#deciding = undefined
+    if (gone) return this.change({ note: road.goneText })
+    if (size === undefined || !canPreviewHostFile(road.name, size)) return this.bring(road, 'save')
+    if (mayShow()) road.preview()
   }
 
   async bring(road: FileRoad, way: 'save' | 'share') {
@@ -81,6 +84,7 @@ export class AttachedFile extends Store<AttachedFileView> {
 
   /** The user doesn't want the file after all. */
   cancel(note?: string) {
+    this.#deciding = undefined
     this.#transfer?.abort()
     this.#transfer = undefined
     this.change({ percent: undefined, note })

@@ -62,12 +62,12 @@ function HostFile({ path, player, files }: Required<Props> & { files: HostDocume
       const kind = isHtmlName(name) ? 'html' : previewKindOf(name)
       if (kind) files.openDocument({ path, name, kind })
     },
-    async bring(way, onProgress) {
-      await files[way](path, onProgress)
+    async bring(way, onProgress, signal) {
+      await files[way](path, onProgress, signal)
       return undefined
     },
   }
-  const { file, facts, percent, note } = useAttachedFile(road)
+  const { file, open, facts, percent, note } = useAttachedFile(road)
   const lookAgain = useEffectEvent(() => file.look(road))
   const isLost = facts?.unreadable === true
   useEffect(() => (isLost ? files.onReturn?.(() => void lookAgain()) : undefined), [isLost])
@@ -81,7 +81,7 @@ function HostFile({ path, player, files }: Required<Props> & { files: HostDocume
         pct={percent}
         meta={attachmentSizeLabel(facts, tr)}
         caption={files.where ? fillPlaceholders(tr('在「{name}」上'), { name: files.where }) : null}
-        onOpen={() => void file.open(road)}
+        onOpen={open}
       />
       <FileNote>{note}</FileNote>
     </>

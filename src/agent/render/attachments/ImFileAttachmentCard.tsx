@@ -51,7 +51,8 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
     async bring(way, onProgress, signal) {
       let source: Awaited<ReturnType<typeof downloadChatFile>>
       try {
-        const size = facts?.size
+        // Known by now, though the card may not be drawn with it yet: a large file gets more time.
+        const size = file.snapshot().facts?.size
         source = await downloadChatFile(ctl, fileId, { account, name, size, onProgress, signal })
       } catch (error) {
         return error instanceof ChatFileGone ? error.message : `${tr('下载失败')}: ${errorMessage(error)}`
@@ -64,7 +65,7 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
       )
     },
   }
-  const { file, facts, percent, note } = useAttachedFile(road)
+  const { file, open, facts, percent, note } = useAttachedFile(road)
   const size = facts?.size ?? 0
   const isRunning = percent !== undefined
   const hand = (way: 'save' | 'share', close: Close) => () => {
@@ -83,7 +84,7 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
         })}
         pct={percent}
         meta={facts?.gone ? '' : attachmentSizeLabel(facts, tr)}
-        onOpen={() => void file.open(road)}
+        onOpen={open}
         onCancel={isRunning ? () => file.cancel(tr('已取消下载')) : undefined}
       />
       <FileNote>{note}</FileNote>

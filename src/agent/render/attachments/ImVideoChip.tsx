@@ -9,6 +9,7 @@ import { VideoBubble } from '#media/cards/VideoBubble.tsx'
 import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
 import { errorMessage } from '#relay/errors.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { type Account, ChatCtlContext } from '../contexts.ts'
 import { FileNote } from './FileNote.tsx'
 
@@ -26,6 +27,7 @@ export function ImVideoChip(props: Props) {
 function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
   const tr = useTr()
   const watching = useOver<string>()
+  const beginWish = useStillWanted()
   const [isLoading, setIsLoading] = useState(false)
   const [savePct, setSavePct] = useState<number>()
   const [problem, setProblem] = useState<string>()
@@ -34,8 +36,10 @@ function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
     if (isLoading) return
     setProblem(undefined)
     setIsLoading(true)
+    const isStillWanted = beginWish()
     try {
-      watching.open(await videoStreamUrl(ctl, fileId))
+      const url = await videoStreamUrl(ctl, fileId)
+      if (isStillWanted()) watching.open(url)
     } catch (error) {
       setProblem(tr(errorMessage(error)))
     }

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AttachedFile, type FileRoad } from './AttachedFile.ts'
 
@@ -10,5 +11,6 @@ export function useAttachedFile(road: FileRoad) {
     void look()
     return () => file.cancel()
   }, [file])
-  return { file, ...useStore(file) }
+  const isStillWanted = useStillWanted()
+  return { file, open: () => void file.open(road, isStillWanted()), ...useStore(file) }
 }

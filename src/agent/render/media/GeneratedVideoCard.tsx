@@ -13,6 +13,7 @@ import { mediaSourceItem } from '#shared/media/mediaItems.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
 import { AiReportContext, ForwardContext, HostVideoSourceContext } from '../contexts.ts'
 import { generatedVideoFile } from './generatedVideoFile.ts'
@@ -38,6 +39,7 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
   const [percent, setPercent] = useState<number>()
   const [isSaving, setIsSaving] = useState(false)
   const [isOpen, setIsOpen] = useState(false)
+  const beginWish = useStillWanted()
   const [problem, setProblem] = useState<string>()
   const leaving = useRef<AbortController>(undefined)
   useEffect(() => {
@@ -52,11 +54,12 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
   const load = async () => {
     if (!path || !bring || percent !== undefined) return
     const { signal } = leaving.current!
+    const isStillWanted = beginWish()
     setProblem(undefined)
     setPercent(0)
     try {
       setVideo(await bring(path, setPercent, signal))
-      setIsOpen(isUnfolding)
+      setIsOpen(isUnfolding && isStillWanted())
     } catch (failure) {
       if (!isAbortError(failure)) setProblem(tr(errorMessage(failure)))
     }

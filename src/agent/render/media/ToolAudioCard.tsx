@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useEffect, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
 import { useTr } from '#i18n/locale.ts'
 import { HostDocumentContext } from '#markdown/HostDocumentContext.ts'
@@ -63,11 +63,17 @@ export function HostSound({ path, onUnplayable }: { path: string; onUnplayable: 
   const bring = useContext(HostAudioSourceContext)
   const [sound, setSound] = useState<CachedHostFile>()
   const [problem, setProblem] = useState<string>()
+  const leaving = useRef<AbortController>(undefined)
+  useEffect(() => {
+    const left = new AbortController()
+    leaving.current = left
+    return () => left.abort()
+  }, [])
   useEffect(() => () => sound?.release(), [sound])
   const resolve = async () => {
     setProblem(undefined)
     try {
-      const found = await bring?.(path)
+      const found = await bring?.(path, undefined, leaving.current!.signal)
       setSound(found)
       return found?.url
     } catch (failure) {

@@ -8,6 +8,7 @@ import { blobToBase64 } from '#shared/text/base64.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
 import {
   HostAudioSourceContext,
+  type HostFileSource,
   HostMediaReaderContext,
   HostVideoSourceContext,
   ReplyActionsContext,
@@ -81,6 +82,20 @@ test('a video whose transfer failed says why, and can be fetched again', async (
   await fetch.click()
   await expect.poll(() => container.querySelector('video')?.src).toBe(file.url)
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('a sound isn’t fetched any further once its card has gone', async () => {
+  const bring = vi.fn<HostFileSource>(() => new Promise(() => {}))
+  const { unmount } = await render(
+    <HostAudioSourceContext value={bring}>
+      <ToolAudioCard path="/a.wav" />
+    </HostAudioSourceContext>,
+  )
+  await page.getByRole('button', { name: '播放', exact: true }).click()
+  const [, , signal] = bring.mock.lastCall!
+  expect(signal?.aborted).toBe(false)
+  await unmount()
+  expect(signal?.aborted).toBe(true)
 })
 
 test('what the computer says of a sound is translated', async () => {

@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { selectableMessageText } from '#shared/im/previews.ts'
@@ -62,7 +63,8 @@ export class MessageActs {
 
   readAloud = () =>
     void import('#voice/speech/speaker.ts').then(
-      ({ readAloud }) => readAloud(wordsOf(this.message)),
+      ({ readAloud }) =>
+        readAloud(wordsOf(this.message)).catch((error: unknown) => showToast(tr(errorMessage(error)))),
       () => showToast(tr('操作失败')),
     )
 
