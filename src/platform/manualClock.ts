@@ -51,20 +51,23 @@ export class ManualClock implements Clock {
 }
 
 let underWay = 0
-const { subtle } = crypto
-for (const name of ['decrypt', 'deriveBits', 'digest', 'encrypt', 'importKey', 'sign'] as const) {
-  const work = subtle[name] as (...given: unknown[]) => Promise<unknown>
-  Object.assign(subtle, {
-    [name](...given: unknown[]) {
-      underWay++
-      return work.apply(subtle, given).finally(() => underWay--)
-    },
-  })
+function count<Platform extends object>(platform: Platform, names: readonly (keyof Platform)[]) {
+  for (const name of names) {
+    const work = platform[name] as (...given: unknown[]) => Promise<unknown>
+    Object.assign(platform, {
+      [name](this: unknown, ...given: unknown[]) {
+        underWay++
+        return work.apply(this, given).finally(() => underWay--)
+      },
+    })
+  }
 }
+count(crypto.subtle, ['decrypt', 'deriveBits', 'digest', 'encrypt', 'importKey', 'sign'])
+count(Blob.prototype, ['arrayBuffer'])
 
 /**
- * Lets every promise that can settle do so, those behind the platform's cryptography included: it works beside the
- * page, and takes as long as the machine is busy.
+ * Lets every promise that can settle do so, those behind the platform's cryptography and files included: these work
+ * beside the page, and take as long as the machine is busy.
  */
 export async function settled() {
   do await new Promise((resolve) => setTimeout(resolve))

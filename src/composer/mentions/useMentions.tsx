@@ -4,10 +4,9 @@ import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { MentionPickerSheet } from '#people/picker/MentionPickerSheet.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { activeMentionQuery, applyMentionCompletion, type MentionQuery } from '#shared/im/atMenus.ts'
-import type { Person } from '#shared/im/mentions.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type ComposerField, setComposerCaret } from '../composerText.ts'
-import { type MentionGroup, mentionable, mentionRoster } from './mentionPeople.ts'
+import { type MentionGroup, mentionRoster } from './mentionPeople.ts'
 
 /** Those who can be mentioned, as far as they are known by now. */
 interface MentionPeople {
@@ -31,18 +30,12 @@ interface Options {
 
 /** An "@" that is typed asks who is meant. */
 export function useMentions({ ctl, draft, field, me, people }: Options) {
-  const names = useContactNameResolver(ctl)
   const [mention, setMention] = useState<MentionQuery>()
 
   /** What the user has typed, in place of the text before. */
   const edited = (before: string, text: string, { end }: { end: number }) => {
     const found = people && activeMentionQuery(before, text, end)
     if (found) setMention(found)
-  }
-  /** Everybody whom the text may mention, as far as they are loaded. */
-  const known = (): readonly Person[] => {
-    const info = people?.snapshot().info
-    return info ? mentionable(mentionRoster(info, names)) : []
   }
   const write = (text: string, caret: number) => {
     flushSync(() => {
@@ -71,7 +64,7 @@ export function useMentions({ ctl, draft, field, me, people }: Options) {
       }}
     />
   )
-  return { edited, menu, people: known }
+  return { edited, menu }
 }
 
 interface Props {

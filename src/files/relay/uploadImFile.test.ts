@@ -90,7 +90,7 @@ test.each<[string, Record<string, Step[]>, unknown, string[]]>([
   [
     'an upload that the relay forgot twice',
     { 'chunk 0': [answers(404)], complete: [answers(404)] },
-    { ok: false, error: '上传中断,请重试' },
+    { ok: false, error: '上传中断,请重试', unanswered: true },
     ['init', 'chunk 0', 'init', 'chunk 0', 'chunk 1', 'chunk 2', 'complete'],
   ],
   [
@@ -111,10 +111,17 @@ test('a relay that sends the phone back and forth is given up', async () => {
   expect(asked.length).toBeLessThan(12)
 })
 
-test('a broken network is tried again with growing pauses', async () => {
-  const { result, took } = await upload({ 'chunk 1': Array(9).fill(fails('网络错误')) })
-  expect(result).toEqual({ ok: false, error: '上传失败: 网络错误' })
+test('a broken network is tried again with growing pauses, and then for as long as somebody wants it', async () => {
+  const small = new Blob(['a'])
+  const broken = { 'chunk 0': Array(8).fill(fails('网络错误')) }
+  const { result, took } = await upload(broken, { file: small })
+  expect(result).toEqual({ ok: false, error: '上传失败: 网络错误', unanswered: true })
   expect(took).toBe(700 + 1400 + 2100)
+  const asked = [true, true, false]
+  const mayGoOn = async () => asked.shift()!
+  expect((await upload(broken, { file: small, mayGoOn })).result.ok).toBe(true)
+  expect((await upload({ init: [answers(413)] }, { file: small, mayGoOn })).result.ok).toBe(false)
+  expect(asked).toEqual([false])
 })
 
 test('an old relay is asked again only after an hour', async () => {

@@ -16,6 +16,8 @@ interface Failure {
   aborted?: true
   /** The relay takes whole files only. */
   unsupported?: true
+  /** Nobody has refused it: another try may do. */
+  unanswered?: true
 }
 
 export type ImUploadResult = { ok: true; id: string; name: string; size: number; sha256?: string } | Failure
@@ -33,6 +35,8 @@ export interface ImUploadOptions {
    * a restart of the app.
    */
   resumeKey?: string
+  /** Asked when the relay couldn't be had: whether to go on, after whatever pause. */
+  mayGoOn?: () => Promise<boolean>
   transport?: UploadTransport
   clock?: Clock
   sessions?: UploadSessions
@@ -50,14 +54,24 @@ export const imUploadSupport = new Map<string, { ok: boolean; at: number }>()
 const storedSessions = new UploadSessions(keyValue)
 
 /** Puts a file into the relay's store of chat files, part by part. Whatever goes wrong stands in the result. */
-export const uploadImFile = (options: ImUploadOptions): Promise<ImUploadResult> => new Upload(options).run()
+export async function uploadImFile(options: ImUploadOptions): Promise<ImUploadResult> {
+  for (;;) {
+    const result = await new Upload(options).run()
+    if (result.ok || !result.unanswered || !(await options.mayGoOn?.())) return result
+  }
+}
 
 /** The relay has forgotten the upload. */
 const lost = Symbol('lost')
 
 const isSuccess = (status: number) => status >= 200 && status < 300
 const isRefusal = (status: number) => status >= 400 && status < 500
-const failure = (error: string): Failure => ({ ok: false, error })
+const mayPass = (status: number) => !isRefusal(status) || status === 401 || status === 429
+const failure = (error: string, isUnanswered = false): Failure => ({
+  ok: false,
+  error,
+  ...(isUnanswered && { unanswered: true }),
+})
 const refusalText = ({ body }: UploadReply, otherwise: string) =>
   typeof body.error === 'string' && body.error ? body.error : otherwise
 
@@ -91,7 +105,7 @@ class Upload {
       const begun = await this.#begin()
       result = typeof begun === 'string' ? await this.#send(begun, 0) : begun
     }
-    if (result === lost) return failure(tr('上传中断,请重试'))
+    if (result === lost) return failure(tr('上传中断,请重试'), true)
     if (resumeKey && result.ok) this.#sessions.drop(resumeKey)
     return result
   }
@@ -104,7 +118,7 @@ class Upload {
       if (status === 404) return { ok: false, unsupported: true } as const
       return ok ? (body.uploadId as string) : undefined
     })
-    return begun ?? failure(tr('上传失败'))
+    return begun ?? failure(tr('上传失败'), true)
   }
 
   async #send(uploadId: string, from: number): Promise<ImUploadResult | typeof lost> {
@@ -135,7 +149,7 @@ class Upload {
         const value = read(reply)
         if (value !== undefined) return value
         if (isRefusal(reply.status)) return this.#refused(reply)
-      } else if (attempt === stepAttempts) return failure(`${tr('上传失败')}: ${reply.message}`)
+      } else if (attempt === stepAttempts) return failure(`${tr('上传失败')}: ${reply.message}`, true)
       if (attempt < stepAttempts) await sleep(pauseMs * attempt, this.#clock)
     }
     return undefined
@@ -163,7 +177,7 @@ class Upload {
       }
       if (typeof trouble !== 'string') return trouble
       const failures = cursor.failed()
-      if (failures === undefined) return failure(trouble)
+      if (failures === undefined) return failure(trouble, !('status' in reply) || mayPass(reply.status))
       await sleep(pauseMs * failures, this.#clock)
     }
     return undefined
@@ -212,11 +226,11 @@ class Upload {
     return typeof auth === 'function' ? auth() : auth
   }
 
-  /** What the relay has of the file is of no use any more, unless only the token was too old: the next try begins anew. */
+  /** What the relay has of the file is of no use any more, unless it only wants to be asked later or with a new token. */
   #refused(reply: UploadReply): Failure {
     const { resumeKey } = this.#options
-    if (resumeKey && reply.status !== 401) this.#sessions.drop(resumeKey)
-    return failure(refusalText(reply, `HTTP ${reply.status}`))
+    if (resumeKey && !mayPass(reply.status)) this.#sessions.drop(resumeKey)
+    return failure(refusalText(reply, `HTTP ${reply.status}`), mayPass(reply.status))
   }
 
   #report = (bytes: number) => this.#options.onProgress?.(bytes, this.#parts.size)

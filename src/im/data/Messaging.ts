@@ -73,7 +73,8 @@ export class Messaging {
     const { chats, notice, threads } = this
     const files = new OutgoingFiles(surroundings.keptFiles, signIn.me)
     const parts = { chats, files, notice, signIn, surroundings, threads }
-    this.outbox = new Outbox({ ...parts, rename: this.rename.bind(this) })
+    const groupOf = (conv: string) => this.groups.of(conv)
+    this.outbox = new Outbox({ ...parts, groupOf, rename: this.rename.bind(this) })
     this.sending = new Sending({ ...parts, outbox: this.outbox })
     const { transfers } = this.sending
     this.files = new MessageFiles({ clock: surroundings.clock, notice, signIn, transfers })

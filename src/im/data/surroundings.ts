@@ -1,10 +1,13 @@
+import { storedSession } from '#account/storedSession.ts'
 import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { type PeopleNames, peopleNames } from '#people/contacts/names.ts'
 import { ingestColleagueAvatars } from '#people/faces/colleagues/AgentAvatarStore.ts'
+import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { type Network, network } from '#platform/network.ts'
 import { type Windows, windows } from '#platform/windows.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
@@ -15,7 +18,6 @@ import { type ImThreadCache, keptThreads } from './threads/ImThreadCache.ts'
 /** What the messaging needs beside the relay. */
 export interface Surroundings {
   clock: Clock
-  network: Network
   /** For what the first drawing needs. */
   keyValue: KeyValueStore
   keptThreads: ImThreadCache
@@ -28,6 +30,9 @@ export interface Surroundings {
   ingestColleagueAvatars(colleagues: readonly unknown[]): void
   /** Ids of the user's AI colleagues that answer nobody else. */
   personalColleagues(ctl: MessagingController): readonly string[]
+  peopleNames(ctl: MessagingController): Pick<PeopleNames, 'fieldsOf'>
+  /** The relay of the sign-in that the phone has stored, known before any can be reached. */
+  storedRelay(): string | undefined
   /** Nobody sees the page. */
   isHidden(): boolean
   /** Calls back when somebody may see it again. */
@@ -36,7 +41,6 @@ export interface Surroundings {
 
 export const surroundingsOfPage: Surroundings = {
   clock: systemClock,
-  network,
   keyValue,
   keptThreads,
   outbox: outboxStorage,
@@ -47,6 +51,9 @@ export const surroundingsOfPage: Surroundings = {
     rosterFor(ctl as MultiNodeController)
       .snapshot()
       .rows.flatMap(({ id, kind }) => (kind === 'oa' ? id : [])),
+  peopleNames: (ctl) =>
+    peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl as MultiNodeController).snapshot().orgs),
+  storedRelay: () => storedSession.url,
   isHidden: () => document.visibilityState === 'hidden',
   onSeen: (listener) => onAppActiveChange((isActive) => isActive && listener()),
 }

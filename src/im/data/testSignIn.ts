@@ -47,6 +47,7 @@ export async function signInTo(
   const surroundings = testSurroundings(systemClock, {
     ...phone,
     windows: window,
+    storedRelay: () => controller.httpAuth()?.base,
     isHidden: () => page.isHidden,
     onSeen: seen.add,
   })

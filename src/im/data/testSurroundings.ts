@@ -18,11 +18,12 @@ export const memoryPhone = () => ({
 export const testSurroundings = (clock: Clock, phone: Partial<Surroundings> = {}): Surroundings => ({
   ...memoryPhone(),
   clock,
-  network: { isDown: () => false, onChange: () => () => {} },
   windows: new TestWindow(),
   uploadTransport: sendWithFetch,
   ingestColleagueAvatars: () => {},
   personalColleagues: () => [],
+  peopleNames: () => ({ fieldsOf: (account) => ({ account }) }),
+  storedRelay: () => undefined,
   isHidden: () => false,
   onSeen: () => () => {},
   ...phone,

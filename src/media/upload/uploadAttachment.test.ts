@@ -55,12 +55,20 @@ test('a relay that takes no parts gets the file as a whole, again after a failur
   expect(result).toEqual({ ok: true, body })
 })
 
-test.each<[string, (Error | UploadReply)[], string]>([
-  ['a refusal is final', [{ status: 413, body: { error: '文件太大' } }], '文件太大'],
-  ['three failures are enough', Array(3).fill({ status: 500, body: {} }), '上传失败 (HTTP 500)'],
-  ['a dead network is named', Array(3).fill(new Error('超时')), '上传失败: 超时'],
-])('%s', async (_, answers, error) => {
-  expect((await upload(page, ...answers)).result).toEqual({ ok: false, error })
+test.each<[string, (Error | UploadReply)[], object]>([
+  ['a refusal is final', [{ status: 413, body: { error: '文件太大' } }], { error: '文件太大' }],
+  [
+    'three failures are enough',
+    Array(3).fill({ status: 500, body: {} }),
+    { error: '上传失败 (HTTP 500)', unanswered: true },
+  ],
+  [
+    'a dead network is named',
+    Array(3).fill(new Error('超时')),
+    { error: '上传失败: 超时', unanswered: true },
+  ],
+])('%s', async (_, answers, failure) => {
+  expect((await upload(page, ...answers)).result).toEqual({ ok: false, ...failure })
 })
 
 test('a picture that the phone is still writing isn’t sent in half', async () => {

@@ -3,6 +3,7 @@ import { imageDimsOf } from '#files/relay/chatMedia.ts'
 import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { uploadImFile } from '#files/relay/uploadImFile.ts'
 import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
@@ -20,8 +21,11 @@ const timeoutFor = (size: number) => Math.min(2_700_000, 120_000 + Math.round(si
 
 export type UploadedAttachment =
   | { ok: true; body: ImFileBody }
-  /** Without an error it was cancelled. `notice` says more where the error stands beside the file already. */
-  | { ok: false; error?: string; notice?: string }
+  /**
+   * Without an error it was cancelled. `notice` says more where the error stands beside the file already; `unanswered`
+   * is what nobody has refused.
+   */
+  | { ok: false; error?: string; notice?: string; unanswered?: true }
 
 interface Upload {
   attachment: Attachment
@@ -35,12 +39,15 @@ interface Upload {
   onProgress: (kind: 'prep' | 'up', pct: number, phase?: string) => void
   /** Hears of a picture that has just been read. */
   onRead: (file: File) => void
+  /** Asked when the relay couldn't be had: whether to go on, after whatever pause. */
+  mayGoOn?: () => Promise<boolean>
   transport?: UploadTransport
+  clock?: Clock
 }
 
 /** Brings one file of a message to the relay, with what chats show of it. */
 export async function uploadAttachment(upload: Upload): Promise<UploadedAttachment> {
-  const { attachment, auth, body, key, onProgress, onRead, signal, transport } = upload
+  const { attachment, auth, body, clock, key, mayGoOn, onProgress, onRead, signal, transport } = upload
   if (!auth()) {
     const error = tr('附件尚未上传，请联网后重试；关闭应用后可能需要重新选择')
     return { ok: false, error }
@@ -64,7 +71,7 @@ export async function uploadAttachment(upload: Upload): Promise<UploadedAttachme
     name,
     signal,
     onProgress: (loaded: number, total: number) => onProgress('up', percentOf(loaded, total)),
-    ...(transport && { transport }),
+    ...definedFields({ clock, mayGoOn, transport }),
   }
   let sent = await uploadImFile({ ...common, file: source, resumeKey: key })
   if (!sent.ok && sent.unsupported) {
@@ -75,7 +82,10 @@ export async function uploadAttachment(upload: Upload): Promise<UploadedAttachme
     }
     sent = await uploadWholeFile({ ...common, file, timeoutMs: timeoutFor(source.size) })
   }
-  if (!sent.ok) return sent.aborted ? { ok: false } : { ok: false, error: sent.error || tr('上传失败') }
+  if (!sent.ok) {
+    const { aborted, error = tr('上传失败'), unanswered } = sent
+    return aborted ? { ok: false } : { ok: false, error, ...(unanswered && { unanswered }) }
+  }
   const video = body.voice ? undefined : await uploadVideoPoster(attachment, auth, transport)
   const image = source instanceof File ? await imageDimsOf(source) : undefined
   if (signal.aborted) return { ok: false }

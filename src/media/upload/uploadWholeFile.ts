@@ -13,6 +13,8 @@ interface WholeUpload {
   timeoutMs: number
   /** Sends it again when the relay can't be reached. */
   retries?: boolean
+  /** Asked when that didn't help: whether to go on, after whatever pause. */
+  mayGoOn?: () => Promise<boolean>
   signal?: AbortSignal | undefined
   onProgress?: (loaded: number, total: number) => void
   transport?: UploadTransport
@@ -26,6 +28,7 @@ export async function uploadWholeFile({
   name,
   timeoutMs,
   retries = true,
+  mayGoOn,
   signal,
   onProgress,
   transport = imUploadTransport,
@@ -55,7 +58,8 @@ export async function uploadWholeFile({
       error = `${tr('上传失败')}: ${(reason as Error).message}`
     }
     const delay = retryDelaysMs[attempt]
-    if (isFinal || delay === undefined) return { ok: false, error }
-    await sleep(delay, clock)
+    if (isFinal || (delay === undefined && !(await mayGoOn?.())))
+      return { ok: false, error, ...(!isFinal && { unanswered: true }) }
+    if (delay !== undefined) await sleep(delay, clock)
   }
 }

@@ -108,7 +108,7 @@ export function ChatDock({ above, children }: Props) {
 
   const focusField = () => visit.field.current?.focus({ preventScroll: true })
   const closeTray = () => setIsTrayOpen(false)
-  const send = () => void submitComposer(messaging, visit.conv, mentions.people)
+  const send = () => void submitComposer(messaging, visit.conv)
   const talk = (on: boolean) => {
     closeTray()
     if (on) drawer.close()

@@ -107,7 +107,10 @@ export function followRelay(messaging: Messaging) {
     }),
     watchKeyValue(messaging.sending.composers.follow),
     listen('tovra:im-shown', look),
-    surroundings.onSeen(look),
+    surroundings.onSeen(() => {
+      outbox.queue.returned()
+      look()
+    }),
     surroundings.clock.every(roundMs, round),
   ]
   return () => {

@@ -1,23 +1,21 @@
 import { tr } from '#i18n/locale.ts'
 import { isPrivateAiChat, newChatPeer } from '#shared/im/conversationIds.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import type { Chats } from '../chats/Chats.ts'
-import type { MessagingSignIn } from '../MessagingSignIn.ts'
+import { revokeMessage } from '../live/revokeMessage.ts'
 import type { Notice } from '../Notice.ts'
 import type { OutgoingFiles } from '../send/files/OutgoingFiles.ts'
-import type { Surroundings } from '../surroundings.ts'
 import type { LocalMessage } from '../threads/LocalRows.ts'
-import type { Threads } from '../threads/Threads.ts'
 import { Courier, type SendAck } from './Courier.ts'
+import { type FinishParts, finishMessage } from './finishMessage.ts'
 import { KeptQueue } from './KeptQueue.ts'
 import { queuedRows, rowsWithLocalFiles, type SendQueueEntry } from './queuedMessages.ts'
-import { relayBaseOf, roadsOf } from './roads.ts'
+import { relayBaseOf, roadsOf, signedInBaseOf } from './roads.ts'
+import { SendingTime } from './SendingTime.ts'
 import { SendQueue } from './SendQueue.ts'
 
-interface Parts {
-  signIn: MessagingSignIn
-  surroundings: Surroundings
+interface Parts extends FinishParts {
   chats: Chats
-  threads: Threads
   notice: Notice
   files: OutgoingFiles
   /** The relay has given a new chat an id of its own. */
@@ -27,19 +25,24 @@ interface Parts {
 /** What this phone sends: the queue, and the rows that show in each conversation how its messages stand. */
 export class Outbox {
   readonly queue: SendQueue
+  readonly time: SendingTime
   readonly #shown = new WeakSet<SendQueueEntry>()
 
   constructor(private readonly parts: Parts) {
     const { notice, signIn, surroundings, threads } = parts
     const { clock, outbox, windows } = surroundings
+    this.time = new SendingTime(surroundings)
     this.queue = new SendQueue({
       clock,
+      time: this.time,
       windows,
       kept: new KeptQueue(outbox, signIn.me, clock),
       courier: new Courier({ clock, ...roadsOf(signIn) }),
       relayBase: () => relayBaseOf(signIn),
+      signedInBase: () => signedInBaseOf(signIn, surroundings),
       isCurrent: signIn.isCurrent,
       currentId: threads.currentId,
+      finish: (entry) => finishMessage(parts, entry),
       onSettled: this.#settleQueuedMessage,
       onFailed: (_, error) => notice.showImNotice(error),
       onGone: this.#gone,
@@ -53,9 +56,29 @@ export class Outbox {
       for (const entry of this.queue.items()) void this.#show(entry)
       this.queue.flush()
     })
-    threads.pulled.add(
-      (_, rows) => void this.queue.remove(...rows.map(({ id }) => id).filter(this.queue.find)),
-    )
+    threads.pulled.add((conv, rows) => {
+      void this.queue.remove(...rows.map(({ id }) => id).filter(this.queue.find))
+      for (const row of rows) if (this.queue.wasDeleted(row.id)) void this.#withdraw(conv, row)
+    })
+  }
+
+  /** Deletes a message that doesn't count as sent; should the relay have it all the same, it is withdrawn. */
+  async discard(conv: string, id: string) {
+    const { threads } = this.parts
+    const sent = threads
+      .of(conv)
+      .snapshot()
+      .rows.find((row) => row.id === id && row.seq > 0)
+    if (sent) return this.#withdraw(conv, sent)
+    // One that is about to enter the queue looks for its row first.
+    threads.of(conv).local.remove(id)
+    await this.queue.discard(id)
+  }
+
+  async #withdraw(conv: string, { id, seq, type }: ImMessage) {
+    const deleted = this.queue.remove(id)
+    if (type !== 'revoked') await revokeMessage(this.parts, conv, seq)
+    await deleted
   }
 
   /** The rows of a message as its conversation shows them. */
@@ -99,20 +122,14 @@ export class Outbox {
     if (signIn.isCurrent() && !this.queue.find(clientId)) threads.of(convKey).local.remove(clientId)
   }
 
-  #settleQueuedMessage = (entry: SendQueueEntry, { conv, messages, seq }: SendAck) => {
+  #settleQueuedMessage = (entry: SendQueueEntry, { at, conv, messages, seq }: SendAck) => {
     const { chats, rename, threads } = this.parts
     const known = threads.currentId(entry.convKey)
+    // The relay keeps the parts of a message to an assistant under ids of their own.
+    const parts = messages ?? [{ seq, at: at || entry.queuedAt }]
+    if (seq) threads.of(known).settle(entry.clientId, parts)
     if (newChatPeer(known) !== undefined && conv) return rename(known, conv)
-    if (messages) this.#mergePrivateRows(entry, messages)
     void threads.catchUp(conv || known, seq)
     if (isPrivateAiChat(entry.convKey)) chats.refreshSoon()
-  }
-
-  /** The relay keeps the parts of a message to an assistant under ids of their own. */
-  #mergePrivateRows(entry: SendQueueEntry, messages: NonNullable<SendAck['messages']>) {
-    const thread = this.parts.threads.of(entry.convKey)
-    const rows = queuedRows(entry)
-    if (messages.every(({ seq }) => thread.find(seq))) thread.local.remove(entry.clientId)
-    else thread.local.rename(new Map(rows.map(({ id }, at) => [id, messages[at]?.id ?? id])))
   }
 }

@@ -7,21 +7,26 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Courier, Delivery, SendAck } from './Courier.ts'
 import type { KeptQueue, QueueEdit } from './KeptQueue.ts'
-import { isWaitingForFiles, type SendQueueEntry } from './queuedMessages.ts'
+import { isWaitingForFiles, type QueuedArgs, type SendQueueEntry } from './queuedMessages.ts'
+import type { SendingTime } from './SendingTime.ts'
 
-const sendingTimeoutMs = 30_000
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
 
 interface SendQueueParts {
   kept: KeptQueue
   courier: Pick<Courier, 'deliver' | 'socketReturned'>
   clock: Clock
+  time: SendingTime
   windows: Windows
   /** The relay that the app uses now, as soon as that is known. */
   relayBase(): string | undefined
+  /** The relay of the sign-in, also while none can be reached. */
+  signedInBase(): string | undefined
   isCurrent(): boolean
   /** The id that a chat has by now. */
   currentId(conv: string): string
+  /** What a message says by the time it leaves; nothing while that can't be told. */
+  finish(entry: SendQueueEntry): Promise<QueuedArgs | undefined>
   onSettled(entry: SendQueueEntry, ack: SendAck): void
   onFailed(entry: SendQueueEntry, error: string): void
   /** Another window has sent or deleted it. */
@@ -53,8 +58,10 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #dropAttempt: ((id: string) => void) | undefined
   /** No longer wanted, though the phone still has them for a moment. */
   readonly #dropped = new Set<string>()
-  /** When a message last stopped keeping others back: their time begins only then. */
-  #freedAt = 0
+  /** Those whose end gives the others no new time. */
+  readonly #givenUp = new Set<string>()
+  /** The user has deleted them when they might have been at the relay. */
+  #deleted: ReadonlySet<string> = new Set()
 
   constructor(private readonly parts: SendQueueParts) {
     super({ entries: [] })
@@ -77,8 +84,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   /** Takes messages in, all or none; false when the phone can't keep them. */
   enqueue = async (...messages: SendQueueEntry[]): Promise<boolean> => {
-    const { clock, relayBase, windows } = this.parts
-    const base = relayBase()
+    const { clock, signedInBase, windows } = this.parts
+    const base = signedInBase()
     if (!base) return false
     const more = { relayBase: base, pendingSince: clock.now(), window: windows.own }
     const isDone = await this.#change((entries) => [
@@ -91,13 +98,20 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     return isDone
   }
 
-  /** Sends a message that was given up. One that no relay is known for goes to that of now. */
-  retry = async (id: string): Promise<boolean> => {
-    const { clock, relayBase } = this.parts
+  /**
+   * Sends a message that was given up. One that no relay is known for goes to that of now. This window takes it over
+   * from another, which may sleep, unless only that one has its files.
+   */
+  retry = async (id: string, hasFiles = true): Promise<boolean> => {
+    const { clock, relayBase, windows } = this.parts
     const entry = this.find(id)
     const base = relayBase()
     if (!base || !entry?.error || this.isElsewhere(entry)) return false
-    const renewed = { relayBase: base, pendingSince: clock.now() }
+    const renewed = {
+      relayBase: base,
+      pendingSince: clock.now(),
+      ...(hasFiles && { window: windows.own }),
+    }
     const isDone = await this.#change(edited(id, ({ error: _, ...rest }) => ({ ...rest, ...renewed })))
     if (isDone) this.flush()
     return isDone
@@ -111,6 +125,13 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   fail = (id: string, error: string) => this.edit(id, (entry) => ({ ...entry, error }))
 
+  /** The same for want of an answer: what waited for it has had its time, too, and doesn't leave without it. */
+  async giveUp(id: string, error: string) {
+    this.#givenUp.add(id)
+    await this.fail(id, error)
+    this.#givenUp.delete(id)
+  }
+
   /** The relay has them, or nobody wants them sent any more; the phone may still be taking them in. */
   async remove(...ids: readonly string[]) {
     if (!ids.length) return
@@ -119,11 +140,32 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     this.flush()
   }
 
+  /** The user wants it neither sent nor in the chat; whether it has got there nobody knows yet. */
+  async discard(id: string) {
+    this.#dropAttempt?.(id)
+    const deletedAt = this.parts.clock.now()
+    await this.#drop(new Set([id]), (entries) =>
+      entries.flatMap((entry) => {
+        if (entry.clientId !== id) return entry
+        return entry.held ? [] : { ...entry, deletedAt }
+      }),
+    )
+    this.flush()
+  }
+
+  wasDeleted = (id: string) => this.#deleted.has(id)
+
   /** Sends what can be sent. `wsRecovered` tells that the link has just come back. */
   flush = ({ wsRecovered = false } = {}) => {
     if (wsRecovered) this.parts.courier.socketReturned()
     this.#isAskedAgain = true
     if (!this.#isSending) void this.#send()
+  }
+
+  /** Somebody sees the app again. */
+  returned() {
+    this.parts.time.begin()
+    this.flush()
   }
 
   /** Sees what other windows have done, takes over from those that are closed, and sends what can be sent. */
@@ -173,10 +215,10 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   /** Here at once, so that no other try begins, and then on the phone. */
-  async #drop(ids: ReadonlySet<string>) {
+  async #drop(ids: ReadonlySet<string>, edit = without(ids)) {
     for (const id of ids) this.#dropped.add(id)
     this.#set(without(ids)(this.items()))
-    await this.#note(without(ids))
+    await this.#note(edit)
     for (const id of ids) this.#dropped.delete(id)
   }
 
@@ -184,7 +226,9 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #adopt(stored: readonly SendQueueEntry[]) {
     const { onGone, windows } = this.parts
     const before = this.items()
-    const entries = without(this.#dropped)(stored).map((entry) => {
+    const deleted = stored.filter(({ deletedAt }) => deletedAt !== undefined)
+    this.#deleted = new Set(deleted.map(({ clientId }) => clientId))
+    const entries = without(new Set([...this.#dropped, ...this.#deleted]))(stored).map((entry) => {
       const known = this.find(entry.clientId)
       return known && sameJson(known, entry) ? known : entry
     })
@@ -200,8 +244,12 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   #set(entries: readonly SendQueueEntry[]) {
     const waiting = new Set(entries.filter(isWaitingForFiles).map(({ clientId }) => clientId))
-    const isFreed = this.items().some((entry) => isWaitingForFiles(entry) && !waiting.has(entry.clientId))
-    if (isFreed) this.#freedAt = this.parts.clock.now()
+    const isFreed = this.items().some(
+      (entry) =>
+        isWaitingForFiles(entry) && !waiting.has(entry.clientId) && !this.#givenUp.has(entry.clientId),
+    )
+    // The time of those that it kept back begins only now.
+    if (isFreed) this.parts.time.begin()
     this.change({ entries })
   }
 
@@ -236,15 +284,15 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   /**
-   * What can be sent now, in its order. A text waits for the files that were sent before it in its conversation; a file
-   * waits for nothing.
+   * What can be sent now, in its order. A text waits for the files that were sent before it in its conversation, if they
+   * are on their way from here; a file waits for nothing.
    */
   #due(): readonly SendQueueEntry[] {
     if (!this.parts.isCurrent()) return []
     const waiting = new Set<string>()
     return this.items().filter((entry) => {
       const conv = this.parts.currentId(entry.convKey)
-      if (isWaitingForFiles(entry)) waiting.add(conv)
+      if (isWaitingForFiles(entry) && this.isOwn(entry) && !this.isElsewhere(entry)) waiting.add(conv)
       return this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(conv))
     })
   }
@@ -252,29 +300,30 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #isSendable = (entry: SendQueueEntry) =>
     this.isOwn(entry) && entry.error === undefined && !entry.held && !this.isElsewhere(entry)
 
-  #timeLeft = ({ pendingSince }: SendQueueEntry) =>
-    sendingTimeoutMs - (this.parts.clock.now() - Math.max(pendingSince, this.#freedAt))
-
   async #attempt(entry: SendQueueEntry): Promise<Delivery> {
+    const { courier, finish, relayBase, time } = this.parts
     const givenUp: Delivery = { kind: 'failed', error: tr('发送失败') }
-    const left = this.#timeLeft(entry)
-    if (left <= 0) return givenUp
-    if (this.parts.relayBase() === undefined) return { kind: 'stay' }
+    if (time.left(entry.pendingSince) <= 0) return givenUp
+    if (relayBase() === undefined) return { kind: 'stay' }
     const ending = new AbortController()
     let disarm = () => {}
     const ended = new Promise<Delivery>((resolve) => {
-      disarm = this.parts.clock.after(left, () => resolve(givenUp))
+      disarm = time.whenOver(entry.pendingSince, () => resolve(givenUp))
       this.#dropAttempt = (id) => id === entry.clientId && resolve({ kind: 'stay' })
     })
-    return Promise.race([this.parts.courier.deliver(entry.args, ending.signal), ended]).finally(() => {
+    const delivered = finish(entry).then((args): Delivery | Promise<Delivery> =>
+      args && !ending.signal.aborted ? courier.deliver(args, ending.signal) : { kind: 'stay' },
+    )
+    return Promise.race([delivered, ended]).finally(() => {
       disarm()
       ending.abort()
     })
   }
 
   #pause() {
-    const lefts = this.#due().map(this.#timeLeft)
+    const { time } = this.parts
+    const lefts = this.#due().map(({ pendingSince }) => time.left(pendingSince))
     const step = sendQueueBackoffMs[Math.min(this.#pauses++, sendQueueBackoffMs.length - 1)]!
-    this.#cancelPause = this.parts.clock.after(Math.max(0, Math.min(step, ...lefts)), () => this.flush())
+    this.#cancelPause = time.after(Math.max(0, Math.min(step, ...lefts)), () => this.flush())
   }
 }

@@ -38,7 +38,12 @@ export interface SendQueueEntry {
   held?: true
   /** The window of the app that takes care of it. */
   window?: string
+  /** When the user deleted it. If the relay has it all the same, it is withdrawn. */
+  deletedAt?: number
 }
+
+/** What hasn't turned up until then never will. */
+const deletedForMs = 24 * 3_600_000
 
 /** It waits for its files, and texts after it wait as well. */
 export const isWaitingForFiles = ({ error, held }: SendQueueEntry) => held === true && error === undefined
@@ -157,7 +162,8 @@ const isSendQueueEntry = (value: unknown): value is StoredEntry =>
 /** A message as this or an earlier version of the app has left it on the phone. */
 export function readQueuedMessage(value: unknown, now: number): SendQueueEntry | undefined {
   if (!isSendQueueEntry(value)) return undefined
-  const { args, clientId, convKey, localBody, pendingSince, queuedAt, state, window } = value
+  const { args, clientId, convKey, deletedAt, localBody, pendingSince, queuedAt, state, window } = value
+  if (typeof deletedAt === 'number' && now - deletedAt > deletedForMs) return undefined
   const entry = withFiles(
     definedFields({
       convKey,
@@ -168,6 +174,7 @@ export function readQueuedMessage(value: unknown, now: number): SendQueueEntry |
       relayBase: relayOf(value),
       pendingSince: typeof pendingSince === 'number' ? pendingSince : now,
       window: filledText(window),
+      deletedAt: typeof deletedAt === 'number' ? deletedAt : undefined,
     }),
   )
   const error = filledText(value.error) ?? lossOf(entry, state === 'failed' || value.held === true)

@@ -5,6 +5,7 @@ import type { ImSendResult } from '#relay/socket/ImSends.ts'
 import { readMessages } from '#shared/im/messages.ts'
 import { type PrivateDelivery, validatePrivateSendReply } from '#shared/im/sending.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
 import { type HttpSendResult, readAck } from './Courier.ts'
 import type { QueuedArgs } from './queuedMessages.ts'
 
@@ -12,6 +13,15 @@ import type { QueuedArgs } from './queuedMessages.ts'
 export function relayBaseOf({ ctl }: Pick<MessagingSignIn, 'ctl'>) {
   const base = ctl.httpAuth()?.base
   return base && normalizeRelayUrl(base)
+}
+
+/** The same, or until it is known the relay of the stored sign-in. */
+export function signedInBaseOf(
+  signIn: Pick<MessagingSignIn, 'ctl'>,
+  { storedRelay }: Pick<Surroundings, 'storedRelay'>,
+) {
+  const stored = storedRelay()
+  return relayBaseOf(signIn) ?? (stored && normalizeRelayUrl(stored))
 }
 
 /** Both ways from the queue to the relay. */

@@ -6,8 +6,9 @@ import { relayNodes } from '#relay/http/relayNodes.ts'
 import type { ImSendResult } from '#relay/socket/ImSends.ts'
 import { createOutboxStorage, type OutboxStorage } from '#shared/outboxStorage.ts'
 import { Courier, type HttpSendResult } from './Courier.ts'
-import { imSendQueueKey, KeptQueue, wipeSendQueues } from './KeptQueue.ts'
+import { imSendQueueKey, KeptQueue, wipeSendQueue } from './KeptQueue.ts'
 import { queuedRows, type SendQueueEntry, withSentFile } from './queuedMessages.ts'
+import { SendingTime } from './SendingTime.ts'
 import { SendQueue } from './SendQueue.ts'
 import { TestWindow } from './testWindow.ts'
 
@@ -57,9 +58,12 @@ function open(window = new TestWindow()) {
         return overHttp(id)
       },
     }),
+    time: new SendingTime({ clock, isHidden: () => false }),
     relayBase: () => base,
+    signedInBase: () => base ?? relay,
+    finish: async ({ args }) => args,
     isCurrent: () => isSignedIn,
-    currentId: (conv) => conv,
+    currentId: (conv) => (conv === 'new:lin' ? 'd:1' : conv),
     onSettled: ({ clientId }) => outcomes.push(`${clientId} sent`),
     onFailed: ({ clientId }, error) => outcomes.push(`${clientId}: ${error}`),
     onGone: ({ clientId }) => outcomes.push(`${clientId} gone`),
@@ -181,6 +185,23 @@ test('a text waits for the photos before it, and has all its time once they are 
   expect([received.slice(3), queue.items().map(({ clientId }) => clientId)]).toEqual([['text'], ['2']])
 })
 
+test.each([
+  ['that was sent before the chat had its id', 'new:lin', ['elsewhere']],
+  ['of this chat', 'd:1', ['elsewhere']],
+  ['that only another window can send', 'd:1', ['elsewhere', 'text']],
+  ['for another relay', 'd:1', ['elsewhere', 'text']],
+])('a text waits for a photo before it, if it is on its way: one %s', async (which, convKey, expected) => {
+  if (which.includes('relay')) base = 'https://other.example.org'
+  const first = open()
+  await first.enqueue({ ...photo('1'), convKey })
+  base = relay
+  const queue = which.includes('window') ? open() : first
+  await queue.refresh()
+  await queue.enqueue(message('text'), message('elsewhere', { convKey: 'd:2' }))
+  await clock.advance(1000)
+  expect(received.sort()).toEqual(expected)
+})
+
 test('a relay that wants to be asked less is, also while a text waits for its photo', async () => {
   overSocket = closed
   overHttp = () => later(100).then(refuses(429))
@@ -238,7 +259,7 @@ test('an outbox that can’t be read is laid aside with the next message, and it
   expect([received, await open().ready]).toEqual([['a'], true])
   const isNamed = await new KeptQueue(storage, 'ann', clock).finder()
   expect(['file-1', 'file-2'].map(isNamed)).toEqual([true, false])
-  await wipeSendQueues(storage)
+  await wipeSendQueue(storage, 'ann')
   expect((await new KeptQueue(storage, 'ann', clock).finder())('file-1')).toBe(false)
 })
 
@@ -401,7 +422,7 @@ test('signing out ends it all, also for what comes back late', async () => {
   const queue = open()
   await queue.enqueue(message('a'), message('b'))
   isSignedIn = false
-  await wipeSendQueues(storage)
+  await wipeSendQueue(storage, 'ann')
   answer({ kind: 'err', error: 'no', retryable: false })
   await clock.advance(60_000)
   expect([outcomes, tried.socket, await storage.get(imSendQueueKey('ann'))]).toEqual([[], 1, undefined])

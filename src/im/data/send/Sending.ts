@@ -1,20 +1,21 @@
 import { apkFileName } from '#files/phone/apk.ts'
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
-import { inTime } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { isDirectChat, isGroupChat, newChatWith } from '#shared/im/conversationIds.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
 import { KeptQueue } from '../outbox/KeptQueue.ts'
 import type { Outbox } from '../outbox/Outbox.ts'
 import { rowsWithLocalFiles, type SendQueueEntry } from '../outbox/queuedMessages.ts'
-import { relayBaseOf } from '../outbox/roads.ts'
+import { relayBaseOf, signedInBaseOf } from '../outbox/roads.ts'
+import { PerChat } from '../PerChat.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { baseIdOf } from '../threads/LocalRows.ts'
 import type { Threads } from '../threads/Threads.ts'
@@ -30,8 +31,6 @@ import { PendingSaves } from './PendingSaves.ts'
 const shortestVoiceMs = 600
 const notKept = '消息暂存失败，请重试'
 const relayUnknown = '暂无法确认原服务节点，请联网后重试'
-/** As long as a message that is on its way. */
-const patienceMs = 30_000
 
 interface SendingParts {
   signIn: MessagingSignIn
@@ -74,6 +73,8 @@ export class Sending {
   readonly uploads: Uploads
   readonly files: OutgoingFiles
   readonly #modelSaves = new PendingSaves()
+  /** What was sent first enters the outbox first. */
+  readonly #turns = new PerChat(() => oneAfterAnother())
 
   constructor(private readonly parts: SendingParts) {
     const { chats, files, notice, outbox, signIn, surroundings, threads } = parts
@@ -92,7 +93,9 @@ export class Sending {
       transfers: this.transfers,
       notice,
       auth: lastingAuth(signIn.ctl),
-      line: { ctl: signIn.ctl, surroundings },
+      clock: surroundings.clock,
+      time: outbox.time,
+      onRelayKnown: signIn.onRelayKnown,
       isCurrent: signIn.isCurrent,
       currentId: threads.currentId,
       transport: surroundings.uploadTransport,
@@ -116,7 +119,7 @@ export class Sending {
     // A file goes from the draft to the outbox: in this order it is found in one of them.
     const drafted = new Set(draftFileKeys(keyValue))
     const isQueued = await new KeptQueue(outbox, signIn.me, clock).finder().catch(() => undefined)
-    if (isQueued) this.files.forget(kept.filter((key) => !drafted.has(key) && !isQueued(key)))
+    if (isQueued) void this.files.forget(kept.filter((key) => !drafted.has(key) && !isQueued(key)))
   }
 
   /** A group's next message waits for this choice of a model, so that it reaches the colleague with the new one. */
@@ -156,49 +159,58 @@ export class Sending {
   }
 
   async #sendFile(conv: string, id: string, file: AppPackage | File, body: Omit<ImFileBody, 'fileId'>) {
-    await this.files.add(id, file)
-    const isSent = await this.#sendQuoting(conv, {
-      id,
-      type: 'file',
-      body: JSON.stringify({ fileId: localFileId(id), ...body }),
-    })
+    const isKept = this.files.add(id, file)
+    const part = { id, type: 'file', body: JSON.stringify({ fileId: localFileId(id), ...body }) } as const
+    const isSent = await this.#sendQuoting(conv, part, isKept)
     if (!isSent && !this.parts.outbox.queue.find(id)) this.files.drop(id)
     return isSent
   }
 
-  async #sendQuoting(conv: string, part: OutgoingPart) {
+  async #sendQuoting(conv: string, part: OutgoingPart, isReady?: Promise<unknown>) {
     const composer = this.composers.of(conv)
     const quote = composer.takeQuote()
-    const isSent = await this.queueChatMessage(conv, [part], quote)
+    const isSent = await this.queueChatMessage(conv, [part], quote, isReady)
     if (!isSent && quote && !composer.snapshot().quoteDraft) composer.setQuoteDraft(quote)
     return isSent
   }
 
-  /** Shows the parts of a message at once, and gives them to the outbox: all or none. */
+  /**
+   * Shows the parts of a message at once, and gives them to the outbox, all or none, as soon as they are ready. They
+   * aren't wanted after all if that comes to `false`.
+   */
   async queueChatMessage(
     conv: string,
     parts: readonly OutgoingPart[],
     quoted: ImQuote | undefined,
+    isReady?: Promise<unknown>,
   ): Promise<boolean> {
-    const { notice, outbox, signIn, threads } = this.parts
-    const quote = quoted && withoutWithdrawn(quoted, threads.of(conv).snapshot().rows)
-    const entries = await this.#entriesFor(conv, parts, quote)
-    if (typeof entries === 'string') {
-      notice.showImNotice(entries)
-      return false
-    }
-    for (const { file } of entries.flatMap(rowsWithLocalFiles)) await this.files.preview(file)
-    const thread = threads.of(conv)
-    thread.backToLatest()
-    thread.local.add(...entries.flatMap((entry) => outbox.rowsOf(entry)))
-    const error = await this.#queue(conv, entries)
+    const { notice, signIn, threads } = this.parts
+    const shown = this.#show(conv, parts, quoted)
+    const error = await this.#turns.of(threads.currentId(conv))(async () => {
+      const entries = await shown
+      if (typeof entries === 'string') return entries
+      return (await isReady) === false ? '' : this.#queue(conv, entries)
+    })
     if (error === undefined) {
       notice.withdraw(tr(notKept))
       return true
     }
-    if (signIn.isCurrent()) notice.showImNotice(error)
-    for (const { clientId } of entries) threads.of(conv).local.remove(clientId)
+    if (error && signIn.isCurrent()) notice.showImNotice(error)
+    for (const { id } of parts) threads.of(conv).local.remove(id)
     return false
+  }
+
+  /** The answer is what goes to the outbox, or why nothing can. */
+  async #show(conv: string, parts: readonly OutgoingPart[], quoted: ImQuote | undefined) {
+    const { outbox, threads } = this.parts
+    const quote = quoted && withoutWithdrawn(quoted, threads.of(conv).snapshot().rows)
+    const entries = await this.#entriesFor(conv, parts, quote)
+    if (typeof entries === 'string') return entries
+    for (const { file } of entries.flatMap(rowsWithLocalFiles)) await this.files.preview(file)
+    const thread = threads.of(conv)
+    thread.backToLatest()
+    thread.local.add(...entries.flatMap((entry) => outbox.rowsOf(entry)))
+    return entries
   }
 
   /** Why they can't be sent, if not. */
@@ -208,22 +220,10 @@ export class Sending {
     } catch (error) {
       return tr(errorMessage(error))
     }
-    if (!(await this.#findRelay())) return tr(relayUnknown)
     const { outbox, threads } = this.parts
     // The user may have deleted it while it waited.
     const wanted = entries.filter(({ clientId }) => threads.of(conv).local.find(clientId).length)
     return !wanted.length || (await outbox.queue.enqueue(...wanted)) ? undefined : tr(notKept)
-  }
-
-  /** At the start of the app the relay isn't known yet; until it is, the composer's draft keeps the message safe. */
-  #findRelay() {
-    const { signIn, surroundings } = this.parts
-    if (relayBaseOf(signIn)) return true
-    let stop = () => {}
-    const found = new Promise<boolean>((resolve) => {
-      stop = signIn.onRelayKnown(() => resolve(true))
-    })
-    return inTime(surroundings.clock, patienceMs, found, false).finally(stop)
   }
 
   async #entriesFor(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined) {
@@ -231,9 +231,9 @@ export class Sending {
     const find = () => destinationOf(conv, chats.find(conv))
     const destination = find() ?? (await chats.refreshConversations().then(find))
     const about = { conv, quote, at: surroundings.clock.now() }
-    if (destination && !('path' in destination)) return messagesTo(destination, parts, about)
-    const base = relayBaseOf(signIn)
+    const base = signedInBaseOf(signIn, surroundings)
     if (!destination || !base) return unreachable(parts)
+    if (!('path' in destination)) return messagesTo(destination, parts, about)
     const isSupported = parts.every(({ type }) => type === undefined || type === 'file')
     if (!isSupported) return tr('此消息类型暂不支持发送给 AI')
     return [privateMessageTo(destination, parts, { ...about, base, account: signIn.me })]
@@ -253,21 +253,19 @@ export class Sending {
     const base = relayBaseOf(this.parts.signIn)
     if (!base) return notice.showImNotice(tr(relayUnknown))
     if (!entry.relayBase && !(await confirm(relayQuestion(base)))) return
-    for (const key of localFileKeys(entry))
-      if (queue.isOwn(entry) && !(await this.files.find(key)))
-        return notice.showImNotice(tr('原文件已不在,请重新选择发送'))
+    const found = await Promise.all(localFileKeys(entry).map(this.files.find))
+    const hasFiles = !found.includes(undefined)
+    if (queue.isOwn(entry) && !hasFiles) return notice.showImNotice(tr('原文件已不在,请重新选择发送'))
     const isWanted = queue.find(entry.clientId)?.error !== undefined
-    if (isWanted && !(await queue.retry(entry.clientId))) notice.showImNotice(tr(notKept))
+    if (isWanted && !(await queue.retry(entry.clientId, hasFiles))) notice.showImNotice(tr(notKept))
   }
 
   /** Deletes a message that isn't sent; it never will be. */
   discardLocalMessage = async (conv: string, { id }: Pick<ImMessage, 'id'>) => {
-    const { outbox, threads } = this.parts
+    const { outbox } = this.parts
     const baseId = baseIdOf(id)
     const entry = outbox.queue.find(baseId)
-    // One that is about to enter the queue looks for its row first.
-    threads.of(conv).local.remove(baseId)
-    await outbox.queue.remove(baseId)
+    await outbox.discard(conv, baseId)
     if (entry) this.files.drop(...localFileKeys(entry))
   }
 }

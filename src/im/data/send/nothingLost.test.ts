@@ -88,9 +88,11 @@ test('whatever happens on the way, each message arrives once', async () => {
   )
   const chats = chatsOf(phones.sandbox.world).of(phones.sandbox.world.accounts.get(username)!)
   const ids = convs.map(windows[0]!.idOf)
-  const stored = () => ids.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
+  const rowsOf = (conv: string) => chats.find(({ id }) => id === conv)!.messages
+  const stored = () =>
+    ids.map((conv) => rowsOf(conv).flatMap((row) => (row.type === 'revoke' ? [] : numberOf(row))))
   const arrived = stored().flat().filter(Boolean)
-  // What was deleted may have been at the relay already.
+  // What was deleted may have been at the relay already, and the line too bad to withdraw it.
   const wanted = numbers.filter((number) => !deleted.has(number) || arrived.includes(number))
   expect(arrived.sort((a, b) => a - b)).toEqual(wanted)
   expect(deleted.size).toBeGreaterThan(0)

@@ -11,7 +11,6 @@ export interface OutgoingPart {
   id: string
   type?: 'code' | 'file' | 'location'
   body: string
-  mentions?: readonly string[]
 }
 
 /** Whom a message reaches. */
@@ -48,9 +47,9 @@ export function messagesTo(
 ): SendQueueEntry[] {
   const quoting = parts.find(({ type }) => type === undefined) ?? parts[0]
   return parts.map((part) => {
-    const { body, id, mentions, type } = part
+    const { body, id, type } = part
     const content = type === 'file' ? {} : { body }
-    const args = definedFields({ id, ...destination, type, ...content, mentions })
+    const args = definedFields({ id, ...destination, type, ...content })
     return withFiles({
       convKey: conv,
       clientId: id,

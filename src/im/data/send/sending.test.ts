@@ -46,7 +46,7 @@ const shown = ({ threads }: Messaging, conv: string) =>
   threads
     .of(conv)
     .snapshot()
-    .rows.filter(({ agent, sender }) => !agent && sender === account.username)
+    .rows.filter(({ agent, sender, type }) => !agent && type !== 'system' && sender === account.username)
     .map(
       ({ body, local, type }) =>
         `${type === 'file' ? JSON.parse(body).name : body}${local ? ` ${local}` : ''}`,
@@ -162,24 +162,6 @@ test('what is deleted while it waits for a choice is never sent', async () => {
   await submitted
   expect([shown(messaging, conv), outbox.queue.items()]).toEqual([[], []])
   expect(sending.composers.of(conv).snapshot().text).toBe('')
-})
-
-test('photos that a cut line has stopped go on once it is back, and before the text', async () => {
-  const conv = group()
-  const { messaging } = await start()
-  const restore = changeNetwork(async (address, ask) => {
-    if (address.includes('/upload')) throw new Error('网络错误')
-    return ask()
-  })
-  phones.sandbox.control({ action: 'cut', account: account.username })
-  const composer = messaging.sending.composers.of(conv)
-  composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
-  composer.write('在山顶拍的')
-  await submitComposer(messaging, conv)
-  await new Promise((resolve) => setTimeout(resolve, 3000))
-  expect(shown(messaging, conv)).toEqual(['a.png sending', 'b.png sending', '在山顶拍的 sending'])
-  restore()
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']))
 })
 
 test('the first photos to somebody new both arrive, and the draft goes along to the chat', async () => {
@@ -384,71 +366,71 @@ test('a text that is too long for a message travels as a file', async () => {
   )
 })
 
-test('a group hears who is mentioned; an AI colleague only once AI may be used', async () => {
+/** A group with an AI colleague, and somebody whom the user knows by another name. */
+async function startInGroup() {
   const conv = group()
   const { messaging } = await start()
-  const people = [
-    { username: 'lin', nickname: '小林' },
-    { username: 'agent:小满', nickname: '小满' },
-  ]
-  const composer = messaging.sending.composers.of(conv)
+  await messaging.groups.of(conv).askToAddAgent('col-mia')
+  const fieldsOf = (account: string) => ({ account, ...(account === 'lin' && { remark: '小林' }) })
+  messaging.surroundings.peopleNames = () => ({ fieldsOf })
+  return { composer: messaging.sending.composers.of(conv), conv, messaging }
+}
+
+test('a group hears who is mentioned, also before its people are loaded; an AI colleague only once AI may be used', async () => {
+  const { composer, conv, messaging } = await startInGroup()
+  const overSocket = vi.spyOn(messaging.signIn.ctl, 'imSend')
+  composer.write('@小林 七点见')
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见']))
+  expect(overSocket).toHaveBeenCalledWith(expect.objectContaining({ mentions: ['lin'] }))
+
   consent.accepted = false
   composer.write('@小满 写个提纲')
-  await submitComposer(messaging, conv, () => people)
-  expect([composer.snapshot().text, shown(messaging, conv)]).toEqual(['@小满 写个提纲', []])
-
-  composer.write('@小林 @小满 写个提纲')
+  const declined = submitComposer(messaging, conv)
+  composer.write('八点')
+  await declined
+  expect([composer.snapshot().text, shown(messaging, conv)]).toEqual([
+    '@小满 写个提纲\n八点',
+    ['@小林 七点见'],
+  ])
   consent.ensure.mockResolvedValueOnce(true)
-  let choose = (_: string) => {}
-  const choice = new Promise<string>((resolve) => {
-    choose = resolve
-  })
-  messaging.sending.trackGroupModelSave(conv, choice)
-  const sending = submitComposer(messaging, conv, () => people)
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 @小满 写个提纲 sending']))
-  expect(messaging.outbox.queue.items()).toEqual([])
-  choose('model')
-  await sending
-  expect(messaging.outbox.queue.items()).toMatchObject([{ args: { conv, mentions: ['lin'] } }])
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 @小满 写个提纲']))
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见', '@小满 写个提纲\n八点']))
 })
 
-test('what is sent is what stands there, also after waiting for who is mentioned', async () => {
-  const conv = group()
-  const { messaging } = await start()
-  const { groups, sending } = messaging
-  const composer = sending.composers.of(conv)
+test('what is sent is what stood there at the tap, also after waiting for who is mentioned', async () => {
+  const { composer, conv, messaging } = await startInGroup()
   let load = (_: boolean) => {}
   const loading = new Promise<boolean>((resolve) => {
     load = resolve
   })
-  vi.spyOn(groups.of(conv), 'loadRoster').mockReturnValue(loading)
-  composer.write('@小林 七点见')
-  await submitComposer(messaging, conv)
+  vi.spyOn(messaging.groups.of(conv), 'loadRoster').mockReturnValueOnce(loading)
   consent.accepted = false
   composer.write('@小林 八点见')
   const submitted = submitComposer(messaging, conv)
-  composer.write('@小林 九点见')
+  composer.write('九点')
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 八点见 sending']))
   load(true)
   await submitted
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见', '@小林 九点见']))
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 八点见']))
+  expect(composer.snapshot().text).toBe('九点')
 })
 
 test('whoever has left the chat isn’t asked about AI any more, and finds the text there unsent', async () => {
-  const conv = group()
-  const { messaging } = await start()
-  const { groups, openChat, sending } = messaging
+  const { composer, conv, messaging } = await startInGroup()
+  const { groups, openChat } = messaging
   openChat.loadOpenedThread(conv)
-  vi.spyOn(groups.of(conv), 'loadRoster').mockImplementation(async () => {
+  const { loadRoster } = groups.of(conv)
+  vi.spyOn(groups.of(conv), 'loadRoster').mockImplementation(() => {
     openChat.loadOpenedThread(`s:${account.username}`)
-    return true
+    return loadRoster()
   })
   consent.accepted = false
   consent.ensure.mockClear()
-  sending.composers.of(conv).write('@小满 写个提纲')
-  await submitComposer(messaging, conv, () => [{ username: 'agent:小满', nickname: '小满' }])
+  composer.write('@小满 写个提纲')
+  await submitComposer(messaging, conv)
   expect([consent.ensure.mock.calls, shown(messaging, conv)]).toEqual([[], []])
-  expect(sending.composers.of(conv).snapshot().text).toBe('@小满 写个提纲')
+  expect(composer.snapshot().text).toBe('@小满 写个提纲')
 })
 
 test('a file that another window deletes is no longer uploaded', async () => {

@@ -4,52 +4,36 @@ import { attachmentSize, isImageAttachment } from '#media/picker/handles/attachm
 import { inTime } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { colleagueOfAccount, isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
+import { isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import { imageBatchMarkers } from '#shared/im/fileBodies.ts'
 import { longTextFileName, longTextThreshold } from '#shared/im/longText.ts'
-import { mentionedAccounts, mentionsAgent, type Person } from '#shared/im/mentions.ts'
+import { mentionsAgent } from '#shared/im/mentions.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { Messaging } from '../Messaging.ts'
-import type { ChatComposer, TrayItem, Written } from './composer/ChatComposer.ts'
+import { peopleOfGroup } from '../outbox/finishMessage.ts'
+import type { TrayItem, Written } from './composer/ChatComposer.ts'
 import { localFileId } from './files/OutgoingFiles.ts'
 import type { OutgoingPart } from './outgoing.ts'
 
 const peopleWithinMs = 8000
-const mostMentions = 20
 const mostPrivateFiles = 104
 
-type Mentionable = () => readonly Person[]
-
-const underWay = new WeakSet<ChatComposer>()
-
-/**
- * Sends what stands in a conversation's composer, which is free for the next message at once. `mentionable` gives the
- * people of a group as far as they are loaded.
- */
-export async function submitComposer(
-  messaging: Messaging,
-  conv: string,
-  mentionable: Mentionable = () => [],
-) {
+/** Sends what stands in a conversation's composer, which is free for the next message at once. */
+export async function submitComposer(messaging: Messaging, conv: string) {
   const { notice, sending, signIn } = messaging
   const composer = sending.composers.of(conv)
-  if (underWay.has(composer)) return
-  underWay.add(composer)
-  try {
-    if (composer.isLoading) await composer.ready
-    const isStillThere = sameChatOpen(messaging)
-    const needsConsent = !aiConsentAccepted() && (await mentionsGroupAgent(messaging, conv, mentionable))
-    // Whoever has gone on to another chat isn't asked there.
-    if (needsConsent && !(isStillThere() && (await ensureAiConsent()) && isStillThere())) return
-  } finally {
-    underWay.delete(composer)
-  }
+  if (composer.isLoading) await composer.ready
   if (!isSendable(messaging, conv)) return
   const written = composer.take()
   let isSafe = false
   try {
-    const parts = await partsOf(messaging, conv, written, mentionable())
-    isSafe = await sending.queueChatMessage(conv, parts, written.quote)
+    const text = written.text.trim()
+    const long = isLong(text) ? fileOf(messaging, written.textId, text) : undefined
+    const isReady = Promise.all([isAllowed(messaging, conv, text), long?.isKept]).then(
+      ([isAllowed]) => isAllowed,
+    )
+    const parts = partsOf(conv, written, long?.item)
+    isSafe = await sending.queueChatMessage(conv, parts, written.quote, isReady)
   } catch (error) {
     notice.showImNotice(errorMessage(error))
   }
@@ -57,21 +41,23 @@ export async function submitComposer(
   else if (signIn.isCurrent()) composer.putBack(written)
 }
 
+/** An AI colleague hears only what the user has agreed to. Whoever has gone on to another chat isn't asked there. */
+async function isAllowed(messaging: Messaging, conv: string, text: string) {
+  const isStillThere = sameChatOpen(messaging)
+  if (aiConsentAccepted() || !(await mentionsGroupAgent(messaging, conv, text))) return true
+  return isStillThere() && (await ensureAiConsent()) && isStillThere()
+}
+
 function sameChatOpen({ openChat }: Messaging) {
   const { conv } = openChat.snapshot()
   return () => openChat.snapshot().conv === conv
 }
 
-/** Whether what stands there mentions an AI colleague of the group, whose people are waited for. */
-async function mentionsGroupAgent(
-  { groups, sending, surroundings }: Messaging,
-  conv: string,
-  people: Mentionable,
-) {
-  const text = () => sending.composers.of(conv).snapshot().text
-  if (!isGroupChat(conv) || !text().includes('@')) return false
+/** Whether a text mentions an AI colleague of the group, whose people are waited for. */
+async function mentionsGroupAgent({ groups, signIn, surroundings }: Messaging, conv: string, text: string) {
+  if (!isGroupChat(conv) || !text.includes('@')) return false
   await inTime(surroundings.clock, peopleWithinMs, groups.of(conv).loadRoster(), false)
-  return mentionsAgent(text(), people())
+  return mentionsAgent(text, peopleOfGroup({ groupOf: groups.of, signIn, surroundings }, conv) ?? [])
 }
 
 const isLong = (text: string) => countCodePoints(text) > longTextThreshold
@@ -84,36 +70,20 @@ function isSendable({ notice, sending }: Messaging, conv: string) {
 }
 
 /** What it travels as. */
-async function partsOf(
-  messaging: Messaging,
-  conv: string,
-  { files, text: typed, textId }: Written,
-  people: readonly Person[],
-): Promise<OutgoingPart[]> {
+function partsOf(conv: string, { files, text: typed, textId }: Written, long?: TrayItem): OutgoingPart[] {
   const text = typed.trim()
-  const items = isLong(text) ? [...files, await fileOf(messaging, textId, text)] : files
-  const mentions = isGroupChat(conv) ? mentionedMembers(text, people, messaging.signIn.me) : []
-  const words: OutgoingPart[] = text && !isLong(text) ? [{ id: textId, body: text, mentions }] : []
-  return isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
+  const words: OutgoingPart[] = text && !long ? [{ id: textId, body: text }] : []
+  const items = fileParts(long ? [...files, long] : files)
+  return isPrivateAiChat(conv) ? [...words, ...items] : [...items, ...words]
 }
 
-/** The people whom the relay tells that they are mentioned. */
-const mentionedMembers = (text: string, people: readonly Person[], me: string) =>
-  mentionedAccounts(text, people)
-    .filter((account) => account !== me && colleagueOfAccount(account) === undefined)
-    .slice(0, mostMentions)
-
 /** A text that is too long for a message travels as a file. */
-async function fileOf(
-  { notice, sending, surroundings }: Messaging,
-  key: string,
-  text: string,
-): Promise<TrayItem> {
+function fileOf({ notice, sending, surroundings }: Messaging, key: string, text: string) {
   const name = longTextFileName(surroundings.clock.now())
   const file = new File(['\ufeff', text], name, { type: 'text/plain;charset=utf-8' })
-  await sending.files.add(key, file)
   notice.showImNotice(tr('消息超长,已转成文件发送:') + name)
-  return { key, file, thumb: '' }
+  const item: TrayItem = { key, file, thumb: '' }
+  return { item, isKept: sending.files.add(key, file) }
 }
 
 function fileParts(items: readonly TrayItem[]): OutgoingPart[] {

@@ -4,11 +4,18 @@ import type { ImMessage } from '#shared/im/messages.ts'
 export type LocalMessage = Pick<ImMessage, 'body' | 'id' | 'quote' | 'sender'> &
   Partial<Pick<ImMessage, 'error' | 'type'>> & { at: number; local: 'failed' | 'sending' }
 
+/** Where the relay has put a message, and what it has made of it. */
+export type SentPart = Partial<ImMessage> & Pick<ImMessage, 'at' | 'seq'>
+
 const partMark = ':private-row:'
 
 /** The parts of one message to an assistant have its id, and a mark. */
 export const baseIdOf = (id: string) => id.split(partMark, 1)[0]!
 export const partIdOf = (baseId: string, part: number) => (part ? `${baseId}${partMark}${part}` : baseId)
+
+/** Those that the relay has come first, in its order. */
+const byPlace = (one: ImMessage, other: ImMessage) =>
+  (one.seq || Number.POSITIVE_INFINITY) - (other.seq || Number.POSITIVE_INFINITY) || one.at - other.at
 
 /** The messages of a conversation that the relay hasn't shown to have. */
 export class LocalRows {
@@ -32,9 +39,19 @@ export class LocalRows {
     ])
   }
 
-  /** The relay has given messages other ids. */
-  rename(ids: ReadonlyMap<string, string>) {
-    this.#set(this.rows.map((row) => ({ ...row, id: ids.get(row.id) ?? row.id })))
+  /** The relay has taken a message, in these parts. It counts as sent, and stays until a pull has passed its place. */
+  settle(baseId: string, parts: readonly SentPart[]) {
+    const own = this.find(baseId)
+    const sent = own.flatMap(({ error: _, local: __, ...row }, at) =>
+      parts[at] ? { ...row, ...parts[at] } : [],
+    )
+    this.#set([...this.rows.filter((row) => !own.includes(row)), ...sent])
+  }
+
+  /** The conversation is known up to this place. What was sent and isn't there has been deleted since. */
+  passed(seq: number) {
+    const left = this.rows.filter((row) => !row.seq || row.seq > seq)
+    if (left.length < this.rows.length) this.#set(left)
   }
 
   remove(baseId: string) {
@@ -52,7 +69,7 @@ export class LocalRows {
   }
 
   #set(rows: readonly ImMessage[]) {
-    this.rows = [...rows].sort((a, b) => a.at - b.at)
+    this.rows = [...rows].sort(byPlace)
     this.onChange()
   }
 }

@@ -6,7 +6,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { AnsweredMessages } from './AnsweredMessages.ts'
 import type { ImThreadCache } from './ImThreadCache.ts'
-import { LocalRows } from './LocalRows.ts'
+import { LocalRows, type SentPart } from './LocalRows.ts'
 import { type CatchUpResult, type PulledPage, pullSince } from './pullSince.ts'
 import {
   doTouch,
@@ -64,6 +64,8 @@ export class Thread extends Store<ThreadView> {
   #known: Stretch | undefined
   /** A message that came while the chat was closed, with others missing before it. */
   #ahead: ImMessage | undefined
+  /** Up to there the relay has shown all that is left of the conversation. */
+  #seenThrough = 0
   /** Grows whenever everything under way is given up. */
   #turn = 0
   /** The newest messages take the place of all that is known. */
@@ -112,12 +114,14 @@ export class Thread extends Store<ThreadView> {
         : await this.#loadNewest(isWanted)
     if (!isWanted()) return undefined
     this.change({ hasFailed: result.failed, isKnown: this.#known !== undefined })
+    if (result.complete) this.#seenThrough = Math.max(result.cursor, result.latest)
+    this.local.passed(this.#seenThrough)
+    if (this.#ahead) this.#show()
     if (!result.failed) this.answered.lookAgain()
     return result
   }
 
   async #loadNewest(isWanted: () => boolean): Promise<ThreadCatchUp> {
-    const ahead = this.#ahead
     const page = await this.#pull({ before: endOfAll, limit: windowSize })
     const failed = { cursor: this.lastServerSeq, latest: 0, incoming: 0, complete: false, failed: true }
     if (!page || !isWanted()) return failed
@@ -126,7 +130,6 @@ export class Thread extends Store<ThreadView> {
     const cursor = rows.at(-1)?.seq ?? 0
     const isStart = page.count < windowSize
     const isEmpty = page.count === 0
-    if (isEmpty && this.#ahead === ahead) this.#ahead = undefined
     this.#startsOver = false
     this.#isDoubtful = false
     this.#take({ from: isStart ? 1 : rows[0]!.seq, through: cursor, rows }, true)
@@ -286,6 +289,12 @@ export class Thread extends Store<ThreadView> {
     this.#edit((rows) => rows.map((row) => (isOne(row) ? { ...row, ...changes } : row)))
   }
 
+  /** The relay has taken a message of the user's, in these parts. */
+  settle(baseId: string, parts: readonly SentPart[]) {
+    this.local.settle(baseId, parts)
+    this.local.passed(Math.max(this.#seenThrough, this.snapshot().isInPast ? 0 : this.lastServerSeq))
+  }
+
   /** Drops what is under way. */
   invalidateThread() {
     this.#turn++
@@ -339,11 +348,17 @@ export class Thread extends Store<ThreadView> {
 
   #show() {
     const { seq = 0 } = this.#ahead ?? {}
-    if (seq <= this.lastServerSeq || this.#removed.has(seq)) this.#ahead = undefined
+    const end = Math.max(this.lastServerSeq, this.#seenThrough)
+    if (seq <= end || this.#removed.has(seq)) this.#ahead = undefined
     const { rows = [], from = 1 } = this.#known ?? {}
-    const ahead = this.#ahead && !this.snapshot().isInPast ? [this.#ahead] : []
+    const { rows: local } = this.local
+    const sent = local.filter(({ seq }) => seq > this.lastServerSeq && !this.#removed.has(seq))
+    const newest = this.snapshot().isInPast ? [] : inOrder(this.#ahead ? [...sent, this.#ahead] : sent)
     this.change({
-      rows: rows.concat(ahead, this.local.rows),
+      rows: rows.concat(
+        newest,
+        local.filter(({ seq }) => !seq),
+      ),
       isKnown: this.snapshot().isKnown || this.#known !== undefined,
       hasEarlier: from > 1,
     })

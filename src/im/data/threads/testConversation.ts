@@ -12,6 +12,11 @@ export class TestConversation {
   network: () => Promise<{ status?: number } | undefined> = async () => undefined
   #last = 0
 
+  /** How far it goes, whatever was deleted. */
+  get latest() {
+    return this.#last
+  }
+
   post(fields: Partial<ImMessage> = {}) {
     const seq = ++this.#last
     const row = { seq, id: `m${seq}`, sender: 'lin', type: 'text', body: `${seq}`, at: seq, ...fields }
@@ -47,7 +52,7 @@ export class TestConversation {
         ? this.rows.filter(({ seq }) => seq > Number(since)).slice(0, Number(limit))
         : this.rows.filter(({ seq }) => seq < Number(before)).slice(-Number(limit))
     const messages = structuredClone(rows).map((row) => (this.damaged.has(row.seq) ? null : row))
-    const latest = this.#last
+    const { latest } = this
     const failure = await this.network()
     return failure ? { error: 'no', ...failure } : { ok: { messages, latest }, error: undefined }
   }

@@ -74,7 +74,7 @@ export class OutgoingFiles {
     if (isAppPackage(file) || file.size <= largestKept) await this.keptFiles.set(this.#prefix + key, file)
   }
 
-  async find(key: string): Promise<OutgoingFile | undefined> {
+  find = async (key: string): Promise<OutgoingFile | undefined> => {
     const here = this.#here.get(key)
     if (here) return here
     const kept = await this.keptFiles.get(this.#prefix + key)
@@ -100,9 +100,8 @@ export class OutgoingFiles {
   }
 
   /** Deletes what earlier runs of the app have left. */
-  forget(keys: readonly string[]) {
-    for (const key of keys) if (!this.#here.has(key)) void this.keptFiles.delete(this.#prefix + key)
-  }
+  forget = (keys: readonly string[]) =>
+    Promise.all(keys.map((key) => !this.#here.has(key) && this.keptFiles.delete(this.#prefix + key)))
 
   /** Lets the conversation show a picture or play a recording that only this phone has. */
   async preview(body: ImFileBody) {

@@ -2,6 +2,7 @@ import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { tr } from '#i18n/locale.ts'
 import { isPickedMedia, unwrapPickedFile } from '#media/picker/handles/attachments.ts'
 import { type UploadedAttachment, uploadAttachment } from '#media/upload/uploadAttachment.ts'
+import type { Clock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
@@ -13,10 +14,10 @@ import {
   type SendQueueEntry,
   withSentFile,
 } from '../../outbox/queuedMessages.ts'
+import type { SendingTime } from '../../outbox/SendingTime.ts'
 import type { SendQueue } from '../../outbox/SendQueue.ts'
 import { isAppPackage, localFileKey, type OutgoingFile, type OutgoingFiles } from './OutgoingFiles.ts'
-import { RelayLine } from './RelayLine.ts'
-import type { Transfers } from './Transfers.ts'
+import type { Transfer, Transfers } from './Transfers.ts'
 import { uploadSharedApp } from './uploadSharedApp.ts'
 
 /** How far the files of a message to an assistant have got, which leaves only when all are there. */
@@ -34,12 +35,16 @@ interface Parts {
   transfers: Transfers
   notice: Notice
   auth: () => HttpAuth | null
-  line: ConstructorParameters<typeof RelayLine>[0]
+  clock: Clock
+  time: SendingTime
+  onRelayKnown: (listener: () => void) => unknown
   isCurrent: () => boolean
   /** The id that a chat has by now. */
   currentId: (conv: string) => string
   transport?: UploadTransport | undefined
 }
+
+type Progress = [kind: Transfer['kind'], pct: number, phase?: string]
 
 const isRecording = (entry: SendQueueEntry) =>
   !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
@@ -51,6 +56,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
   constructor(private readonly parts: Parts) {
     super({ batches: new Map() })
     parts.queue.subscribe(this.#startNext)
+    parts.onRelayKnown(this.#startNext)
   }
 
   /** Gives up the files that are on their way to an assistant; the message can be sent again. */
@@ -62,7 +68,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
   }
 
   #startNext = () => {
-    if (!this.parts.isCurrent()) return
+    if (!this.parts.isCurrent() || !this.parts.auth()) return
     const { find, isElsewhere, isOwn, items } = this.parts.queue
     for (const [{ clientId }, cancellation] of this.#running) if (!find(clientId)) cancellation.abort()
     for (const entry of items()) {
@@ -107,7 +113,8 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
       if (!isWanted()) return
       if (!sent.ok) {
         if (sent.error) notice.showImNotice(sent.notice ?? sent.error)
-        return queue.fail(clientId, sent.error ?? tr('发送失败'))
+        const error = sent.error ?? tr('发送失败')
+        return sent.unanswered ? queue.giveUp(clientId, error) : queue.fail(clientId, error)
       }
       files.sent(key, sent.body)
       await queue.edit(clientId, (entry) => withSentFile(entry, id, sent.body))
@@ -121,32 +128,37 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
     body: ImFileBody,
     cancellation: AbortController,
   ): Promise<UploadedAttachment> {
-    const { auth, files, transfers, transport } = this.parts
+    const { auth, clock, files, time, transfers, transport } = this.parts
     const { signal } = cancellation
-    const line = new RelayLine(this.parts.line)
+    /** When it last got any further. */
+    let heardAt = clock.now()
+    let furthest = 0
     transfers.begin(body.fileId, 'prep', () => cancellation.abort())
     const common = {
       key,
       body,
       auth,
       signal,
-      onProgress: transfers.progress.bind(transfers, body.fileId),
+      clock,
+      mayGoOn: () => time.pause(heardAt, signal),
+      onProgress(...progress: Progress) {
+        const [kind, pct] = progress
+        if (kind === 'up' && pct > furthest) [furthest, heardAt] = [pct, clock.now()]
+        transfers.progress(body.fileId, ...progress)
+      },
       ...(transport && { transport }),
     }
     try {
       if (isAppPackage(found)) return await uploadSharedApp({ ...common, app: found })
       const isPicked = isPickedMedia(unwrapPickedFile(found))
       const onRead = (file: File) => void (isPicked && files.read(key, file))
-      const upload = () => uploadAttachment({ ...common, attachment: found, onRead })
-      let sent = await upload()
-      while (!sent.ok && (await line.isBack(signal))) sent = await upload()
+      const sent = await uploadAttachment({ ...common, attachment: found, onRead })
       return signal.aborted ? { ok: false } : sent
     } catch (error) {
       return signal.aborted
         ? { ok: false }
         : { ok: false, error: `${tr('上传失败')}: ${errorMessage(error)}` }
     } finally {
-      line.stop()
       transfers.end(body.fileId)
     }
   }

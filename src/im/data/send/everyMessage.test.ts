@@ -1,0 +1,253 @@
+import { expect, test, vi } from 'vitest'
+import { memoryPhone } from '../testSurroundings.ts'
+import { submitComposer } from './submitComposer.ts'
+import { type Line, TestPage, TestRelayLine } from './testRelayLine.ts'
+
+vi.stubGlobal('window', new EventTarget())
+vi.stubGlobal('fetch', async () => new Response('{}', { status: 404 }))
+
+const file = (name: string) => new File(['%PDF'], name, { type: 'application/pdf' })
+
+/** What somebody sends, and what the chat has of it. */
+const kinds: Record<string, { send: (page: TestPage, conv: string) => Promise<unknown>; says: string[] }> = {
+  words: { says: ['走吧'], send: (page, conv) => write(page, conv, '走吧') },
+  'a file with words': {
+    says: ['a.pdf', '看看'],
+    send(page, conv) {
+      page.messaging.sending.composers.of(conv).addToAttachmentTray([file('a.pdf')])
+      return write(page, conv, '看看')
+    },
+  },
+  'a voice message': {
+    says: ['voice'],
+    send: (page, conv) =>
+      page.messaging.sending.sendVoiceRecording(conv, { blob: new Blob(['sound']), durationMs: 2000 }),
+  },
+  'a place': {
+    says: ['{"name":"山顶"}'],
+    send: (page, conv) =>
+      page.messaging.sending.sendChatMessage(conv, { type: 'location', body: '{"name":"山顶"}' }),
+  },
+}
+
+function write({ messaging }: TestPage, conv: string, text: string) {
+  messaging.sending.composers.of(conv).write(text)
+  return submitComposer(messaging, conv)
+}
+
+/** Taps whatever has failed, the oldest first. */
+async function sendAgain({ messaging }: TestPage, conv = 'd:1') {
+  for (const row of messaging.threads.of(conv).snapshot().rows)
+    if (row.local === 'failed') await messaging.sending.retryFailedMessage(row, async () => true)
+}
+
+interface Scene {
+  relay: TestRelayLine
+  page: TestPage
+  /** Sends the message, and words after it. */
+  send(page?: TestPage, conv?: string): Promise<unknown>
+  openAnother(isFound?: boolean): Promise<TestPage>
+  pass(ms: number): Promise<void>
+}
+
+const minute = 60_000
+
+const broken = (line: Line, ms: number) => async (scene: Scene) => {
+  const { page, pass, relay, send } = scene
+  relay.change(line)
+  await send()
+  await pass(ms)
+  relay.change('open')
+  await pass(minute)
+  if (ms > minute) await sendAgain(page)
+}
+
+/** Each leaves a window open that shows the chat. */
+const events: Record<string, (scene: Scene) => Promise<unknown>> = {
+  'while all is well': async ({ send }) => {
+    await send()
+  },
+  'just before leaving the chat': async ({ page, send }) => {
+    page.messaging.openChat.loadOpenedThread('d:1')
+    void send()
+    page.messaging.openChat.close()
+  },
+  'without a line for 5 s': broken('cut', 5000),
+  'without a line for 5 min': broken('cut', 5 * minute),
+  'over a line that is silent for 5 s': broken('silent', 5000),
+  'over a line that is silent for 5 min': broken('silent', 5 * minute),
+  'while answers are lost for 5 s': broken('deaf', 5000),
+  'while answers are lost for 5 min': broken('deaf', 5 * minute),
+  'before the app is killed': async ({ openAnother, page, pass, send }) => {
+    await send()
+    await pass(10)
+    page.close()
+    return openAnother()
+  },
+  'without a line, before the app is killed for 5 min': async (scene) => {
+    const { openAnother, page, pass, relay, send } = scene
+    relay.change('cut')
+    await send()
+    page.close()
+    await pass(5 * minute)
+    relay.change('open')
+    return openAnother()
+  },
+  'before the phone is put away for 5 min': async ({ page, pass, send }) => {
+    await send()
+    page.putAway()
+    await pass(5 * minute)
+    page.takeUp()
+  },
+  'without a line, before the phone is put away for 5 min': async ({ page, pass, relay, send }) => {
+    relay.change('cut')
+    await send()
+    await pass(5000)
+    page.putAway()
+    await pass(5 * minute)
+    relay.change('open')
+    page.takeUp()
+  },
+  'in a window that is closed, while another is open': async ({ openAnother, page, pass, relay, send }) => {
+    const other = await openAnother()
+    relay.change('cut')
+    await send()
+    await pass(1000)
+    page.close()
+    relay.change('open')
+    return other
+  },
+  'in a window that has failed and sleeps, and again in another': async (scene) => {
+    const { openAnother, page, pass, relay, send } = scene
+    const other = await openAnother()
+    relay.change('cut')
+    await send()
+    await pass(2 * minute)
+    page.putAway()
+    relay.change('open')
+    await pass(1000)
+    await sendAgain(other)
+    return other
+  },
+  'before the relay is found, when the app is killed': async ({ openAnother, page, send }) => {
+    page.close()
+    const early = await openAnother(false)
+    await send(early)
+    early.close()
+    return openAnother()
+  },
+  'while the sign-in is renewed': async ({ relay, send }) => {
+    relay.renewSignIn()
+    await send()
+  },
+  'while one looks at old messages': async ({ page, pass, relay, send }) => {
+    const thread = page.messaging.threads.of('d:1')
+    relay.change('deaf')
+    await send()
+    await pass(10)
+    relay.change('open')
+    void thread.jumpToMessage(3)
+    await pass(minute)
+    expect([thread.snapshot().isInPast, page.shown()]).toEqual([true, []])
+    thread.backToLatest()
+  },
+  'to somebody new': async ({ page, relay, send }) => {
+    relay.isBegun = false
+    await send(page, 'new:lin')
+  },
+}
+
+const cells = Object.entries(events).flatMap(([event, play]) =>
+  Object.entries(kinds).map(([kind, given]) => ({ event, play, kind, ...given })),
+)
+
+test.each(cells)('$kind $event: once, whole, and in its place', async ({ play, says, send }) => {
+  const relay = new TestRelayLine()
+  relay.chat.postMany(300)
+  const phone = memoryPhone()
+  const page = await relay.open(phone)
+  const doubles = new Set<string>()
+  const watch = ({ messaging, shown }: TestPage) =>
+    messaging.threads.of('d:1').subscribe(() => {
+      const words = shown().map((text) => text.split(' ')[0]!)
+      for (const [at, word] of words.entries()) if (words.indexOf(word) !== at) doubles.add(word)
+    })
+  watch(page)
+  const last = await play({
+    relay,
+    page,
+    async openAnother(isFound) {
+      const other = await relay.open(phone, isFound)
+      watch(other)
+      return other
+    },
+    pass: (ms) => relay.clock.advance(ms),
+    async send(from = page, conv = 'd:1') {
+      const sent = Promise.all([send(from, conv), write(from, conv, '好吗')])
+      await relay.clock.advance(0)
+      return sent
+    },
+  })
+  await relay.clock.advance(minute)
+  const all = [...says, '好吗']
+  const { messaging, shown } = last instanceof TestPage ? last : page
+  const loaded = messaging.threads.catchUp('d:1')
+  await relay.clock.advance(1000)
+  await loaded
+  expect({ received: relay.received, shown: shown(), doubles: [...doubles] }).toEqual({
+    received: all,
+    shown: all,
+    doubles: [],
+  })
+  expect(messaging.outbox.queue.items()).toEqual([])
+})
+
+test.each(Object.entries(kinds))(
+  '%s, in a chat that is cleared before the answer, doesn’t stay',
+  async (_, { send }) => {
+    const relay = new TestRelayLine()
+    const page = await relay.open()
+    const sent = send(page, 'd:1')
+    for (let times = 0; times < 50; times++) {
+      await relay.clock.advance(10)
+      relay.chat.rows = []
+    }
+    await sent
+    await relay.clock.advance(minute)
+    expect(relay.chat.latest).toBeGreaterThan(0)
+    expect(page.shown()).toEqual([])
+  },
+)
+
+test('a reply that leaves late repeats nothing that was withdrawn since', async () => {
+  const relay = new TestRelayLine()
+  const { sender, seq } = relay.chat.post({ body: '密码是 1234' })
+  const page = await relay.open()
+  relay.change('cut')
+  page.messaging.sending.composers.of('d:1').setQuoteDraft({ seq, sender, excerpt: '密码是 1234' })
+  await write(page, 'd:1', '好')
+  await relay.clock.advance(6000)
+  relay.chat.revoke(seq)
+  relay.change('open')
+  await relay.clock.advance(minute)
+  expect(relay.chat.rows.at(-1)).toMatchObject({ body: '好', quote: { seq, excerpt: '[已撤回]' } })
+})
+
+test('a failed message that is deleted is withdrawn if it had arrived', async () => {
+  const relay = new TestRelayLine()
+  const phone = memoryPhone()
+  const page = await relay.open(phone)
+  relay.change('deaf')
+  await write(page, 'd:1', '走吧')
+  await relay.clock.advance(minute)
+  expect(page.shown()).toEqual(['走吧 failed'])
+  const [row] = page.messaging.threads.of('d:1').snapshot().rows
+  await page.messaging.sending.discardLocalMessage('d:1', row!)
+  page.close()
+  relay.change('open')
+  const next = await relay.open(phone)
+  next.messaging.openChat.loadOpenedThread('d:1')
+  await relay.clock.advance(minute)
+  expect(relay.chat.shown).toMatchObject([{ id: row!.id, type: 'revoked' }])
+  expect(next.messaging.outbox.queue.wasDeleted(row!.id)).toBe(false)
+})
