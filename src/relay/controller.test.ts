@@ -133,15 +133,15 @@ test.each([
 })
 
 test.each([
-  ['a renewed token', () => ctl.setToken('newer')],
-  ['a sign-in with another token', () => ctl.connectWithKey(url, 'newer', 'ann', relay.key, 'phone')],
-  ['another relay', () => ctl.switchRelay('wss://other.example.org')],
-])('%s ends the sessions in the cloud that the old one opened', (_, change) => {
+  ['stay with a renewed token', () => ctl.setToken('newer'), 1],
+  ['stay with a renewed sign-in', () => ctl.connectWithKey(url, 'newer', 'ann', relay.key, 'phone'), 1],
+  ['end with another relay', () => ctl.switchRelay('wss://other.example.org'), 0],
+])('sessions in the cloud %s', (_, change, left) => {
   signIn()
   registerCloud()
   expect(ctl.cloudAssistTargets).toHaveLength(1)
   change()
-  expect(ctl.cloudAssistTargets).toEqual([])
+  expect(ctl.cloudAssistTargets).toHaveLength(left)
 })
 
 test('a renewed sign-in keeps what is known of the models, another user starts with nothing', () => {

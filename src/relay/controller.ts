@@ -170,7 +170,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     const isRenewed = conn?.url === url && isSamePerson
     if (isRenewed) this.parts.hosted.readAnew()
     else this.parts.hosted.clearHostedCatalog()
-    if (conn && (!isRenewed || conn.token !== token)) this.parts.cloud.clearCloudSession()
+    if (conn && !isRenewed) this.parts.cloud.clearCloudSession()
     if (this.username && !isSamePerson) {
       this.#forgetAccount()
       this.parts.connection.forgetOutbox()
@@ -192,7 +192,6 @@ export class Controller extends DelegatingController implements ControllerLink {
   /** The open socket stays; the next one and every request use the new token. */
   setToken(token: string) {
     if (!this.conn || this.conn.token === token) return
-    this.parts.cloud.clearCloudSession()
     this.conn = { ...this.conn, token }
     this.changed()
   }

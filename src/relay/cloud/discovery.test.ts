@@ -27,6 +27,7 @@ interface Command {
 let list: object[]
 let info: (workspaceId: string) => object | Error
 let commands: Command[]
+let tokens: (string | null)[]
 /** Sends a notice of the host that was found last. */
 let tell: (notice: object) => void
 let ctl: MultiNodeController
@@ -36,6 +37,7 @@ const answers = new Map<string, () => Response>()
 
 const cloud: typeof fetch = async (input, init) => {
   const { pathname, searchParams } = new URL(String(input))
+  tokens.push(new Headers(init?.headers).get('authorization'))
   if (pathname === '/cloud/workspaces') return Response.json({ workspaces: list })
   if (pathname === '/cloud/rpc/notices') {
     return new Promise((resolve, reject) => {
@@ -57,8 +59,8 @@ const cloud: typeof fetch = async (input, init) => {
   return Response.json({ rpcId: requestId, requestId })
 }
 
-const connect = (token = 't') =>
-  ctl.connectWithKey(relayNodes[0]!.ws, token, 'mia', relay.key, 'm-1', 'key text')
+const connect = (token = 't', user = 'mia') =>
+  ctl.connectWithKey(relayNodes[0]!.ws, token, user, relay.key, 'm-1', 'key text')
 const found = async () =>
   (await ctl.cloudModuleHosts()).map(({ device, online }) => [workspaceIds.indexOf(device.slice(6)), online])
 
@@ -67,6 +69,7 @@ beforeEach(async () => {
   list = [workspace(0), workspace(1)]
   info = () => ({ cloudCode: 1 })
   commands = []
+  tokens = []
   ctl = new MultiNodeController({ ...relay.adapters, fetch: cloud }, memoryKeyValue())
   connect()
   relay.greet()
@@ -96,6 +99,32 @@ test('a host without modules is none; one that falls silent stays listed, offlin
 
   list = [workspace(1)]
   await expect(ctl.cloudModuleHosts()).rejects.toThrow('暂时无法连接云 Nimbra')
+})
+
+test('one without modules can be opened, one that rests is still listed, and an outage changes neither', async () => {
+  info = () => ({})
+  list = [workspace(0, { name: ' 书房 ' }), workspace(1, { state: 'error' })]
+  expect(await found()).toEqual([])
+  const { hostDeviceId } = identity(0)
+  const listed = () => [...(ctl.cloud.listed?.values() ?? [])].map(({ name, ready }) => [name, ready])
+  const openable = () => ctl.cloud.hosts.map(({ device, online }) => [device, online])
+  ctl.selectHost(hostDeviceId)
+  expect(ctl.host).toBe(hostDeviceId)
+  const scope = ctl.cloudScope(identity(0))
+  await expect(scope.command('sessions.list')).resolves.toBe('done')
+  info = () => new Error('silent')
+  await expect(found()).rejects.toThrow()
+  expect(scope.boundCloudCurrent).toBe(true)
+  expect([listed(), openable()]).toEqual([
+    [
+      ['书房', true],
+      [undefined, false],
+    ],
+    [[hostDeviceId, true]],
+  ])
+  info = () => ({ cloudCode: 1 })
+  expect(await found()).toEqual([[0, true]])
+  expect([scope.boundCloudCurrent, openable()]).toEqual([false, [[hostDeviceId, true]]])
 })
 
 test('one that was selected and lost has to be selected again once it is back', async () => {
@@ -132,7 +161,7 @@ test('everyone who asks at once gets one answer, and none after a new sign-in', 
   expect(commands.filter(({ method }) => method === 'system.info')).toHaveLength(2)
 
   const asked = ctl.cloudModuleHosts()
-  connect('another token')
+  connect('another token', 'leo')
   await expect(asked).rejects.toThrow('云 Nimbra 账号已变化')
   expect(ctl.moduleHosts).toEqual([])
   expect(await found()).toHaveLength(2)
@@ -153,8 +182,20 @@ test('whoever follows the controller hears at once that a view has come to its e
   info = () => ({ cloudCode: 1 })
   await follow()
   states.length = 0
-  ctl.setToken('newer')
+  connect('t', 'leo')
   expect(states.at(-1)).toBe(false)
+})
+
+test('what is under way outlives a renewed sign-in, and goes on with the token of its moment', async () => {
+  const scope = await ctl.callScope(identity(0), 'code')
+  const isRefused = vi.spyOn(answers, 'get').mockImplementationOnce(() => {
+    connect('newer')
+    return () => new Response(null, { status: 401 })
+  })
+  await expect(scope.command('sessions.list')).resolves.toBe('done')
+  expect(isRefused).toHaveBeenCalled()
+  expect(tokens.at(-1)).toBe('Bearer newer')
+  isRefused.mockRestore()
 })
 
 test("a listener that fails doesn't cost the connection", async () => {

@@ -1,6 +1,8 @@
+import { definedFields } from '#shared/definedFields.ts'
 import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { HttpAuth } from '../link.ts'
 import type { HostRow } from '../socket/frames.ts'
@@ -17,14 +19,21 @@ export interface CloudHostRow extends HostRow, CloudModuleFlags {
   cloudGeneration: number
 }
 
-interface Workspace {
+/** An assistant in the cloud that the relay lists and that nobody is deleting. */
+export interface ListedAssistant {
   identity: CloudIdentity
   ready: boolean
+  /** What its user calls it. */
+  name?: string
 }
 
 /** Finds the account's cloud assistants, asks each what it offers and registers those with modules. */
 export class CloudDiscovery {
   readonly #cloudModuleRows = new Map<string, CloudHostRow>()
+  /** By device. Nothing until the relay has told; an outage changes nothing. */
+  listed: ReadonlyMap<string, ListedAssistant> | undefined
+  /** Those that are ready and have no modules. */
+  readonly plain = new Map<string, CloudIdentity>()
 
   constructor(
     private readonly owner: CloudOwner,
@@ -34,6 +43,14 @@ export class CloudDiscovery {
 
   forget() {
     this.#cloudModuleRows.clear()
+    this.listed = undefined
+    this.plain.clear()
+  }
+
+  /** A way to an assistant, for whoever keeps it. */
+  transportTo(identity: CloudIdentity) {
+    const auth = this.owner.httpAuth()
+    return auth && new CloudRpcTransport(identity, this.#requestFor(auth, this.#guard(auth)))
   }
 
   async run(): Promise<CloudHostRow[]> {
@@ -47,7 +64,9 @@ export class CloudDiscovery {
     })
     guard()
     const listed = this.#listed(reply)
+    if (!this.listed || !sameJson([...this.listed], [...listed])) this.listed = listed
     this.#prune(listed)
+    this.owner.changed()
 
     const found: CloudHostRow[] = []
     let failed = false
@@ -67,20 +86,24 @@ export class CloudDiscovery {
     return found
   }
 
-  /** Fails once account, relay, token or sign-in are not the ones that the discovery began with. */
-  #guard({ base, token }: HttpAuth) {
+  /**
+   * The token of this moment, which is renewed every hour. Fails once account, relay or sign-in are not the ones that the
+   * discovery began with.
+   */
+  #guard({ base }: HttpAuth) {
     const { cloudEpoch } = this.targets
     return () => {
       const now = this.owner.httpAuth()
-      if (this.targets.cloudEpoch !== cloudEpoch || now?.base !== base || now.token !== token) {
+      if (this.targets.cloudEpoch !== cloudEpoch || now?.base !== base || !now.token) {
         throw new Error('云 Nimbra 账号已变化')
       }
+      return now.token
     }
   }
 
-  #requestFor({ base, token }: HttpAuth, guard: () => void): CloudRequest {
+  #requestFor({ base }: HttpAuth, guard: () => string): CloudRequest {
     return async (path, method, body, signal) => {
-      guard()
+      const token = guard()
       const { ok, status, text } = await this.#fetch(withoutEnding(base, '/') + path, {
         method,
         headers: { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) },
@@ -88,7 +111,7 @@ export class CloudDiscovery {
         signal,
         ...(body && { body }),
       })
-      guard()
+      if (guard() !== token && status === 401) throw new NetworkFailure(unreachable)
       if (status === 401 || (status === 403 && path === '/cloud/workspaces')) this.targets.clearCloudSession()
       if (!ok) throw new CloudHttpError(status)
       return parseJson(text)
@@ -109,7 +132,7 @@ export class CloudDiscovery {
   #listed(reply: unknown) {
     const workspaces = isRecord(reply) ? reply.workspaces : undefined
     if (!Array.isArray(workspaces)) throw new Error('无效云 Nimbra 名单')
-    const listed = new Map<string, Workspace>()
+    const listed = new Map<string, ListedAssistant>()
     for (const entry of workspaces) {
       const workspace = readWorkspace(entry, this.owner.account)
       if (workspace) listed.set(workspace.identity.hostDeviceId, workspace)
@@ -117,15 +140,17 @@ export class CloudDiscovery {
     return listed
   }
 
-  #prune(listed: ReadonlyMap<string, Workspace>) {
+  #prune(listed: ReadonlyMap<string, ListedAssistant>) {
     for (const [host, row] of this.#cloudModuleRows) {
       if (listed.get(host)?.identity.generation !== row.cloudGeneration) this.#cloudModuleRows.delete(host)
     }
-    for (const [host, transport] of [...this.targets.cloudTargets]) {
+    const isReady = (host: string, { generation }: CloudIdentity) => {
       const workspace = listed.get(host)
-      const current = workspace?.ready && workspace.identity.generation === transport.identity.generation
-      if (!current) this.targets.removeCloudTarget(host)
+      return workspace?.ready && workspace.identity.generation === generation
     }
+    for (const [host, { identity }] of [...this.targets.cloudTargets])
+      if (!isReady(host, identity)) this.targets.removeCloudTarget(host)
+    for (const [host, identity] of [...this.plain]) if (!isReady(host, identity)) this.plain.delete(host)
   }
 
   /** The assistant's row, nothing when it offers no module, or "failed" when it didn't answer. */
@@ -141,8 +166,10 @@ export class CloudDiscovery {
       if (registered() !== before) return undefined
       if (!flags.cloudCode && !flags.cloudColleagues && !flags.cloudAssistantCalls) {
         this.#cloudModuleRows.delete(host)
+        this.plain.set(host, identity)
         return undefined
       }
+      this.plain.delete(host)
       if (!before) this.targets.registerCloudTarget(identity, transport)
       const row: CloudHostRow = {
         device: host,
@@ -160,7 +187,7 @@ export class CloudDiscovery {
   }
 }
 
-function readWorkspace(entry: unknown, account: string): Workspace | undefined {
+function readWorkspace(entry: unknown, account: string): ListedAssistant | undefined {
   if (!isRecord(entry)) return undefined
   const { workspaceId, hostDeviceId, generation, state, desiredState, ownerAccountId } = entry
   if (state === 'deleted' || state === 'deleting' || desiredState === 'deleted') return undefined
@@ -170,5 +197,9 @@ function readWorkspace(entry: unknown, account: string): Workspace | undefined {
   const fields = ['workspaceId', 'hostDeviceId', 'generation'] as const
   if (!identity || fields.some((field) => own[field] !== undefined && own[field] !== identity[field]))
     return undefined
-  return { identity, ready: state === 'ready' && (desiredState === undefined || desiredState === 'ready') }
+  return definedFields({
+    identity,
+    ready: state === 'ready' && (desiredState === undefined || desiredState === 'ready'),
+    name: trimmedText(entry.name),
+  })
 }

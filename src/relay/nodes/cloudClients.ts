@@ -1,5 +1,5 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
-import type { CloudHostRow } from '../cloud/discovery.ts'
+import type { CloudHostRow, ListedAssistant } from '../cloud/discovery.ts'
 import type { CloudRpcTransport } from '../cloud/transport.ts'
 import { NetworkFailure } from '../cloud/wire.ts'
 import type { Controller } from '../controller.ts'
@@ -48,10 +48,10 @@ export class CloudClients {
 
   constructor(private readonly owner: CloudClientsOwner) {}
 
-  /** Equal as long as account, relay and token are; empty while signed out. */
+  /** Equal as long as account and relay are; empty while signed out. Each request takes the token of its moment. */
   moduleOwnerKey(): string {
     const auth = this.owner.httpAuth()
-    return auth?.token ? JSON.stringify([this.owner.account, auth.base, auth.token]) : ''
+    return auth?.token ? JSON.stringify([this.owner.account, auth.base]) : ''
   }
 
   controllers = () => [...this.#assistants.values(), ...(this.#modules ? [this.#modules] : [])]
@@ -78,7 +78,7 @@ export class CloudClients {
 
   async cloudModuleHosts(): Promise<readonly CloudHostRow[]> {
     const key = this.moduleOwnerKey()
-    if (key !== this.#moduleOwner) this.clearModuleClient()
+    if (key !== this.#moduleOwner) this.close()
     if (!key) return []
     this.#modules ??= this.#createModuleClient(key)
     const client = this.#modules
@@ -86,6 +86,7 @@ export class CloudClients {
     try {
       const rows = await client.cloudModuleHosts()
       if (!current()) return []
+      this.#keepPlain(client)
       this.#show(rows)
       return this.moduleHosts
     } catch (error) {
@@ -94,6 +95,35 @@ export class CloudClients {
       if (current() && !isOutage) this.#show(this.#moduleRows.map((row) => ({ ...row, online: false })))
       throw error
     }
+  }
+
+  /** Those without modules are registered by themselves: they can be talked to all the same. */
+  #keepPlain(client: Controller) {
+    const { discovery } = client.parts.cloud
+    for (const host of [...this.#assistants.keys()]) if (!discovery.plain.has(host)) this.removeCloudTarget(host)
+    for (const [host, identity] of discovery.plain) {
+      const [registered] = this.#assistants.get(host)?.cloudAssistTargets ?? []
+      if (registered?.generation === identity.generation) continue
+      const transport = discovery.transportTo(identity)
+      if (transport) this.registerCloudTarget(identity, transport)
+    }
+  }
+
+  /** What the relay lists of the account's assistants, by device; nothing until it has told. */
+  get listed(): ReadonlyMap<string, ListedAssistant> | undefined {
+    return this.#isCurrent() ? this.#modules?.parts.cloud.discovery.listed : undefined
+  }
+
+  /** Those that can be opened: with what they offer, where that is more than a conversation. */
+  get hosts(): readonly CloudHostRow[] {
+    const plain = this.cloudAssistTargets.map(({ hostDeviceId, generation }) => ({
+      device: hostDeviceId,
+      name: '云 Nimbra',
+      platform: 'linux',
+      online: true,
+      cloudGeneration: generation,
+    }))
+    return [...this.moduleHosts, ...plain]
   }
 
   #show(rows: readonly CloudHostRow[]) {
