@@ -6,7 +6,7 @@ import type { AssistantAsk, AssistantReply } from '../records/assistant.ts'
 import type { WorkbenchTranslate } from '../texts/workbenchTr.ts'
 import { type AssistantQuestion, assistantAsk, assistantErrorText, cleanQuestion } from './askAssistant.ts'
 import { type KeptThread, type KeptThreads, parseAssistantThreadsStore } from './KeptThreads.ts'
-import { type AssistantMessage, assistantMessagesKept, messageId } from './messages.ts'
+import { type AssistantMessage, assistantMessagesKept, joinMessages, messageId } from './messages.ts'
 
 interface View {
   messages: readonly AssistantMessage[]
@@ -44,6 +44,7 @@ export class AssistantThread extends Store<View> {
   #asking: AbortController | undefined
   #visibleCount = 0
   #updatedAt: number
+  #clears: number
   /** Cancels the writing that is due. */
   #writesLater: (() => void) | undefined
 
@@ -57,12 +58,12 @@ export class AssistantThread extends Store<View> {
       unreadError: false,
     })
     this.#updatedAt = kept?.updatedAt ?? 0
+    this.#clears = kept?.clears ?? 0
   }
 
   protected override whileHeard() {
     const { kept, onHidden, scope, watch } = this.parts
-    const stored = kept.read(scope)
-    if (stored) this.#follow(stored)
+    this.#catchUp()
     const stops = [
       watch((key, value) => {
         if (key === undefined || key === kept.key) this.#follow(parseAssistantThreadsStore(value).get(scope))
@@ -114,6 +115,7 @@ export class AssistantThread extends Store<View> {
   async #ask(asked: AssistantQuestion, changes: Partial<View> = {}): Promise<boolean> {
     const question = cleanQuestion(asked)
     if (!question || this.#asking) return false
+    this.#catchUp()
     const asking = new AbortController()
     this.#asking = asking
     const { clock, locale, onActions, workbenchId } = this.parts
@@ -156,6 +158,7 @@ export class AssistantThread extends Store<View> {
   /** Begins anew; what is being typed stays. */
   clear = () => {
     this.#updatedAt = this.parts.clock.now()
+    this.#clears++
     this.change({ messages: [], unreadCount: 0, unreadError: false })
     this.stop()
     this.#write()
@@ -209,22 +212,37 @@ export class AssistantThread extends Store<View> {
     this.#write()
   }
 
-  /** Takes what another window has stored; without it the conversation was cleared there. */
+  /** Nobody may have listened when another window stored something. */
+  #catchUp() {
+    const { kept, scope } = this.parts
+    const stored = kept.read(scope)
+    if (stored) this.#follow(stored)
+  }
+
+  /** Joins what another window has stored; without it nobody is signed in there any more. */
   #follow(stored: KeptThread | undefined) {
-    if (this.#asking) return
+    if (!stored) {
+      if (!this.#asking) this.change({ messages: [], unreadCount: 0, unreadError: false })
+      return
+    }
+    const { clears = 0 } = stored
+    if (clears < this.#clears) return
+    if (clears > this.#clears) {
+      // The question that waits was cleared, too.
+      this.#clears = clears
+      this.change({ messages: [], unreadCount: 0, unreadError: false })
+      this.stop()
+    }
     const { draft, messages, unreadCount, unreadError } = this.snapshot()
-    if (!stored) return this.change({ messages: [], unreadCount: 0, unreadError: false })
-    if (stored.updatedAt <= this.#updatedAt) return
-    const last = stored.messages.at(-1)
+    const isNewer = stored.updatedAt > this.#updatedAt
+    const joined = isNewer ? joinMessages(stored.messages, messages) : joinMessages(messages, stored.messages)
+    const last = joined.at(-1)
     const isNewReply =
-      last?.role === 'assistant' &&
-      last.id !== messages.at(-1)?.id &&
-      stored.messages.length >= messages.length &&
-      this.#visibleCount === 0
-    this.#updatedAt = stored.updatedAt
+      last?.role === 'assistant' && !messages.some(({ id }) => id === last.id) && this.#visibleCount === 0
+    this.#updatedAt = Math.max(stored.updatedAt, this.#updatedAt)
     this.change({
-      messages: stored.messages,
-      draft: draft || stored.draft,
+      messages: joined,
+      draft: draft || !isNewer ? draft : stored.draft,
       unreadCount: isNewReply && !last.error ? unreadCount + 1 : unreadCount,
       unreadError: isNewReply && last.error ? true : unreadError,
     })
@@ -238,8 +256,10 @@ export class AssistantThread extends Store<View> {
   #write = () => {
     this.#writesLater?.()
     this.#writesLater = undefined
-    const { draft, messages } = this.snapshot()
     const { isCurrent, kept, scope } = this.parts
-    if (isCurrent()) kept.write(scope, { messages, draft, updatedAt: this.#updatedAt })
+    if (!isCurrent()) return
+    this.#catchUp()
+    const { draft, messages } = this.snapshot()
+    kept.write(scope, { messages, draft, updatedAt: this.#updatedAt, clears: this.#clears })
   }
 }

@@ -9,6 +9,8 @@ export interface KeptThread {
   messages: readonly AssistantMessage[]
   draft: string
   updatedAt: number
+  /** How often it was cleared: what was said before the last time stays gone, whoever still has it. */
+  clears?: number
 }
 
 const assistantThreadsKeyPrefix = 'tovra.wbAssistant.threads.v1.'
@@ -28,8 +30,9 @@ function readThread(value: unknown): KeptThread | undefined {
   if (!isRecord(value)) return undefined
   const messages = readRows(value.messages, sanitizeAssistantMessage).slice(-assistantMessagesKept)
   const draft = typeof value.draft === 'string' ? cutToUnits(value.draft, assistantDraftMaxChars) : ''
-  return messages.length > 0 || draft
-    ? { messages, draft, updatedAt: finiteNumber(value.updatedAt) ?? 0 }
+  const clears = finiteNumber(value.clears) ?? 0
+  return messages.length > 0 || draft || clears > 0
+    ? { messages, draft, updatedAt: finiteNumber(value.updatedAt) ?? 0, ...(clears > 0 && { clears }) }
     : undefined
 }
 

@@ -210,7 +210,25 @@ describe('on the phone', () => {
     expect([texts(threadOf()), threadOf().snapshot().draft]).toEqual([[], 'next'])
     thread.setDraft('')
     await clock.advance(1000)
-    expect(store.keys()).toEqual([])
+    expect([texts(threadOf()), threadOf().snapshot().draft]).toEqual([[], ''])
+  })
+
+  it('two windows lose nothing of each other, and what one has cleared stays gone', async () => {
+    const [one, other] = [threadOf(), threadOf()]
+    const { come } = later()
+    const asking = one.ask({ text: 'first' })
+    answer = async () => reply('B')
+    await other.ask({ text: 'second' })
+    come('A')
+    await asking
+    expect(texts(threadOf())).toEqual(['first', 'second', 'B', 'A'])
+
+    const late = later()
+    const waiting = one.ask({ text: 'third' })
+    other.clear()
+    late.come('C')
+    await waiting
+    expect([texts(one), texts(threadOf())]).toEqual([[], []])
   })
 
   it('the ones that rested longest go when room is short', () => {

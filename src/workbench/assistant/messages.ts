@@ -45,6 +45,17 @@ const longest = { actionDetail: 120, actionLabel: 48, fileId: 256, imageName: 12
 const clipWithEllipsis = (text: string, max: number) =>
   text.length <= max ? text : `${cutToUnits(text, max - 1)}…`
 
+/** Two copies of a conversation as one: what only `others` has stands behind what it followed there. */
+export function joinMessages(own: readonly AssistantMessage[], others: readonly AssistantMessage[]) {
+  const joined = [...own]
+  for (const [index, message] of others.entries()) {
+    if (joined.some(({ id }) => id === message.id)) continue
+    const before = others[index - 1]?.id
+    joined.splice(joined.findIndex(({ id }) => id === before) + 1, 0, message)
+  }
+  return joined.slice(-assistantMessagesKept)
+}
+
 let assistantMessageSeq = 0
 export const messageId = (kind: 'a' | 'e' | 'u', at: number) => `${kind}-${at}-${++assistantMessageSeq}`
 

@@ -145,6 +145,7 @@ export class BatchHandOver extends Store<View> {
     const tasks = tasksOf(this.workbench)
     const before = new Set(this.#batchesOf(order))
     this.#unsure = undefined
+    const name = tasks.find(order.tasks[0]!.id)?.text
     const isDone = await tasks.run(async () => {
       try {
         await tasks.write(order)
@@ -152,7 +153,7 @@ export class BatchHandOver extends Store<View> {
         if (isUncertain(error as { status?: number })) this.#unsure = { order, before }
         throw error
       }
-    })
+    }, tasks.failureTeller(name))
     if (isDone) this.#done(order)
     else this.#look()
   }

@@ -2,14 +2,12 @@ import { errorMessage } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
-import { peopleOf } from '../people/People.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
 import { tasksOf } from './Tasks.ts'
-import { parseTaskMentions } from './taskTexts.ts'
 
 export interface NewTaskChoice {
   /** It is done only once there is a result. */
@@ -48,18 +46,18 @@ export class NewTask extends Store<View> {
     })
   }
 
+  /** Whoever changes the words chooses anew who gets the task. */
   type = (text: string) => {
-    this.change({ text })
+    this.change({ text, canRetry: false })
     keepWords(this.workbench, keptAs(this.space), text)
   }
 
-  /** Tries again what has failed. Else the answer is what the user may want to choose for it. */
-  submit = (): NewTaskChoice | undefined => {
-    if (!this.#canSend()) return undefined
-    if (this.snapshot().canRetry) return void this.create(this.#last)
-    const { members } = peopleOf(this.workbench).snapshot()
-    const assignees = parseTaskMentions(this.snapshot().text, members).map(({ id, kind }) => ({ kind, id }))
-    return { needsResult: false, assignees }
+  /** Tries again what has failed. Else the answer is whether the user has a choice to make for it. */
+  submit = (): boolean => {
+    if (!this.#canSend()) return false
+    const { canRetry } = this.snapshot()
+    if (canRetry) void this.create(this.#last)
+    return !canRetry
   }
 
   create = async (choice: NewTaskChoice) => {
@@ -83,12 +81,13 @@ export class NewTask extends Store<View> {
     const navigation = navigationOf(this.workbench)
     const { steps } = navigation
     const text = this.snapshot().text.trim()
+    const tellFailure = tasks.failureTeller(text)
     tasks.tellError('')
     let fileIds: string[]
     try {
       fileIds = await this.files.upload()
     } catch (error) {
-      tasks.tellError(errorMessage(error) || workbenchTr('操作失败，请稍后重试。'))
+      tellFailure(errorMessage(error) || workbenchTr('操作失败，请稍后重试。'))
       return false
     }
     let isMade = false
@@ -109,7 +108,7 @@ export class NewTask extends Store<View> {
       await tasks.write({ op: 'assign', id, revision, assignee, ...(assignees.length > 1 && { assignees }) })
       // Whoever has gone elsewhere meanwhile stays there.
       if (navigation.steps === steps) navigation.openTask(id)
-    })
+    }, tellFailure)
     return isMade
   }
 }

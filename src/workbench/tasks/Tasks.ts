@@ -4,6 +4,8 @@ import { sameJson } from '#shared/sameJson.ts'
 import { Pages } from '#shared/sync/Pages.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { clipCodePoints } from '#shared/text/codePoints.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import type { TasksQuestion } from '../api/workbenchApi.ts'
 import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
 import { peopleOf } from '../people/People.ts'
@@ -12,6 +14,7 @@ import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from
 import { navigationOf } from '../screen/Navigation.ts'
 import { type SpacesView, spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
+import { redactUrls } from '../texts/redactUrls.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { DoneTasks } from './DoneTasks.ts'
@@ -36,6 +39,8 @@ export type TaskOrder = WorkbenchTaskOp extends infer Op
   : never
 
 const followupsMs = 3000
+const longestName = 20
+const readMs = 4000
 
 /** The tasks of the space that is shown, and what people do with them. */
 export class Tasks extends Store<View> {
@@ -119,8 +124,31 @@ export class Tasks extends Store<View> {
   /** Told as it is; nothing takes back what was told before. */
   tellError = (error: string) => this.change({ error })
 
+  /**
+   * Taken before a wait: tells a failure where it was caused. Whoever has gone on reads which task it is about, by its
+   * own words.
+   */
+  failureTeller = (about = '') => {
+    const place = this.#place()
+    return (error: string) => {
+      if (this.#place() === place) return this.change({ error })
+      const name = clipCodePoints(redactUrls(about).trim(), longestName)
+      if (this.workbench.signIn.isCurrent()) showToast(name ? `${name}: ${error}` : error, readMs)
+    }
+  }
+
+  #tellerFor(id = navigationOf(this.workbench).snapshot().task) {
+    return this.failureTeller(id && this.find(id)?.text)
+  }
+
+  /** What lies on top, and shows what went wrong. */
+  #place() {
+    const { drawer, result, task } = navigationOf(this.workbench).snapshot()
+    return drawer ?? result?.id ?? task
+  }
+
   /** Does one thing after the other; whether it was done. What is asked for meanwhile waits for its turn. */
-  run = (action: () => Promise<unknown>): Promise<boolean> => {
+  run = (action: () => Promise<unknown>, tellFailure = this.#tellerFor()): Promise<boolean> => {
     this.#waiting++
     this.change({ isBusy: true })
     const turn = this.#last.then(async () => {
@@ -130,7 +158,7 @@ export class Tasks extends Store<View> {
         await action()
       } catch (error) {
         isDone = false
-        this.change({ error: taskWriteError(error, workbenchTr) })
+        tellFailure(taskWriteError(error, workbenchTr))
       }
       void this.reload()
       this.#waiting--
@@ -144,7 +172,8 @@ export class Tasks extends Store<View> {
   #waiting = 0
 
   /** Changes a task, once however often it is tried; whether it was done. */
-  writeTaskOp = (order: TaskOrder) => this.run(() => this.write(order))
+  writeTaskOp = (order: TaskOrder) =>
+    this.run(() => this.write(order), this.#tellerFor('id' in order ? order.id : undefined))
 
   /** The same for a part of a larger action; fails with what the relay says. */
   write = async (order: TaskOrder): Promise<WorkbenchTask | undefined> => {
@@ -203,7 +232,7 @@ export class Tasks extends Store<View> {
       // It may have been done though the answer got lost, or by somebody else.
       if (problem && !(await this.#isDecided(task, work, approve).catch(() => false))) throw problem
       this.workbench.news.tell({ records: true, people: false })
-    })
+    }, this.#tellerFor(task))
 
   async #isDecided(id: string, work: string, approve: boolean) {
     const task = await this.read(id)

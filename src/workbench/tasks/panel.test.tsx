@@ -51,6 +51,28 @@ test('a long text unfolds without opening its task; a result that doesn’t come
   await expect.poll(() => opened().result?.id).toBe('r1')
 })
 
+test('a colleague who is named in a new task gets it, also if the members come later', async () => {
+  const { relay, screen } = await drawn()
+  const others = relay.answers.undefined!
+  const group = { conv: 'g:1', members: [], agents: [{ colleagueId: 'mia', name: '小满' }] }
+  relay.answers.undefined = (fields) => ({ ...group, ...(others(fields) as object) })
+  Object.assign(relay.workbench.signIn.ctl, { onLinkRestored: () => () => {}, httpAuth: () => null })
+  relay.answers.participants = () => refuse()
+  await screen.getByRole('textbox', { name: '新任务' }).fill('@小满 订票')
+  await screen.getByRole('button', { name: '添加', exact: true }).click()
+  await expect.element(screen.getByRole('dialog')).toBeVisible()
+  const again = screen.getByRole('button', { name: '重新加载成员' })
+  await expect.element(again).toBeVisible()
+  let answer = (_: object) => {}
+  const answered = new Promise((resolve) => (answer = resolve))
+  relay.answers.participants = () => answered
+  await again.click()
+  await expect.element(screen.getByText('正在加载群成员…')).toBeVisible()
+  answer({ participants: [{ kind: 'ai', id: 'mia' }] })
+  await expect.element(screen.getByRole('checkbox', { name: /小满/ })).toBeChecked()
+  await expect.element(screen.getByRole('button', { name: '添加并指派' })).toBeEnabled()
+})
+
 test('a result that comes late opens for nobody who has gone elsewhere', async () => {
   const { opened, relay, screen } = await drawn()
   let answer = (_: object) => {}

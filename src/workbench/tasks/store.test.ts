@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
 import { refuse, testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -10,6 +11,8 @@ import { liveTasksOf } from '../stage/liveTasks.ts'
 import { batchHandOverOf, batchNote } from './BatchHandOver.ts'
 import { NewTask, newTaskOf } from './NewTask.ts'
 import { Tasks, tasksOf } from './Tasks.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 type Fields = Record<string, unknown>
 
@@ -214,6 +217,22 @@ test('an approval pressed while something else runs waits for it', async () => {
   expect(store.snapshot()).toEqual({ isBusy: false, error: '审批已失效' })
 })
 
+test('what went wrong with a task is never told under another one', async () => {
+  tasks = [{ id: 'wb-1', text: '订帐篷' }, { id: 'wb-2' }]
+  const store = await open()
+  const navigation = navigationOf(relay.workbench)
+  relay.answers.complete = () => refuse(403)
+  const complete = () => store.writeTaskOp({ op: 'complete', id: 'wb-1', revision: 1 })
+  navigation.openTask('wb-1')
+  await complete()
+  expect(store.snapshot().error).not.toBe('')
+  const late = complete()
+  navigation.openTask('wb-2')
+  await late
+  expect(store.snapshot().error).toBe('')
+  expect(vi.mocked(showToast).mock.calls).toEqual([[expect.stringMatching(/^订帐篷: ./), 4000]])
+})
+
 test.each([
   ['a part of the task', { work: { id: 'w', state: 'running' } }, [], true],
   ['a part that nobody has allowed', { work: { id: 'w', state: 'awaiting' } }, [], false],
@@ -274,13 +293,17 @@ test('a task whose second photo doesn’t arrive is tried again with that one on
   await newTask.create({ needsResult: true, assignees: [{ kind: 'ai', id: 'mia' }] })
   expect(newTask.snapshot()).toMatchObject({ canRetry: true, text: ' 看看 ' })
   expect(new NewTask(relay.workbench).snapshot().text).toBe(' 看看 ')
+  // Other words may be for somebody else.
+  newTask.type('看看 ')
+  expect([newTask.snapshot().canRetry, newTask.submit()]).toEqual([false, true])
+  await newTask.create({ needsResult: true, assignees: [{ kind: 'ai', id: 'mia' }] })
 
   isOffline = false
   const made = { task: { id: 'wb-5', revision: 4 } }
   relay.answers.createWithImagesAndDeliverable = () => made
   newTask.submit()
   await vi.waitFor(() => expect(newTask.snapshot()).toMatchObject({ isSending: false, text: '' }))
-  expect(uploaded).toEqual(['a', 'b', 'b'])
+  expect(uploaded).toEqual(['a', 'b', 'b', 'b'])
   expect(relay.askedFor('createWithImagesAndDeliverable')).toMatchObject([
     { text: '看看', fileIds: ['a', 'b'] },
   ])

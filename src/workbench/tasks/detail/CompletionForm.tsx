@@ -1,3 +1,4 @@
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { keepWords, keptNotesOf } from '../../discussion/KeptNotes.ts'
@@ -43,7 +44,7 @@ export function CompletionForm({ workbench, task: { id, revision } }: Props) {
         autoComplete="off"
         onChange={(event) => keepWords(workbench, key, event.target.value)}
       />
-      <Button type="submit" kind="primary" disabled={isBusy}>
+      <Button ref={ignoreEarlyTaps} type="submit" kind="primary" disabled={isBusy}>
         {tr('完成', 'Complete')}
       </Button>
     </form>

@@ -74,8 +74,10 @@ export class TaskNote extends Store<View> {
   send = async (): Promise<boolean> => {
     if (!canSend(this.draft.snapshot().draft, this.snapshot(), this.files.snapshot())) return false
     this.change({ isSending: true, problem: '' })
+    const tasks = tasksOf(this.workbench)
+    const tellFailure = tasks.failureTeller(tasks.find(this.id)?.text)
     const isSent = await this.#upload()
-      .then(this.#write)
+      .then((fileIds) => this.#write(fileIds, tellFailure))
       .catch((error: unknown) => {
         this.change({ problem: errorMessage(error) || workbenchTr('操作失败，请稍后重试。') })
         return false
@@ -106,7 +108,7 @@ export class TaskNote extends Store<View> {
 
   #upload = () => (this.files.snapshot().staged.length > 0 ? this.files.upload() : Promise.resolve([]))
 
-  #write = (fileIds: readonly string[]) => {
+  #write = (fileIds: readonly string[], tellFailure: (error: string) => void) => {
     const { reply } = this.snapshot()
     const tasks = tasksOf(this.workbench)
     const mayHaveChanged = tasks.snapshot().isBusy
@@ -136,7 +138,7 @@ export class TaskNote extends Store<View> {
         if (isUncertain(error as { status?: number })) this.#unsure = { order, reply, before }
         throw error
       }
-    })
+    }, tellFailure)
   }
 
   #clear() {

@@ -5,18 +5,19 @@ import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../../people/People.ts'
+import type { ParticipantRef } from '../../records/fields.ts'
 import { useWorkbenchTr, type WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import type { NewTask, NewTaskChoice } from '../NewTask.ts'
+import type { NewTask } from '../NewTask.ts'
 import { attachmentCount, taskText } from '../parts/taskText.ts'
 import { tasksOf } from '../Tasks.ts'
+import { parseTaskMentions } from '../taskTexts.ts'
 import styles from './dialogs.module.css'
 import { includesMember, MemberChips, toggleMember } from './MemberChips.tsx'
 
 interface Props {
   workbench: Workbench
   newTask: NewTask
-  proposed: NewTaskChoice
   close: Close
 }
 
@@ -26,19 +27,23 @@ function confirmLabel(count: number, tr: WorkbenchTranslate) {
 }
 
 /** Asks how a new task is to be done, and by whom. */
-export function CreateTaskDialog({ workbench, newTask, proposed, close }: Props) {
+export function CreateTaskDialog({ workbench, newTask, close }: Props) {
   const tr = useWorkbenchTr()
-  const [choice, setChoice] = useState(proposed)
+  const [needsResult, setNeedsResult] = useState(false)
+  const [chosen, choose] = useState<readonly ParticipantRef[]>()
   const text = useStore(newTask, (view) => view.text)
   const { staged } = useStore(newTask.files)
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
-  const members = useStore(peopleOf(workbench), (view) => view.members)
-  const { assignees, needsResult } = choice
+  const people = peopleOf(workbench)
+  const members = useStore(people, (view) => view.members)
+  const status = useStore(people, (view) => view.status)
+  // Those whom the text names may become known only now.
+  const named = parseTaskMentions(text, members).map(({ id, kind }) => ({ kind, id }))
+  const assignees = chosen ?? named
   const attachments = staged.map(({ item }) => item)
-  const change = (changes: Partial<NewTaskChoice>) => setChoice({ ...choice, ...changes })
   const create = () => {
     close()
-    void newTask.create(choice)
+    void newTask.create({ needsResult, assignees })
   }
   return (
     <Sheet
@@ -60,23 +65,33 @@ export function CreateTaskDialog({ workbench, newTask, proposed, close }: Props)
         {attachments.length > 0 && <small>{attachmentCount(attachments, tr)}</small>}
       </div>
       <h3 className={styles.heading}>{tr('交付要求')}</h3>
-      <Requirement needsResult={needsResult} onChange={(next) => change({ needsResult: next })} />
+      <Requirement needsResult={needsResult} onChange={setNeedsResult} />
+      {(members.length > 0 || status !== 'ready') && (
+        <h3 className={styles.heading}>{tr('指派给（可选 · 支持多人并行）')}</h3>
+      )}
+      {members.length === 0 && status === 'loading' && (
+        <p role="status" className={styles.hint}>
+          {tr('正在加载群成员…')}
+        </p>
+      )}
+      {members.length === 0 && status === 'error' && (
+        <Button icon="refresh" onClick={() => void people.retry()}>
+          {tr('重新加载成员')}
+        </Button>
+      )}
       {members.length > 0 && (
-        <>
-          <h3 className={styles.heading}>{tr('指派给（可选 · 支持多人并行）')}</h3>
-          <MemberChips
-            workbench={workbench}
-            label={tr('指派给', 'Assign to')}
-            members={members}
-            isChosen={(member) => includesMember(assignees, member)}
-            onToggle={(member) => change({ assignees: toggleMember(assignees, member) })}
-            nobody={{
-              label: tr('暂不指派'),
-              isChosen: assignees.length === 0,
-              onChoose: () => change({ assignees: [] }),
-            }}
-          />
-        </>
+        <MemberChips
+          workbench={workbench}
+          label={tr('指派给', 'Assign to')}
+          members={members}
+          isChosen={(member) => includesMember(assignees, member)}
+          onToggle={(member) => choose(toggleMember(assignees, member))}
+          nobody={{
+            label: tr('暂不指派'),
+            isChosen: assignees.length === 0,
+            onChoose: () => choose([]),
+          }}
+        />
       )}
       {assignees.length > 1 && (
         <p className={styles.hint}>

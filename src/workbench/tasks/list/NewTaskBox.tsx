@@ -10,7 +10,7 @@ import { navigationOf } from '../../screen/Navigation.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { CreateTaskDialog } from '../dialogs/CreateTaskDialog.tsx'
-import type { NewTask, NewTaskChoice } from '../NewTask.ts'
+import type { NewTask } from '../NewTask.ts'
 import { AttachmentTools, fileTarget } from '../parts/AttachmentTools.tsx'
 import { stagedTiles } from '../parts/StagedAttachments.ts'
 import { tasksOf } from '../Tasks.ts'
@@ -29,7 +29,7 @@ export function NewTaskBox({ workbench }: { workbench: Workbench }) {
 function Box({ workbench, newTask }: { workbench: Workbench; newTask: NewTask }) {
   const tr = useWorkbenchTr()
   const wide = useWideLayout()
-  const asking = useOver<NewTaskChoice>()
+  const asking = useOver()
   const { canRetry, isSending, text } = useStore(newTask)
   const view = useStore(newTask.files)
   const isBusy = useStore(tasksOf(workbench), (tasks) => tasks.isBusy) || isSending
@@ -45,8 +45,7 @@ function Box({ workbench, newTask }: { workbench: Workbench; newTask: NewTask })
   const { isPicking, staged, uploading } = view
   const canAdd = !isBusy && !isPicking && (!isBlank(text) || staged.length > 0)
   const submit = () => {
-    const choice = newTask.submit()
-    if (choice) asking.open(choice)
+    if (newTask.submit()) asking.open(true)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || isComposingKey(event.nativeEvent)) return
@@ -92,9 +91,7 @@ function Box({ workbench, newTask }: { workbench: Workbench; newTask: NewTask })
         </div>
       </div>
       <Opened over={asking}>
-        {(proposed, close) => (
-          <CreateTaskDialog workbench={workbench} newTask={newTask} proposed={proposed} close={close} />
-        )}
+        {(_, close) => <CreateTaskDialog workbench={workbench} newTask={newTask} close={close} />}
       </Opened>
     </>
   )
