@@ -69,7 +69,7 @@ test('setting the same language again changes nothing', () => {
   setLocale('en')
   expect(set).not.toHaveBeenCalled()
   setLocale('zh')
-  expect([set.mock.calls, currentLocale()]).toEqual([[['tovra.locale', 'zh']], 'zh'])
+  expect([set.mock.calls[0], currentLocale()]).toEqual([['tovra.locale', 'zh'], 'zh'])
   vi.unstubAllGlobals()
 })
 

@@ -1,3 +1,6 @@
+import { ChangeJournal, nameOf } from './changeJournal.ts'
+import { type Clock, inTime, systemClock } from './clock.ts'
+
 /**
  * The page's small, synchronous store of texts. A browser may refuse it (private mode, full disk):
  * reading then finds nothing and writing answers false.
@@ -12,7 +15,16 @@ export interface KeyValueStore {
 /** So begin the keys of what the relay has as well, and tells again. */
 export const copyPrefix = 'tovra.im.aux.'
 
-function keyValueOver(storage: () => Storage): KeyValueStore {
+/** When the store was last changed, kept in itself: it lacks what the journal has from later on. */
+const changedKey = 'tovra.changedAt'
+const patienceMs = 2000
+
+/**
+ * Browsers write their store to disk about once a minute; an app that is killed before finds it as it was. So each
+ * change goes into a journal as well, and `putBack` takes from there what the store has lost.
+ */
+export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal, 'add' | 'since'>) {
+  let changedAt = 0
   const attempt = <T>(action: (storage: Storage) => T, otherwise: T) => {
     try {
       return action(storage())
@@ -20,20 +32,36 @@ function keyValueOver(storage: () => Storage): KeyValueStore {
       return otherwise
     }
   }
+  const lastChange = () => attempt((store) => Number(store.getItem(changedKey)) || 0, 0)
+  // Comes after the change itself: the store may go to disk between the two.
+  const noteChange = (key: string, value?: string) => {
+    changedAt = Math.max(Date.now(), changedAt + 1, lastChange() + 1)
+    attempt((store) => store.setItem(changedKey, String(changedAt)), undefined)
+    journal.add({ name: nameOf(key), ...(value !== undefined && { entry: { key, value } }), at: changedAt })
+  }
   const write = (key: string, value: string) =>
     attempt((store) => {
+      if (store.getItem(key) === value) return true
       store.setItem(key, value)
+      noteChange(key, value)
       return true
     }, false)
-  const remove = (key: string) => attempt((store) => store.removeItem(key), undefined)
+  const remove = (key: string) =>
+    attempt((store) => {
+      if (store.getItem(key) === null) return
+      store.removeItem(key)
+      noteChange(key)
+    }, undefined)
   const keys = () =>
-    attempt((store) => Array.from({ length: store.length }, (_, i) => store.key(i) ?? ''), [])
+    attempt((store) => Array.from({ length: store.length }, (_, i) => store.key(i) ?? ''), []).filter(
+      (key) => key !== changedKey,
+    )
   const dropCopies = () => {
     const copies = keys().filter((key) => key.startsWith(copyPrefix))
     for (const key of copies) remove(key)
     return copies.length > 0
   }
-  return {
+  const keyValue: KeyValueStore = {
     get: (key) => attempt((store) => store.getItem(key) ?? undefined, undefined),
     // In a full store copies give way to what only the phone has.
     set: (key, value) =>
@@ -41,14 +69,31 @@ function keyValueOver(storage: () => Storage): KeyValueStore {
     remove,
     keys,
   }
+  return {
+    keyValue,
+    async putBack(clock: Clock = systemClock) {
+      const changes = await inTime(clock, patienceMs, journal.since(lastChange()), []).catch(() => [])
+      // Another window may have changed the store meanwhile, which has all of it then.
+      const known = lastChange()
+      for (const { name, entry, at } of changes) {
+        if (at <= known) continue
+        if (entry) keyValue.set(entry.key, entry.value)
+        else for (const key of keys()) if (nameOf(key) === name) remove(key)
+      }
+    },
+  }
 }
 
-export const keyValue = keyValueOver(() => localStorage)
+const stored = keyValueOver(() => localStorage, new ChangeJournal())
+export const keyValue = stored.keyValue
+// Whoever reads the store waits for this.
+await stored.putBack()
 
 /** Calls back for each change that another window of the app makes; a cleared store gives no key. */
 export function watchKeyValue(onChange: (key: string | undefined, value: string | undefined) => void) {
   const listener = (event: StorageEvent) => {
-    if (event.storageArea === localStorage) onChange(event.key ?? undefined, event.newValue ?? undefined)
+    if (event.storageArea === localStorage && event.key !== changedKey)
+      onChange(event.key ?? undefined, event.newValue ?? undefined)
   }
   window.addEventListener('storage', listener)
   return () => window.removeEventListener('storage', listener)

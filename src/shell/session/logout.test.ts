@@ -74,7 +74,7 @@ test.each([
   const note = { account: 'acct-1', username: 'mia', isDeleted: false, isByRelay: keepServer }
   expect(log).toEqual([...steps, `forget ${JSON.stringify(note)}`])
   expect(stored()).toEqual(['mia', false, true, 'pw', undefined, undefined])
-  expect([...entries.keys()].sort()).toEqual(['tovra.rememberPw', 'tovra.user'])
+  expect(keyValue.keys().sort()).toEqual(['tovra.rememberPw', 'tovra.user'])
 })
 
 test('a password that isn’t to be remembered goes with the sign-out', () => {
@@ -107,7 +107,7 @@ test('an account that was deleted leaves neither name nor password, and the page
     'reload',
   ])
   expect(stored()).toEqual([undefined, false, false, undefined, undefined, undefined])
-  expect([...entries.keys()]).toEqual([])
+  expect(keyValue.keys()).toEqual([])
 })
 
 test('whoever signed in before a deletion was confirmed stays, with all that is theirs', () => {
