@@ -260,13 +260,16 @@ export class ConversationCoordinator {
 
   #noteUnfinished = () => {
     const { isUnfinished, binding, cwd } = this
+    const { storage, windows } = this.#around
     const { id, host, world, account } = binding
     const isNew = binding.isNew && !this.transcript.currentWindowRecord
-    const place = { id, host, world, isNew, initialCwd: cwd, isHeld: this.localQueue.snapshot().held }
+    const isHeld = this.localQueue.snapshot().held
+    const window = this.#isOpen ? windows.own : undefined
+    const place = { id, host, world, isNew, initialCwd: cwd, isHeld, window }
     const noted = isUnfinished ? JSON.stringify(place) : undefined
     if (noted === this.#noted) return
     this.#noted = noted
-    noteUnfinished(this.#around.storage, account, place, isUnfinished)
+    noteUnfinished(storage, account, place, isUnfinished)
   }
 
   // What the user does

@@ -34,6 +34,7 @@ function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | '
       consents: async () => true,
       onAppActive: () => () => {},
       onDraftMove: () => () => {},
+      onStorageChange: () => () => {},
       onOnboardingChanged: () => () => {},
     },
   )

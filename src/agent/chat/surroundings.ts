@@ -4,8 +4,9 @@ import { type VoiceDraftStorage, voiceDrafts } from '#media/audio/recorder/voice
 import { type Roster, rosterFor } from '#people/roster/Roster.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { type KeyValueStore, keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
+import { type Windows, windows } from '#platform/windows.ts'
 import { type AppEvents, listen } from '#shared/events.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { SessionMirror } from '../mirror/SessionMirror.ts'
@@ -18,6 +19,9 @@ import { type KeptFiles, keptFiles } from './sending/enclosures/KeptFiles.ts'
 export interface ConversationSurroundings {
   clock: Clock
   storage: KeyValueStore
+  /** Calls back with the key of what another window has changed there. */
+  onStorageChange: (listener: (key: string | undefined) => void) => () => void
+  windows: Pick<Windows, 'own' | 'whenClosed'>
   outbox: OutboxStorage
   imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>
   keptFiles: Pick<KeptFiles, 'load' | 'put' | 'remove'>
@@ -45,6 +49,8 @@ export interface ConversationSurroundings {
 export const appSurroundings: ConversationSurroundings = {
   clock: systemClock,
   storage: keyValue,
+  onStorageChange: watchKeyValue,
+  windows,
   outbox: outboxStorage,
   imageDrafts: imageDraftStore,
   keptFiles,

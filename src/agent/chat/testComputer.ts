@@ -178,11 +178,12 @@ export class TestComputer {
   #stream(streams: OpenStream[], params: Params, onEvent: (event: unknown) => void) {
     return new Promise<void>((resolve, reject) => {
       if (!this.#isLinked) return reject(new RelayLinkError('连接已断开'))
-      const close = () => void streams.splice(streams.indexOf(stream), 1)
+      const isOpen = () => streams.includes(stream)
+      const close = () => isOpen() && streams.splice(streams.indexOf(stream), 1)
       const stream: OpenStream = {
         params,
         emit: (...events) => {
-          for (const event of events) onEvent(structuredClone(event))
+          if (isOpen()) for (const event of events) onEvent(structuredClone(event))
         },
         end: () => {
           close()
@@ -372,7 +373,7 @@ export class TestPhone {
   outbox = memoryOutbox()
   readonly imageDrafts = new ImageDraftStore(this.storage, null)
   readonly keptFiles = memoryFiles()
-  readonly voiceDrafts = memoryVoices()
+  voiceDrafts = memoryVoices()
   readonly mirror = new SessionMirror(
     { account: 'demo', host: 'pc', world: 'code' },
     new MemoryBackend(),
@@ -419,6 +420,8 @@ export class TestPhone {
         consents: () => this.consents(),
         onAppActive: this.appActive.add,
         onDraftMove: () => () => {},
+        onStorageChange: () => () => {},
+        windows: { own: 'only', whenClosed: async () => {} },
         onOnboardingChanged: () => () => {},
         rosterFor: () => noColleagues,
         ...more,

@@ -140,9 +140,14 @@ export class LeftConversations {
     await chat.pending.load()
     do {
       await sleep(lookMs, clock)
-      // Something may wait for the end of a long turn.
+      // Something may wait for the end of a long turn, and lists show what it came to.
       if (chat.run.running) end = clock.now() + longestMs
-    } while (chat.isOpen && chat.isUnfinished && ctl.boundCloudCurrent && clock.now() < end)
+    } while (
+      chat.isOpen &&
+      (chat.isUnfinished || chat.run.running) &&
+      ctl.boundCloudCurrent &&
+      clock.now() < end
+    )
     if (!chat.isOpen) return
     close()
     if (chat.binding.reach === 'there') this.#forget(place)

@@ -8,16 +8,18 @@ export interface LeftConversation extends ConversationPlace {
   initialCwd?: string
   /** The user stopped the assistant: nothing begins by itself. */
   isHeld?: boolean
+  /** The window that shows it; none once it was left. */
+  window?: string
 }
 
-const keyOf = (account: string) => `tovra.chat.unfinished.${encodeURIComponent(account)}`
+export const unfinishedKey = (account: string) => `tovra.chat.unfinished.${encodeURIComponent(account)}`
 
 export const isSamePlace = (one: ConversationPlace, other: ConversationPlace) =>
   one.id === other.id && one.host === other.host && (one.world ?? 'code') === (other.world ?? 'code')
 
 /** The account's conversations in which the computer has yet to hear something that the user wrote or ordered. */
 export const unfinishedConversations = (store: KeyValueStore, account: string) =>
-  readRows(parseJson(store.get(keyOf(account)) ?? ''), readPlace)
+  readRows(parseJson(store.get(unfinishedKey(account)) ?? ''), readPlace)
 
 export const unfinishedAt = (store: KeyValueStore, account: string, place: ConversationPlace) =>
   unfinishedConversations(store, account).find((other) => isSamePlace(other, place))
@@ -30,13 +32,14 @@ export function noteUnfinished(
 ) {
   const others = unfinishedConversations(store, account).filter((other) => !isSamePlace(other, place))
   const places = isUnfinished ? [...others, place] : others
-  if (places.length > 0) store.set(keyOf(account), JSON.stringify(places))
-  else store.remove(keyOf(account))
+  if (places.length > 0) store.set(unfinishedKey(account), JSON.stringify(places))
+  else store.remove(unfinishedKey(account))
 }
 
 function readPlace(value: unknown): LeftConversation | undefined {
   if (!isRecord(value)) return undefined
-  const [id, host, initialCwd] = [value.id, value.host, value.initialCwd].map(filledText)
+  const { id: session, host: device, initialCwd: folder, window: name } = value
+  const [id, host, initialCwd, window] = [session, device, folder, name].map(filledText)
   if (!id || !host) return undefined
   return {
     id,
@@ -45,5 +48,6 @@ function readPlace(value: unknown): LeftConversation | undefined {
     ...(value.isNew === true && { isNew: true }),
     ...(initialCwd && { initialCwd }),
     ...(value.isHeld === true && { isHeld: true }),
+    ...(window && { window }),
   }
 }

@@ -18,6 +18,28 @@ test('sending takes the quote along, and nothing of what another window is writi
   expect(open().snapshot().text).toBe('')
 })
 
+test('two windows show every letter of one draft, and neither keeps what the other has sent', () => {
+  const storage = memoryKeyValue()
+  const [here, there] = [
+    new ComposerDraft(storage, 'draft', 'lin'),
+    new ComposerDraft(storage, 'draft', 'lin'),
+  ]
+  const tell = (draft: ComposerDraft) => {
+    for (const key of ['draft', 'draft.quote.lin', 'draft.place.lin']) draft.follow(key)
+  }
+  here.write('Shall we')
+  here.quote({ role: 'user', text: 'earlier' })
+  tell(there)
+  there.write(`${there.snapshot().text} meet?`)
+  there.point({ lat: 31.2, lng: 121.4, coordinateSystem: 'WGS-84' })
+  tell(here)
+  const { text, quote, place } = here.snapshot()
+  expect([text, quote?.text, place?.lat]).toEqual(['Shall we meet?', 'earlier', 31.2])
+  here.letGo(here.take())
+  tell(there)
+  expect([there.isEmpty, there.snapshot().quote, storage.keys()]).toEqual([true, undefined, []])
+})
+
 test('the quote is there again after a reload, until it is sent or taken away', () => {
   const storage = memoryKeyValue()
   const open = () => new ComposerDraft(storage, 'draft', 'lin')

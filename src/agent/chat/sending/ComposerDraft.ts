@@ -65,8 +65,8 @@ export class ComposerDraft extends Store<DraftView> {
     const besides = `${draftKey}.${encodeURIComponent(account)}`
     const key = (owner && owner !== account) || storage.get(besides) ? besides : draftKey
     const stored = storage.get(key)
-    const place = validateLocation(parseJson(storage.get(placeKey(draftKey, account)) ?? ''))
-    const { quote } = parseQuotedText(storage.get(quoteKey(draftKey, account)) ?? '')
+    const place = readPlace(storage.get(placeKey(draftKey, account)))
+    const quote = readQuote(storage.get(quoteKey(draftKey, account)))
     super({ text: stored ?? '', attachments: [], ...(place && { place }), ...(quote && { quote }) })
     this.#key = key
     this.#stored = stored
@@ -90,6 +90,16 @@ export class ComposerDraft extends Store<DraftView> {
       this.#preparing.clear()
       stop?.()
     }
+  }
+
+  /** Another window has changed what lies on the phone under a key: both show every letter. */
+  follow(key: string | undefined) {
+    const { storage, draftKey, account } = this
+    if (key === this.#key) {
+      this.#stored = storage.get(key)
+      this.change({ text: this.#stored ?? '', isUnsafe: false })
+    } else if (key === quoteKey(draftKey, account)) this.change({ quote: readQuote(storage.get(key)) })
+    else if (key === placeKey(draftKey, account)) this.change({ place: readPlace(storage.get(key)) })
   }
 
   /** Finds the pictures that were there when the conversation was last open. */
@@ -225,6 +235,9 @@ export class ComposerDraft extends Store<DraftView> {
     return true
   }
 }
+
+const readPlace = (stored = '') => validateLocation(parseJson(stored))
+const readQuote = (stored = '') => parseQuotedText(stored).quote
 
 const ownerKey = (draftKey: string) => `${draftKey}.account`
 const quoteKey = (draftKey: string, account: string) => `${draftKey}.quote.${encodeURIComponent(account)}`

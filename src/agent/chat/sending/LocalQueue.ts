@@ -18,7 +18,9 @@ export class LocalQueue extends Store<LocalQueueView> {
   /** The messages whose pictures are stored by themselves. */
   readonly #beside: Set<string>
   /** Those that were stored before: another window, or an earlier visit, may take them from there. */
-  readonly #found: ReadonlySet<string>
+  readonly #found: Set<string>
+  /** Those whose turn begins, and that are still stored. */
+  readonly #begun = new Set<string>()
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -27,9 +29,8 @@ export class LocalQueue extends Store<LocalQueueView> {
     private readonly outbox?: OutboxStorage,
   ) {
     // What another account left here is neither shown nor sent, but stays stored for it.
-    const isOwn = (entry: LocalQueueEntry) => !entry.account || entry.account === account
-    const entries = loadLocalQueue(storage, key).filter(isOwn)
-    super({ entries, held: entries.some((entry) => leavesByItself(entry) && !entry.isDue) })
+    const entries = loadLocalQueue(storage, key).filter(isOf(account))
+    super({ entries, held: entries.some(isHeld) })
     this.#found = new Set(entries.map(({ id }) => id))
     this.#beside = new Set(entries.flatMap(({ id, leftOut }) => (leftOut ? [id] : [])))
   }
@@ -73,8 +74,25 @@ export class LocalQueue extends Store<LocalQueueView> {
   begin(isRewritten?: IsRewritten): LocalQueueEntry | undefined {
     this.#dropTaken()
     const first = this.next(isRewritten)
-    if (first) this.change({ entries: without(this.snapshot().entries, first.id) })
+    if (!first) return undefined
+    this.#begun.add(first.id)
+    this.change({ entries: without(this.snapshot().entries, first.id) })
     return first
+  }
+
+  /** Finds what another window has left here. */
+  async readAgain() {
+    const { entries, held } = this.snapshot()
+    const known = new Set([...entries.map(({ id }) => id), ...this.#begun])
+    const stored = loadLocalQueue(this.storage, this.key).filter(isOf(this.account))
+    const left = stored.filter(({ id }) => !known.has(id))
+    if (left.length === 0) return
+    for (const { id, leftOut } of left) {
+      this.#found.add(id)
+      if (leftOut) this.#beside.add(id)
+    }
+    this.change({ entries: [...entries, ...left], held: held || left.some(isHeld) })
+    await this.loadPictures()
   }
 
   #dropTaken() {
@@ -85,11 +103,13 @@ export class LocalQueue extends Store<LocalQueueView> {
 
   /** The message is in other hands. */
   letGo(id: string) {
+    this.#begun.delete(id)
     this.#store((entries) => without(entries, id))
   }
 
   /** The message didn't leave: it comes back and waits for the user. */
   giveBack({ id, ...input }: LocalQueueEntry) {
+    this.#begun.delete(id)
     this.addFirst(id, input)
     this.hold()
   }
@@ -180,6 +200,10 @@ type IsRewritten = (id: string) => boolean
 
 /** One that was taken back or has lost pictures waits for the user. */
 export const leavesByItself = ({ isAside, lost }: LocalQueueEntry) => !isAside && !lost
+
+const isHeld = (entry: LocalQueueEntry) => leavesByItself(entry) && !entry.isDue
+
+const isOf = (account: string) => (entry: LocalQueueEntry) => !entry.account || entry.account === account
 
 type QueueChange = (entries: readonly LocalQueueEntry[]) => readonly LocalQueueEntry[]
 

@@ -5,6 +5,7 @@ import type { AppEvents } from '#shared/events.ts'
 import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
+import { OtherWindows } from '../left/OtherWindows.ts'
 import type { PendingUserMessage, UserInput } from '../model.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostCapabilities } from '../session/HostCapabilities.ts'
@@ -91,6 +92,8 @@ export class Outgoing {
       binding.pendingKey,
       new LeavingNotes(storage, binding.leavingKey),
     )
+    // A message that was on its way back to this phone when the app ended is there twice.
+    for (const { id } of this.localQueue.snapshot().entries) this.pending.retire(id)
     this.hostQueue = new HostQueue(binding)
 
     const { draft, voice, edits, localQueue, pending, hostQueue } = this
@@ -174,6 +177,12 @@ export class Outgoing {
     const { binding, history, around, cwd, news } = this.parts
     const { world } = binding
     const owner = meetingOwner(binding, cwd, (report) => void this.sendMeetingRecord(report))
+    const others = new OtherWindows({
+      ...around,
+      account: binding.account,
+      place: binding,
+      takeOver: () => void this.#takeOver(),
+    })
     const stops = [
       this.draft.start(),
       this.voice.start(),
@@ -183,13 +192,26 @@ export class Outgoing {
       this.pending.subscribe(this.#pendingChanged),
       this.edits.subscribe(() => news.due({})),
       around.onDraftMove(this.#draftMoves),
+      around.onStorageChange((key) => {
+        this.draft.follow(key)
+        others.follow(key)
+      }),
     ]
+    void others.look()
     this.refreshHostQueue()
     void this.draft.loadImages()
     void this.localQueue.loadPictures().then(() => news.due({ queue: this.localQueue.isDue() }))
     return () => {
       for (const stop of stops) stop()
     }
+  }
+
+  /** Goes on with what another window has left here. */
+  async #takeOver() {
+    const { isOpen, news } = this.parts
+    if (!isOpen()) return
+    await Promise.all([this.pending.readAgain(), this.localQueue.readAgain()])
+    news.due({ queue: this.localQueue.isDue() })
   }
 
   /** Sends what the composer holds; the answer is a command that it stands for. */

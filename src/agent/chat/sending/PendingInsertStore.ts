@@ -42,6 +42,12 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** Shows what was stored; false when the storage refuses. */
   load = () => this.#inTurn(() => this.#read())
 
+  /** Finds what another window has left here. */
+  readAgain() {
+    this.#isLoaded = false
+    return this.load()
+  }
+
   /** What was sent before the app started is known. */
   get isLoaded() {
     return this.#isLoaded

@@ -108,6 +108,24 @@ test('a message that is corrected before it is back leaves as it was corrected, 
   expect(chat.pending.snapshot().items).toEqual([])
 })
 
+test('a message that was on its way back when the app ended is there once, as it was corrected', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const first = await phone.open()
+  await first.pending.keep({ id: 'q1', text: 'on Friday', state: 'queued' })
+  first.localQueue.add('q1', { text: 'on Saturday' })
+  first.close()
+  computer.runId = undefined
+  const chat = await phone.open()
+  await clock.advance(1000)
+  expect([computer.delivered, computer.runs.map(({ params }) => params.prompt)]).toEqual([
+    [],
+    ['on Saturday'],
+  ])
+  expect(chat.pending.snapshot().items).toHaveLength(1)
+})
+
 test.each([
   ['before the computer has heard it', false],
   ['before its answer', true],

@@ -108,7 +108,8 @@ export class DraftFiles extends Store<DraftFilesView> {
   load = () => (this.#earlier ??= this.#load())
 
   async #load() {
-    const found = await this.parts.kept.load(this.parts.key).catch(() => [])
+    const kept = await this.parts.kept.load(this.parts.key).catch(() => [])
+    const found = kept.filter(({ id }) => !this.#find(id))
     const sentIds = found.length > 0 ? await this.parts.sentIds() : []
     const isSent = ({ id }: PendingFileEntry) => sentIds.includes(id)
     const all = found.map(({ id, name, size, isVideo, ref, bytes }): PendingFileEntry => {
@@ -147,6 +148,8 @@ export class DraftFiles extends Store<DraftFilesView> {
   /** How a message names a file of it, once that is uploaded; fails when it can't be. */
   async arrive(id: string) {
     await this.load()
+    // Another window that is closed by now may have kept it.
+    if (!this.#find(id)) await this.#load()
     for (;;) {
       if (!this.#isOpen) throw new RelayLinkError('连接已断开')
       const { ref, error } = this.#find(id) ?? { error: lostText }
