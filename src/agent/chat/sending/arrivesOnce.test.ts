@@ -133,6 +133,10 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     await sending.pass(500)
     sending.window.leave()
     await sending.cut(300_000)
+    await sending.pass(20_000)
+    // Lists show the last words of the phone's copy.
+    const copy = await sending.phone.mirror.readSession('s1')
+    expect(copy?.messages?.at(-1)?.role).toBe('assistant')
   },
   async 'the conversation is left'(sending, ms) {
     await sending.send()
