@@ -21,6 +21,7 @@ test('documents of the computer are read on the phone', async ({ signedIn: page 
 
   await open('试喝记录.docx')
   await expect(preview.getByText('云岭：果酸明亮，余味短。')).toBeVisible()
+  await expect(preview.getByText('上周烘的豆子。')).toBeVisible()
   await close()
 
   await open('看板.html')

@@ -34,18 +34,33 @@ export function workbook(sheets: Record<string, (string | number)[][]>): Buffer 
   })
 }
 
-/** A Word file; a line that begins with "# " is a heading. */
+const wordNames = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const ownNumber = '<w:r><w:footnoteRef/></w:r>'
+
+/** A Word file; a line that begins with "# " is a heading, and what follows "[^" at its end a note. */
 export function wordFile(lines: readonly string[]): Buffer {
+  const run = (text: string, look = '') => `<w:r>${look}<w:t>${escaped(text)}</w:t></w:r>`
+  const notes: string[] = []
   const paragraph = (line: string) => {
     const isHeading = line.startsWith('# ')
     const look = isHeading ? '<w:rPr><w:b/><w:sz w:val="32"/></w:rPr>' : ''
-    return `<w:p><w:r>${look}<w:t>${escaped(isHeading ? line.slice(2) : line)}</w:t></w:r></w:p>`
+    const [text = '', note] = (isHeading ? line.slice(2) : line).split('[^')
+    const mark = note ? `<w:r><w:footnoteReference w:id="${notes.push(note.replace(']', ''))}"/></w:r>` : ''
+    return `<w:p>${run(text, look)}${mark}</w:p>`
   }
   const body = lines.map(paragraph).join('')
   return archive({
     '[Content_Types].xml': '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"/>',
-    '_rels/.rels': relations(relation('r1', 'officeDocument', 'word/document.xml')),
-    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
+    // Some programs number the part with the text.
+    '_rels/.rels': relations(relation('r1', 'officeDocument', 'word/document2.xml')),
+    'word/_rels/document2.xml.rels': relations(relation('r1', 'footnotes', 'footnotes.xml')),
+    'word/document2.xml': `<w:document ${wordNames}><w:body>${body}</w:body></w:document>`,
+    'word/footnotes.xml': `<w:footnotes ${wordNames}>${notes
+      .map(
+        (note, index) =>
+          `<w:footnote w:id="${index + 1}"><w:p>${ownNumber}${run(` ${note}`)}</w:p></w:footnote>`,
+      )
+      .join('')}</w:footnotes>`,
   })
 }
 

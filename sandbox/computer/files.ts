@@ -137,7 +137,11 @@ const starters: Record<string, string | Buffer> = {
       ['城西店', 5],
     ],
   }),
-  'Documents/试喝记录.docx': wordFile(['# 试喝记录', '云岭：果酸明亮，余味短。', '南山：偏苦，适合加奶。']),
+  'Documents/试喝记录.docx': wordFile([
+    '# 试喝记录',
+    '云岭：果酸明亮，余味短。',
+    '南山：偏苦，适合加奶。[^上周烘的豆子。]',
+  ]),
   'Documents/看板.html':
     '<!doctype html><title>看板</title><h1>今日客流</h1><p id="sum"></p><script>sum.textContent = 688 + 391</script>',
   'Pictures/hills.png': picture(480, 320),
