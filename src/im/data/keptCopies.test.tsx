@@ -17,27 +17,34 @@ const message = (seq: number): ImMessage => ({
 })
 const rows = Array.from({ length: 120 }, (_, at) => message(at + 1))
 
-test('the end of each conversation is kept for its account, until somebody signs out', async () => {
+test('whoever signs out takes along what the relay has of anybody, and what they themselves haven’t sent', async () => {
   await keptThreads.write('ann', 'd:1', { from: 1, through: 120, rows })
   await keptThreads.write('ann', 'd:2', { from: 1, through: 7, rows: rows.slice(0, 7) })
   expect(await keptThreads.read('ann', 'd:1')).toEqual({ from: 71, through: 120, rows: rows.slice(70) })
   expect(await keptThreads.read('ann', 'd:2')).toMatchObject({ from: 1, rows: { length: 7 } })
   expect(await keptThreads.read('bob', 'd:1')).toBeUndefined()
 
+  const draft = '{"version":2,"text":"typed","files":["drafted"]}'
   const store = memoryKeyValue({
     'tovra.im.convs.ann': '[]',
     'tovra.im.thread.ann:d:1': '[]',
-    'tovra.im.composer.v2.x': 'typed',
+    'tovra.im.composer.v2.x': draft,
   })
-  await outboxStorage.set(imSendQueueKey('ann'), '[]')
-  await keptFiles.set('ann/1', new File(['a'], 'a.png'))
-  // Other tests of the browser may keep files of their own.
-  const filesOfAnn = async () => (await keptFiles.keys()).filter((key) => String(key).startsWith('ann/'))
-  const unsent = async () => [await outboxStorage.get(imSendQueueKey('ann')), await filesOfAnn()]
-  await forgetMessaging({ isByRelay: true }, store)
-  expect(await unsent()).toEqual(['[]', ['ann/1']])
-  await forgetMessaging({}, store)
-  expect(await unsent()).toEqual([undefined, []])
+  for (const account of ['ann', 'bob']) {
+    await outboxStorage.set(imSendQueueKey(account), '[]')
+    for (const key of ['drafted', 'sent']) await keptFiles.set(`${account}/${key}`, new File(['a'], 'a.png'))
+  }
+  const unsent = async (account: string) => {
+    const keys = (await keptFiles.keys()).filter((key) => key.startsWith(`${account}/`))
+    return [await outboxStorage.get(imSendQueueKey(account)), ...keys.map((key) => key.split('/')[1])]
+  }
+  const all = ['[]', 'drafted', 'sent']
+  await forgetMessaging({ username: 'ann', isByRelay: true }, store)
+  expect(await unsent('ann')).toEqual(all)
+  await forgetMessaging({ username: 'ann' }, store)
+  expect([await unsent('ann'), await unsent('bob')]).toEqual([[undefined, 'drafted'], all])
+  await forgetMessaging({ username: 'ann', isDeleted: true }, store)
+  expect([await unsent('ann'), await unsent('bob')]).toEqual([[undefined], all])
   expect(store.keys()).toEqual(['tovra.im.composer.v2.x'])
   expect(await keptThreads.read('ann', 'd:1')).toBeUndefined()
 })

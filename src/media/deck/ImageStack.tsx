@@ -20,6 +20,8 @@ interface StackPicture {
 
 interface Props {
   items: readonly StackPicture[]
+  /** For whoever wants to know which picture shows. */
+  deck?: Deck
   /** Whether they are the user's own: their deck fans to the other side. */
   mine?: boolean
   sendingCount?: number
@@ -38,10 +40,19 @@ const slots = ['top', 'b1', 'b2']
 
 /** Several pictures as a small pile that a finger leafs through. */
 export function ImageStack(props: Props) {
-  const { items, mine = false, sendingCount = 0, failedCount = 0, onOpen, onExpand, press } = props
+  const {
+    deck: given,
+    items,
+    mine = false,
+    sendingCount = 0,
+    failedCount = 0,
+    onOpen,
+    onExpand,
+    press,
+  } = props
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
-  const [deck] = useState(() => new Deck(systemClock))
+  const [deck] = useState(() => given ?? new Deck(systemClock))
   const view = useStore(deck)
   const seen = useSeenOnce(place)
   const count = items.length

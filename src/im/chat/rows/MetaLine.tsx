@@ -1,5 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { FileStateLine } from '#media/cards/FileStateLine.tsx'
+import type { Deck } from '#media/deck/Deck.ts'
+import { wrapIndex } from '#media/deck/poses.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { fileKindOf, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
@@ -17,24 +19,31 @@ import styles from './ImMessageRow.module.css'
 import { ownEndOf } from './OwnEnd.ts'
 import { useFileState } from './useFileState.ts'
 
+/** Pictures in a folded stack, one of which shows. */
+interface Pile {
+  stack: readonly ImMessage[]
+  deck: Pick<Deck, 'snapshot' | 'subscribe'>
+}
+
 interface Props {
   message: ImMessage
-  /** All pictures of a folded stack, which are sent again together. */
-  stack: readonly ImMessage[] | undefined
+  pile: Pile | undefined
   isOwn: boolean
   isSelecting: boolean
 }
 
 /** The line under a message: how far it has got, who has read it, and when it came. */
-export function MetaLine({ message, stack = [message], isOwn, isSelecting }: Props) {
+export function MetaLine({ message, pile, isOwn, isSelecting }: Props) {
   const tr = useTr()
   const today = useToday()
-  const { at, local, seq, type } = message
+  const { at, seq, type } = message
+  const states = (pile?.stack ?? [message]).map(({ local }) => local)
+  const local = states.find((state) => state === 'failed') ?? states.find(Boolean)
   const file = type === 'file' && !local ? parseFileBody(message.body, tr) : undefined
   return (
     <div className={styles.stamp}>
       {local === 'sending' && tr('发送中…')}
-      {local === 'failed' && <Failed message={message} stack={stack} />}
+      {local === 'failed' && (pile ? <FailedPile {...pile} /> : <Failed shown={message} stack={[message]} />)}
       {!local && isOwn && <Receipt message={message} isSelecting={isSelecting} />}
       {!local && <time>{formatChatTime(at, !isOwn, today)}</time>}
       {file &&
@@ -58,7 +67,13 @@ function Saving({ file: { fileId } }: { file: ImFileBody }) {
   return pct !== undefined && <span role="status">{`${tr('保存中')} ${pct}%`}</span>
 }
 
-function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMessage[] }) {
+function FailedPile({ deck, stack }: Pile) {
+  const top = useStore(deck, ({ top }) => wrapIndex(top, stack.length))
+  return <Failed shown={stack[top]!} stack={stack} />
+}
+
+/** Those that have failed are sent again together; only what shows is deleted. */
+function Failed({ shown, stack }: { shown: ImMessage; stack: readonly ImMessage[] }) {
   const tr = useTr()
   const { sending } = useIm().messaging
   const visit = useVisit()
@@ -66,7 +81,7 @@ function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMess
   const confirm = useConfirm()
   /** To an AI the text and all files go together, and so they are deleted. */
   const discard = async () => {
-    const baseId = baseIdOf(message.id)
+    const baseId = baseIdOf(shown.id)
     const isPart = ({ id, local }: ImMessage) => local !== undefined && baseIdOf(id) === baseId
     const isWhole = visit.thread.snapshot().rows.filter(isPart).length === 1
     const question = {
@@ -74,31 +89,33 @@ function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMess
       confirmText: tr('删除'),
       danger: true,
     }
-    if (isWhole || (await confirm(question))) await sending.discardLocalMessage(conv, message)
+    if (isWhole || (await confirm(question))) await sending.discardLocalMessage(conv, shown)
   }
   return (
     <>
-      {message.type === 'file' && message.error && <span className={styles.error}>{message.error}</span>}
+      {shown.type === 'file' && shown.error && <span className={styles.error}>{shown.error}</span>}
       <button
         type="button"
         className={styles.failed}
         data-once
         aria-label={tr('发送失败,点击重发')}
         onClick={() => {
-          for (const failed of stack) void sending.retryFailedMessage(failed, confirm)
+          for (const one of stack) if (one.local === 'failed') void sending.retryFailedMessage(one, confirm)
         }}
       >
         {tr('失败·点击重发')}
       </button>
-      <button
-        ref={ignoreEarlyTaps}
-        type="button"
-        className={styles.act}
-        aria-label={tr('删除这条')}
-        onClick={() => void discard()}
-      >
-        {tr('删除')}
-      </button>
+      {shown.local && (
+        <button
+          ref={ignoreEarlyTaps}
+          type="button"
+          className={styles.act}
+          aria-label={tr('删除这条')}
+          onClick={() => void discard()}
+        >
+          {tr('删除')}
+        </button>
+      )}
     </>
   )
 }

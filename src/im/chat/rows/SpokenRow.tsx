@@ -1,4 +1,7 @@
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { Deck } from '#media/deck/Deck.ts'
+import { systemClock } from '#platform/clock.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import { readQuote } from '#shared/im/quotes.ts'
@@ -37,7 +40,9 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
   const quote = readQuote(message.quote)
   const isExpired = useStore(visit.mediaClock, ({ now }) => isMediaExpired(message, now))
   const hasOwnStamp = message.type === 'file' && !isExpired && message.body.includes('"voice":')
-  const meta = <MetaLine message={message} stack={stack} isOwn={isOwn} isSelecting={isChosen !== undefined} />
+  const [deck] = useState(() => new Deck(systemClock))
+  const line = { isOwn, isSelecting: isChosen !== undefined }
+  const meta = <MetaLine message={message} pile={stack && { stack, deck }} {...line} />
   const resend = useResend(message)
   return (
     <div
@@ -66,7 +71,7 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
           {...bubblePress(visit, message, stack ? undefined : resend)}
         >
           {stack ? (
-            <StackBody stack={stack} isOwn={isOwn} />
+            <StackBody deck={deck} stack={stack} isOwn={isOwn} />
           ) : (
             <MessageBody message={message} stamp={hasOwnStamp ? meta : undefined} />
           )}

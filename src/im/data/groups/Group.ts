@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { inTime } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
@@ -7,6 +8,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
+import { lookWithinMs } from '../live/revokeMessage.ts'
 import type { Notice } from '../Notice.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
@@ -20,6 +22,7 @@ import {
 
 const freshMs = 5000
 const newsPauseMs = 800
+const dayMs = 24 * 3_600_000
 
 interface GroupView {
   /** Nothing until the relay has told it for the first time. */
@@ -170,7 +173,8 @@ export class Group extends Store<GroupView> {
    * follow one whose line broke.
    */
   async #hasHappened(event: GroupEvent | undefined) {
-    const info = await this.loadGroupInfo()
+    const { clock } = this.parts.surroundings
+    const info = await inTime(clock, lookWithinMs, this.loadGroupInfo(), undefined)
     // Whoever leaves a group, or ends it, wants it gone; any other change is lost with it.
     if (!info) return event === undefined && this.snapshot().isGone
     return event !== undefined && sameJson(reduceGroupEvent(info, event), info)
@@ -206,7 +210,10 @@ export class Group extends Store<GroupView> {
     const text = typed.trim()
     if (!text) return undefined
     const days = Number(text)
-    if (isValidDissolveDays(days)) return this.runGroupOperation(() => this.#post('/dissolve', { days }))
+    if (isValidDissolveDays(days)) {
+      const at = this.parts.surroundings.clock.now() + days * dayMs
+      return this.runGroupOperation(() => this.#post('/dissolve', { days }), { kind: 'ends', at })
+    }
     const refusal = dissolveDaysRefusal()
     this.parts.notice.showImNotice(refusal)
     return refusal

@@ -82,12 +82,16 @@ export type GroupEvent =
   | { kind: 'title'; title: string }
   | { kind: 'announcement'; announcement: string }
   | { kind: 'voice'; enabled: boolean }
+  | { kind: 'ends'; at: number }
   | { kind: 'role'; username: string; role: GroupRole }
   | { kind: 'transfer'; username: string; me: string }
   | { kind: 'kick'; username: string }
   | { kind: 'invite'; username: string; at: number }
   | { kind: 'agent-add'; agent: GroupAgent }
   | { kind: 'agent-remove'; colleagueId: string }
+
+/** The phone's clock may be wrong by hours; who sets the end counts in days. */
+const sameEndMs = 12 * 3_600_000
 
 /** The group as it is after a change that the relay has taken. */
 export function reduceGroupEvent(group: ImGroupInfo, event: GroupEvent): ImGroupInfo {
@@ -99,6 +103,8 @@ export function reduceGroupEvent(group: ImGroupInfo, event: GroupEvent): ImGroup
       return { ...group, announcement: event.announcement }
     case 'voice':
       return { ...group, voiceAutoAgent: event.enabled }
+    case 'ends':
+      return Math.abs(group.dissolveAt - event.at) < sameEndMs ? group : { ...group, dissolveAt: event.at }
     case 'role':
       return {
         ...group,

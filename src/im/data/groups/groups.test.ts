@@ -58,6 +58,7 @@ test.each<[string, (group: Awaited<ReturnType<typeof ownGroup>>['group']) => Pro
   ['POST /app/im/groups/:conv/transfer', (group) => group.transfer('yuan')],
   ['POST /app/im/groups/:conv/kick', (group) => group.kick('yuan')],
   ['POST /app/im/groups/:conv/voice-auto-agent', (group) => group.setVoiceAutoAgent(true)],
+  ['POST /app/im/groups/:conv/dissolve', (group) => group.commitDissolveDays('5')],
   ['POST /app/im/groups/:conv/leave', (group) => group.leave()],
   ['DELETE /app/im/groups/:conv', (group) => group.dissolve()],
 ])('%s is done, though the answer got lost', async (request, change) => {
@@ -70,6 +71,7 @@ test('what was to change in a group that is gone meanwhile isn’t said to be do
   const { conv, group } = await ownGroup()
   await (await it.start()).groups.of(conv).dissolve()
   expect(await group.publishAnnouncement('带水')).toBeTruthy()
+  expect(await group.commitDissolveDays('5')).toBeTruthy()
   expect(await group.leave()).toBeUndefined()
 })
 

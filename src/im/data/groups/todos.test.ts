@@ -41,6 +41,27 @@ test('a to-do whose answer was lost is there once after the next try', async () 
   expect(texts()).toHaveLength(3)
 })
 
+test('a list that was asked for before a tick doesn’t undo it', async () => {
+  const { signIn, todos } = await it.start()
+  const list = todos.of(it.conv)
+  await list.add({ text: '带水', dueAt: 0, repeat: '', remind: [] })
+  const { ask } = signIn
+  let answer = () => {}
+  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...question) => {
+    const earlier = await ask(...question)
+    await new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    return earlier
+  })
+  const late = list.loadGroupTodos()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await list.setDone(list.snapshot().rows[0]!.id, true)
+  answer()
+  await late
+  expect(list.snapshot().rows).toMatchObject([{ text: '带水', done: true }])
+})
+
 test('a refused to-do is told, and leaves the list as it was', async () => {
   const { notice, todos } = await it.start()
   expect(await todos.of('g:elsewhere').add({ text: '?', dueAt: 0, repeat: '', remind: [] })).toBe(

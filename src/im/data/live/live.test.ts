@@ -3,6 +3,7 @@ import { readReceiptCount } from '#shared/im/readReceipts.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
 import type { Messaging } from '../Messaging.ts'
+import { TestRelayLine } from '../send/testRelayLine.ts'
 import { memoryPhone } from '../testSurroundings.ts'
 import { revokeMessage } from './revokeMessage.ts'
 
@@ -175,4 +176,16 @@ test('others hear now and then that somebody writes', async () => {
   for (const conv of ['new:lin', `s:${it.username}`, it.conv, it.conv]) typing.tell(conv)
   expect(ask).toHaveBeenCalledTimes(1)
   await vi.waitFor(() => expect(lin.openChat.snapshot().typing).toBe(it.username))
+})
+
+test.each<[string, (messaging: Messaging) => Promise<unknown>]>([
+  ['withdrawal', (messaging) => revokeMessage(messaging, 'd:1', 1)],
+  ['change of a group', ({ groups }) => groups.of('g:1').kick('lin')],
+])('a %s that had no answer is told soon after that', async (_, change) => {
+  const relay = new TestRelayLine()
+  const { messaging } = await relay.open()
+  relay.change('silent')
+  void change(messaging)
+  await relay.clock.advance(24_000)
+  expect(messaging.notice.snapshot().text).toBe('网络错误')
 })

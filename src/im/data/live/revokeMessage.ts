@@ -1,8 +1,14 @@
+import { inTime } from '#platform/clock.ts'
 import type { Messaging } from '../Messaging.ts'
+
+/** After silence the relay is asked what has become of it, but nobody waits for that as long once more. */
+export const lookWithinMs = 3000
+
+type RevokeParts = Pick<Messaging, 'chats' | 'notice' | 'signIn' | 'surroundings' | 'threads'>
 
 /** Withdraws a message for everybody. The answer is why that failed. */
 export async function revokeMessage(
-  { chats, notice, signIn, threads }: Pick<Messaging, 'chats' | 'notice' | 'signIn' | 'threads'>,
+  { chats, notice, signIn, surroundings, threads }: RevokeParts,
   conv: string,
   seq: number,
 ): Promise<string | undefined> {
@@ -10,7 +16,7 @@ export async function revokeMessage(
   if (!reply) return undefined
   const caughtUp = threads.catchUp(conv)
   if (!reply.ok) {
-    await caughtUp
+    await inTime(surroundings.clock, lookWithinMs, Promise.resolve(caughtUp), undefined)
     const isLostAnswer = threads.of(conv).find(seq)?.type === 'revoked'
     if (!isLostAnswer) {
       notice.showImNotice(reply.error)

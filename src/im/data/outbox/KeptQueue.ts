@@ -79,6 +79,6 @@ export class KeptQueue {
   }
 }
 
-/** Drops what everybody has left unsent. */
-export const wipeSendQueues = (storage: OutboxStorage) =>
-  storage.removeAll((key) => key.startsWith(imSendQueuePrefix))
+/** Drops what an account has left unsent. */
+export const wipeSendQueue = (storage: OutboxStorage, account: string) =>
+  storage.removeAll((key) => key === imSendQueueKey(account) || key === unreadableKey(account))

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { endGeneration } from '#relay/http/signIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { relayFilesOf } from '../../../../sandbox/services/files/relayFiles.ts'
@@ -46,10 +47,13 @@ test.each<[string, object, string]>([
   expect([noticed(), saved]).toEqual([text, []])
 })
 
-test('a download ends when the user says so', async () => {
+test.each([
+  ['the user says so', (fileId: string) => messaging.sending.transfers.cancel(fileId)],
+  ['somebody signs out', endGeneration],
+])('a download ends when %s', async (_, end) => {
   const file = message('film.mov')
   const opening = messaging.files.openMessageFile(file)
-  messaging.sending.transfers.cancel(JSON.parse(file.body).fileId)
+  end(JSON.parse(file.body).fileId)
   await opening
   expect([noticed(), saved]).toEqual(['已取消下载', []])
 })

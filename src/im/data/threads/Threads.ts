@@ -109,11 +109,16 @@ export class Threads {
       if (last || lastSeq === 0) this.#emptied.delete(id)
       else if (thread?.lastServerSeq && this.#emptied.get(id) !== lastSeq) {
         this.#emptied.set(id, lastSeq)
-        this.#scheduler.invalidate(id)
-        thread.doubt()
-        void this.catchUp(id)
+        this.check(id)
       }
     }
+  }
+
+  /** Looks again at what is known of a conversation that was emptied. */
+  check(conv: string) {
+    this.#scheduler.invalidate(conv)
+    this.of(conv).doubt()
+    void this.catchUp(conv)
   }
 
   /** After an outage nothing that was known is sure. */

@@ -40,3 +40,27 @@ test.each([
   const isSame = JSON.stringify(chats.find(it.conv)) === JSON.stringify(before)
   expect(isSame && words().length > 0).toBe(false)
 })
+
+test('what comes in while a chat is emptied stays', async () => {
+  const say = (text: string) => it.order('message', { from: 'lin', text, conv: it.conv })
+  say('八点走')
+  const { chats, signIn, threads } = await it.start()
+  const words = () =>
+    threads
+      .of(it.conv)
+      .snapshot()
+      .rows.map(({ body }) => body)
+  await threads.catchUp(it.conv)
+  await chats.refreshConversations()
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementation(async (...request) => {
+    const answer = await ask(...request)
+    if (!request[1].endsWith('/clear')) return answer
+    say('带伞')
+    await vi.waitFor(() => expect(words()).toContain('带伞'))
+    return answer
+  })
+  await clearHistory({ chats, signIn, threads } as never, chats.find(it.conv)!)
+  await threads.catchUp(it.conv)
+  expect(words()).toEqual(['带伞'])
+})

@@ -24,17 +24,21 @@ export async function toggleUnread(messaging: Parts, row: ImConversation) {
   else tell(messaging, await chats.setUnreadMark(row.id, !row.unreadMark))
 }
 
-/** Empties the chat for this account. What the phone has goes once the relay's is gone. */
-export async function clearHistory(messaging: Parts, { id }: ImConversation) {
-  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/clear', { body: { conv: id } })
+/** Empties the chat for this account. What the phone had of it at the tap goes once the relay's is gone. */
+export async function clearHistory(messaging: Parts, { id, lastSeq }: ImConversation) {
+  const { chats, signIn, threads } = messaging
+  const last = Math.max(lastSeq, threads.of(id).lastServerSeq)
+  const reply = await signIn.ask('POST', '/app/im/conversations/clear', { body: { conv: id } })
   if (!reply) return
   tell(messaging, reply.error)
   if (reply.ok) {
-    await messaging.threads.editLater(id, (thread) => {
-      for (const { seq } of thread.snapshot().rows) if (seq > 0) thread.remove(seq)
+    await threads.editLater(id, (thread) => {
+      for (const { seq } of thread.snapshot().rows) if (seq > 0 && seq <= last) thread.remove(seq)
     })
+    // What came in before the answer may be gone, too.
+    threads.check(id)
   }
-  void messaging.chats.refreshConversations()
+  void chats.refreshConversations()
 }
 
 /** Takes the chat out of the list until somebody writes there again; true when it went. */

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { chatThumbnail } from '#media/cards/chatPictures.ts'
+import type { Deck } from '#media/deck/Deck.ts'
 import { ImageStack } from '#media/deck/ImageStack.tsx'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -12,11 +13,12 @@ import styles from './bodies.module.css'
 
 interface Props {
   stack: readonly ImMessage[]
+  deck: Deck
   isOwn: boolean
 }
 
 /** Pictures that were sent together, as a small pile. */
-export function StackBody({ stack, isOwn }: Props) {
+export function StackBody({ deck, stack, isOwn }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const visit = useVisit()
@@ -32,6 +34,7 @@ export function StackBody({ stack, isOwn }: Props) {
   return (
     <div className={styles.stack} data-own={isOwn}>
       <ImageStack
+        deck={deck}
         items={pictures.map(({ file: { fileId, name } }) => ({
           picture: chatThumbnail(ctl, fileId, name),
           name,

@@ -4,6 +4,7 @@ import { tr } from '#i18n/locale.ts'
 import { downloadBlob } from '#platform/browserFiles.ts'
 import type { Clock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { signingOut } from '#relay/http/signIn.ts'
 import { type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -48,7 +49,9 @@ export class MessageFiles {
     if (transfers.isRunning(fileId)) return
     if (isLocalFileId(fileId)) return notice.showImNotice(tr('还在发送中'))
     const ending = new AbortController()
-    transfers.begin(fileId, 'down', () => ending.abort())
+    const end = () => ending.abort()
+    const stop = signingOut.add(end)
+    transfers.begin(fileId, 'down', end)
     const onProgress = (percent: number) => {
       if (isExpired()) ending.abort()
       else transfers.progress(fileId, 'down', percent)
@@ -59,6 +62,7 @@ export class MessageFiles {
       if (!isShareCancelled(error) || ending.signal.aborted)
         notice.showImNotice(isExpired() ? tr('文件已过期') : failureText(error, ending.signal))
     } finally {
+      stop()
       transfers.end(fileId)
     }
   }
@@ -69,12 +73,13 @@ export class MessageFiles {
     onProgress: (percent: number) => void,
     signal: AbortSignal,
   ) {
-    const { ctl } = this.parts.signIn
+    const { ctl, isCurrent } = this.parts.signIn
     const { downloadChatFile } = await import('#files/relay/downloadChatFile.ts')
     const options = { account: knownAccount(ctl), name, size, onProgress, signal }
     const found = await downloadChatFile(ctl, fileId, options)
+    const isUnwanted = () => signal.aborted || !isCurrent()
+    if (isUnwanted()) return
     if (found.kind === 'blob') return downloadBlob(found.blob, name)
-    const isUnwanted = () => signal.aborted
     if (preview) {
       const { showInSystemPreview } = await import('#files/phone/systemPreview.ts')
       return showInSystemPreview(found.path, isUnwanted)
