@@ -23,8 +23,10 @@ export function AssistantTalkField({ chat, disabled, onBusy }: Props) {
       setIsSending(sends)
       onBusy(sends ? 'sending' : undefined)
     })
-    await chat.voice.take(draft)
+    const kept = chat.voice.take(draft)
+    // It is a message before anybody can leave the conversation.
     if (sends) await chat.sendVoiceDraft()
+    await kept
     setIsSending(false)
   }
   const held = useHeldRecording({

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { HostReplyError } from '#relay/errors.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
@@ -41,6 +42,21 @@ test.each([
   await clock.advance(100)
   expect(arrived(computer)).toEqual(['one', 'two', 'three'])
   expect(begun(computer)).toEqual([])
+})
+
+test('what is written right after a start stays behind what was sent before it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, outbox } = phone
+  const first = await phone.open()
+  computer.cutLink()
+  say(first, 'one')
+  await clock.advance(100)
+  first.close()
+  computer.restoreLink()
+  phone.outbox = { ...outbox, get: (key) => sleep(500, clock).then(() => outbox.get(key)) }
+  say(await phone.open(), 'two')
+  await clock.advance(3000)
+  expect([arrived(computer), begun(computer)]).toEqual([['one', 'two'], []])
 })
 
 test('words written anew stay open without a computer, and say why only as long as that is true', async () => {

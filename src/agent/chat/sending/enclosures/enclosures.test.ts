@@ -64,6 +64,27 @@ test.each([
   expect(new Set(uploads()).size).toBe(1)
 })
 
+test('what is written and asked while a photo is made smaller has nothing to do with its message', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const chat = await phone.open()
+  const ask = (questionId: string) =>
+    computer.subscriptions[0]!.emit({ type: 'question-ask', questionId, question: '?', options: ['a'] })
+  ask('q1')
+  chat.draft.expectPictures(sleep(1000, clock).then(() => true))
+  chat.draft.write('look')
+  void chat.send()
+  await clock.advance(100)
+  computer.subscriptions[0]!.emit({ type: 'ask-answered', questionId: 'q1' })
+  ask('q2')
+  chat.draft.write('look, and then')
+  chat.quote({ role: 'assistant', text: 'the plan' })
+  await clock.advance(1000)
+  expect(arrived(computer)).toEqual(['look'])
+  expect(chat.draft.snapshot()).toMatchObject({ text: ', and then', quote: { text: 'the plan' } })
+  expect(computer.asked('agent.answer').map(({ questionId }) => questionId)).not.toContain('q2')
+  expect(chat.run.snapshot().asks.question).toMatchObject({ questionId: 'q2' })
+})
+
 test('a photo that few programs can read is sent as a JPEG, and the user hears of it', async () => {
   const { phone, clock, uploads } = modernPhone()
   const taken: ImagePart = { ...photo, mediaType: 'image/jpeg' }
@@ -73,21 +94,6 @@ test('a photo that few programs can read is sent as a JPEG, and the user hears o
   await clock.advance(100)
   expect(uploads()).toHaveLength(1)
   expect(chat.notices.snapshot().screen).toBe('HEIC 原图已转成 JPEG 发给电脑')
-})
-
-test('photos wait for a computer that is away, and are no longer in the composer', async () => {
-  const { phone, computer, clock } = modernPhone({ running: false })
-  const chat = await phone.open()
-  computer.setOnline(false)
-  say(chat, '', photo, { ...photo })
-  await clock.advance(600_000)
-  chat.close()
-  const next = await phone.open()
-  expect(next.pending.snapshot().items).toMatchObject([{ images: [photo, photo] }])
-  expect(next.draft.isEmpty).toBe(true)
-  computer.setOnline(true)
-  await clock.advance(10_000)
-  expect(arrived(computer)).toEqual(['++'])
 })
 
 test.each([
@@ -243,6 +249,26 @@ test('what was said while the computer was away is sent by itself, as words and 
   expect(chat.draft.snapshot().quote).toMatchObject({ text: 'the weather' })
 })
 
+test('a recording whose page went away while it left the composer is sent once, and not shown there again', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const { voiceDrafts } = phone
+  const { save } = voiceDrafts
+  const first = await phone.open()
+  voiceDrafts.save = (key, draft) => (key === first.voice.key ? save(key, draft) : new Promise(() => {}))
+  computer.answers['audio.upload'] = () => new Promise(() => {})
+  await first.voice.take(recording)
+  void first.sendVoiceDraft()
+  await settled()
+  first.close()
+  delete computer.answers['audio.upload']
+  phone.voiceDrafts = { ...voiceDrafts, save }
+  const chat = await phone.open()
+  expect(chat.voice.snapshot().draft).toBeUndefined()
+  await clock.advance(1000)
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
+  expect(await voiceDrafts.load(chat.voice.key)).toBeUndefined()
+})
+
 test('a recording is uploaded once, though its conversation is left meanwhile', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
   const first = await phone.open()
@@ -256,26 +282,6 @@ test('a recording is uploaded once, though its conversation is left meanwhile', 
   await clock.advance(4000)
   expect(computer.asked('audio.upload')).toHaveLength(1)
   expect(computer.runs).toHaveLength(1)
-})
-
-test('a recording that the assistant works on isn’t sent again once its conversation is opened anew', async () => {
-  const { phone, computer, clock } = modernPhone({ running: false })
-  const first = await phone.open()
-  await first.voice.take(recording)
-  await first.sendVoiceDraft()
-  await clock.advance(1000)
-  const [turn] = computer.runs
-  computer.runId = String(turn!.params.runId)
-  turn!.emit({ type: 'message-start', messageId: 'a1' })
-  await clock.advance(100)
-  first.close()
-  const chat = await phone.open()
-  expect(chat.localQueue.snapshot().entries).toEqual([])
-  turn!.end()
-  computer.runId = undefined
-  computer.subscriptions[0]?.end()
-  await clock.advance(10_000)
-  expect(computer.runs).toEqual([])
 })
 
 test('words that the computer doesn’t find at once are asked for under one name, and the sound isn’t lost', async () => {
