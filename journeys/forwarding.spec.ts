@@ -132,6 +132,24 @@ test('a chat that begins while somebody chooses moves nobody under their finger'
   await expect(sheet.getByRole('checkbox', { name: '爬山' })).toBeVisible()
 })
 
+test('whoever forwards is told that their bots couldn’t be read, until they can', async ({
+  app: page,
+  sandbox,
+  account,
+}) => {
+  groupOf(sandbox, account.username)
+  await page.route('**/app/im/bots', (route) => route.abort())
+  await signIn(page, account)
+  const chats = new Messenger(page)
+  await chats.open(/读书会/)
+  await chats.act('周五见', '转发')
+  const trouble = page.getByRole('dialog', { name: '转发给' }).getByRole('alert')
+  await expect(trouble).toContainText('会话和联系人没读全')
+  await page.unroute('**/app/im/bots')
+  await trouble.getByRole('button', { name: '重试' }).click()
+  await expect(trouble).toBeHidden()
+})
+
 test('an AI is given a message only after the user has agreed to the use of AI', async ({
   signedIn: page,
   sandbox,

@@ -1,5 +1,9 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import type { Sandbox } from '../sandbox/server.ts'
+import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
+import { phonesOf } from '../sandbox/services/remote/phones/phones.ts'
 import { expect, signIn, test } from './fixture.ts'
 
 type Account = Parameters<typeof signIn>[1]
@@ -43,6 +47,20 @@ test('a notification leads to the conversation about a phone; its steps read as 
   await app.getByRole('button', { name: '详情' }).last().click()
   await expect(app.getByText('the phone does not answer (RELAY_TIMEOUT)')).toBeVisible()
 
+  await test.step('what was switched elsewhere shows here', async () => {
+    const computer = sandbox.world.accounts.get(account.username.toLowerCase())!.computerOf('pc-studio')!
+    const models = app.getByRole('dialog', { name: '选择模型' })
+    await app.getByRole('button', { name: '玉衡 Large 3' }).click()
+    // The other one thinks as it likes.
+    await models.getByRole('button', { name: '玉衡 Mini 3', exact: true }).click()
+    await app.getByRole('button', { name: '玉衡 Mini 3' }).click()
+    const thinking = models.getByRole('switch')
+    await expect(thinking).not.toBeChecked()
+    phonesOf(computer).configure('wsphone-till', { reasoningBudget: 4096 })
+    await expect(thinking).toBeChecked()
+    await app.keyboard.press('Escape')
+  })
+
   await app.getByRole('button', { name: '返回' }).click()
   await expect(app.getByRole('button', { name: /湖滨店备用机/ })).toBeDisabled()
   await app.getByRole('button', { name: /Galaxy A15/ }).click()
@@ -51,6 +69,28 @@ test('a notification leads to the conversation about a phone; its steps read as 
   await app.getByRole('button', { name: '返回' }).click()
   await app.getByRole('button', { name: '返回' }).click()
   await expect(app.getByRole('navigation')).toBeVisible()
+})
+
+test('in an earlier conversation, a film that came from a chat still plays', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const { world } = sandbox
+  const film = relayFilesOf(world).keep('走廊.mp4', readFileSync('sandbox/computer/corridor.mp4'))
+  const text = `看看这段\n\n[附件视频 · 用 watch_video 看,带上你想知道什么]\nim:${film.id} 走廊.mp4`
+  const computer = world.accounts.get(account.username.toLowerCase())!.computerOf('pc-studio')!
+  assistantOf(computer).open({
+    id: 'wsar-spring',
+    world: 'workspace',
+    title: '春天',
+    cwd: computer.homeDir,
+    messages: [{ id: 'm1', role: 'user', content: [{ type: 'text', text }], createdAt: Date.now() }],
+  })
+  await startOnPhone(app, sandbox, account)
+  await tapNotification(app, 'workspace:pc-studio:wsar-spring')
+  await app.getByRole('button', { name: /走廊\.mp4/ }).click()
+  await expect(app.getByRole('dialog', { name: '走廊.mp4' })).toBeVisible()
 })
 
 test('a page of the computer’s development server works on the phone, and can’t reach the app', async ({

@@ -84,6 +84,9 @@ export const hostedModels: HostedModel[] = [
   },
 ]
 
+/** Whether a model thinks as it likes, or only when it is told to. */
+export const thinkingModeOf = ({ reasoning }: HostedModel) => (reasoning ? 'adaptive' : 'budget')
+
 const measured = { cohort: 'sandbox', date: '2026-10-01', samples: 40 }
 
 /** Who offers a model, and how well it did in tests. Two routes to one model share its key. */

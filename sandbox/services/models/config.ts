@@ -1,7 +1,7 @@
 import type { Computer } from '../../computer/computer.ts'
 import { type Methods, world } from '../../computer/method.ts'
 import { number, oneOf, orNull, params, ShapeError, text } from '../../core/shape.ts'
-import { defaultModel, findModel, hostedModels, offeringOf } from './catalogue.ts'
+import { defaultModel, findModel, hostedModels, offeringOf, thinkingModeOf } from './catalogue.ts'
 import { changeDefaultModel, changeSettings, hostedProvider, settingsOf } from './settings.ts'
 
 const playbackRates = [0.8, 1, 1.15, 1.3, 1.5]
@@ -66,7 +66,7 @@ const hostedView = (computer: Computer) => ({
     vision: model.vision,
     reasoning: model.reasoning,
     ...(model.recommended && { recommended: true }),
-    ...(!computer.old && { offering: offeringOf(model), thinkingMode: 'adaptive' }),
+    ...(!computer.old && { offering: offeringOf(model), thinkingMode: thinkingModeOf(model) }),
   })),
   ...(!computer.old && { offeringCatalogVersion: 1 }),
   serverDefaultModel: defaultModel,

@@ -1,6 +1,6 @@
 import { type Endpoints, signedIn } from '../../core/endpoint.ts'
 import { callVoices } from '../calls/voices.ts'
-import { defaultModel, hostedModels, offeringOf } from './catalogue.ts'
+import { defaultModel, hostedModels, offeringOf, thinkingModeOf } from './catalogue.ts'
 
 export const modelEndpoints: Endpoints = {
   'GET /v1/models': signedIn({}, () => ({
@@ -16,7 +16,7 @@ export const modelEndpoints: Endpoints = {
         reasoning: model.reasoning,
         protocol: 'openai',
         reasoning_effort: model.reasoning,
-        thinking_mode: 'adaptive',
+        thinking_mode: thinkingModeOf(model),
         ...(model.aliases && { aliases: model.aliases }),
         ...(model.recommended && { recommended: true }),
         ...(model.popular && { popular: true }),
