@@ -31,14 +31,20 @@ interface Props {
   onClose: Close
 }
 
+async function homeOf(ctl: MultiNodeController, { id }: AiColleague) {
+  const roster = rosterFor(ctl)
+  await roster.refreshColleagueList()
+  const { error, errored, rows } = roster.snapshot()
+  if (errored) throw new Error(error)
+  return rows.find((row) => row.id === id)?.hostId
+}
+
 /** Moves a colleague to another of the user's computers. The computers go on with it when the sheet is closed. */
 export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const tr = useTr()
   const [choices] = useState(() => new Choices(ctl, 'move', colleague.id))
   const [target] = useState(() => new TargetFolder(ctl, choices))
-  const [move] = useState(
-    () => new MoveSteering(ctl, colleague, () => void rosterFor(ctl).refreshColleagueList()),
-  )
+  const [move] = useState(() => new MoveSteering(ctl, colleague, () => homeOf(ctl, colleague)))
   const { actionError, isBusy, readError, value } = useStore(move)
   const { acting, order, stage, status } = value
   const { cwd, hostId, ready } = useStore(target)

@@ -31,7 +31,8 @@ export class MoveSteering extends Steering<MoveValue> {
   constructor(
     private readonly ctl: ComputerController,
     private readonly colleague: Pick<AiColleague, 'hostId' | 'id' | 'migration'>,
-    private readonly onRosterChange: () => void,
+    /** Has the relay say on which computer the colleague lives. */
+    private readonly findHome: () => Promise<string | undefined>,
   ) {
     super(ctl, { acting: colleague.hostId, stage: 'idle' })
     const source = colleague.migration?.sourceHostId
@@ -42,12 +43,22 @@ export class MoveSteering extends Steering<MoveValue> {
     const fromSource = await this.#askSource()
     const { acting } = fromSource ?? this.snapshot().value
     const status = fromSource?.status ?? (await this.#status(acting))
+    const hasMoved = await this.#hasMoved(status)
     return (before: MoveValue) => ({
       acting,
       status,
       order: isUnderWay(status) ? orderOf(status) : before.order,
-      stage: nextStage(before, status),
+      stage: nextStage(before, status, hasMoved),
     })
+  }
+
+  /** Computers go on telling what came of an earlier move, and the same again of another one to that place. */
+  async #hasMoved(status: MigrationStatus) {
+    const { order, stage, status: former } = this.snapshot().value
+    const { result } = status
+    if (isUnderWay(status) || !result || result.targetHostId !== order?.targetHostId) return false
+    if (!sameJson(result, former?.result)) return true
+    return isFollowed(stage) && (await this.findHome()) === result.targetHostId
   }
 
   protected hasMovedOn({ stage: before }: MoveValue, { stage: after }: MoveValue) {
@@ -55,7 +66,7 @@ export class MoveSteering extends Steering<MoveValue> {
   }
 
   protected override movedOn() {
-    this.onRosterChange()
+    void this.findHome().catch(() => {})
   }
 
   /** Begins a move, or goes on with the one that has stopped. */
@@ -64,6 +75,8 @@ export class MoveSteering extends Steering<MoveValue> {
       const { status } = this.snapshot().value
       const order = status && isUnderWay(status) ? orderOf(status) : wanted
       if (!order.targetHostId || !order.cwd) throw new Error('迁移恢复信息不完整，请重新读取。')
+      // It may arrive though its answer doesn't.
+      this.change({ value: { ...this.snapshot().value, order } })
       await this.#order('migration.start', order, '未收到迁移启动确认，请重新读取状态。')
       return ({ acting, status }) => ({
         acting,
@@ -112,20 +125,15 @@ const orderOf = ({ acknowledgeKbDetach, cwd, includeWorkspace, targetHostId }: M
   acknowledgeKbDetach,
 })
 
+const isFollowed = (stage: MoveStage) => stage === 'moving' || stage === 'cancelling'
+
 /** What a new answer of the computer means after what was known before. */
-function nextStage(before: MoveValue, status: MigrationStatus): MoveStage {
-  const isCancelling = before.stage === 'cancelling'
+function nextStage({ stage }: MoveValue, status: MigrationStatus, hasMoved: boolean): MoveStage {
   if (isUnderWay(status)) {
     const hasFailed = status.error !== '' && !status.running
-    return isCancelling && !hasFailed ? 'cancelling' : 'moving'
+    return stage === 'cancelling' && !hasFailed ? 'cancelling' : 'moving'
   }
-  if (before.stage !== 'moving' && !isCancelling) return before.stage
-  if (isResultOf(before, status, isCancelling)) return 'done'
-  return isCancelling && !status.error ? 'cancelled' : 'idle'
-}
-
-/** Computers go on telling what came of an earlier move. */
-function isResultOf({ order, status }: MoveValue, { result }: MigrationStatus, isCancelling: boolean) {
-  if (!result || result.targetHostId !== order?.targetHostId) return false
-  return !isCancelling || !sameJson(result, status?.result)
+  if (hasMoved) return 'done'
+  if (!isFollowed(stage)) return stage
+  return stage === 'cancelling' && !status.error ? 'cancelled' : 'idle'
 }

@@ -21,30 +21,57 @@ const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 function setUpMove(colleague: ConstructorParameters<typeof MoveSteering>[1], ...answers: object[]) {
   const computers = testComputers(...answers)
-  const onRosterChange = vi.fn()
-  const move = new MoveSteering(computers.ctl, colleague, onRosterChange)
+  const home = { host: colleague.hostId }
+  const findHome = vi.fn(async () => home.host)
+  const move = new MoveSteering(computers.ctl, colleague, findHome)
   const stage = async () => {
     // Each action is followed by a read of its own.
     await settled()
     await move.refresh()
     return move.snapshot().value.stage
   }
-  return { ...computers, move, onRosterChange, stage }
+  return { ...computers, findHome, home, move, stage }
 }
 
 test('a move is started, followed and told of once it is done', async () => {
-  const { asked, answers, move, onRosterChange, stage } = setUpMove({ id: 'c', hostId: 'a' }, idle)
+  const { asked, answers, findHome, move, stage } = setUpMove({ id: 'c', hostId: 'a' }, idle)
   expect(await stage()).toBe('idle')
   answers.splice(0, 1, { ok: true }, moving)
   expect(await move.start(order)).toBe(true)
   expect(asked.at(-2)).toEqual(['a', { action: 'migration.start', id: 'c', ...order }])
   expect(await stage()).toBe('moving')
-  onRosterChange.mockClear()
+  findHome.mockClear()
   answers.splice(0, 9, { ...idle, result })
   expect(await stage()).toBe('done')
   expect(await stage()).toBe('done')
   expect(move.snapshot().value).toMatchObject({ order, status: { result: { warnings: ['w'] } } })
-  expect(onRosterChange).toHaveBeenCalledOnce()
+  expect(findHome).toHaveBeenCalledOnce()
+})
+
+test.each([
+  [
+    'whose start had no answer is told of once it is done',
+    {},
+    new UnconfirmedError('连接已断开'),
+    'a',
+    'done',
+  ],
+  [
+    'that may never have begun isn’t taken for an earlier one',
+    { result },
+    new UnconfirmedError('连接已断开'),
+    'a',
+    'idle',
+  ],
+  ['to where the last one led is done once the colleague lives there', { result }, { ok: true }, 'b', 'done'],
+  ['to where the last one led was called off elsewhere', { result }, { ok: true }, 'a', 'idle'],
+])('a move %s', async (_, before, answer, host, stage) => {
+  const set = setUpMove({ id: 'c', hostId: 'a' }, { ...idle, ...before })
+  expect(await set.stage()).toBe('idle')
+  set.home.host = host
+  set.answers.splice(0, 1, answer, { ...idle, result })
+  await set.move.start(order)
+  expect(await set.stage()).toBe(stage)
 })
 
 test.each([
