@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { keyValue } from '#platform/keyValue.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { accountWrites } from './testAccountWrites.ts'
 import { assistantSights } from './testAssistantWrites.ts'
@@ -11,6 +12,7 @@ import { workSights } from './testWorkSights.ts'
 import { ownWrites } from './testWrites.ts'
 
 const line = testLine(startSandbox)
+const stored = () => new Map(keyValue.keys().map((key) => [key, keyValue.get(key)]))
 
 test.each(Object.entries({ ...assistantSights, ...imSights, ...sights, ...workSights }))(
   '%s that comes late changes nothing any more',
@@ -58,12 +60,12 @@ test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...off
       await line.signInAnother(who.ctl)
       await line.calm()
       const { length } = line.asked
-      const kept = new Map(line.storage.rows)
+      const kept = stored()
       held.answer()
       await writing
       await line.calm()
       expect(line.asked.slice(length)).toEqual([])
-      const changed = [...line.storage.rows].filter(([key, value]) => kept.get(key) !== value)
+      const changed = [...stored()].filter(([key, value]) => kept.get(key) !== value)
       expect(changed.filter((row) => ![...row, kept.get(row[0])].join().includes(username))).toEqual([])
     }
   },
