@@ -45,6 +45,11 @@ export async function mayNotify() {
 /** Has the system make out the phone's token, which the listeners hear of. */
 export const requestPushToken = async () => (await library()).PushNotifications.register()
 
+/** The system lets none through any more until a token is requested again; the relay has no part in it. */
+export async function refusePushes() {
+  if (isIos) await (await library()).PushNotifications.unregister().catch(() => {})
+}
+
 /** Takes delivered notifications away whose data match. */
 export async function removeDeliveredPushes(matches: (data: Record<string, unknown>) => boolean) {
   if (!isIos) return

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
-import { login } from './login.ts'
+import { endSignIn, login } from './login.ts'
 
 const credentials = { url: 'wss://relay.example.org', username: 'ann', password: 'secret', register: false }
 
@@ -62,4 +62,19 @@ test('an answer that never comes is awaited for twenty seconds', async () => {
   const result = login(credentials, {}, silent, clock)
   await clock.advance(20_000)
   expect(await result).toEqual({ error: '请求超时' })
+})
+
+test('a sign-in that ends without a network is ended once the relay can be reached', async () => {
+  const clock = new ManualClock()
+  const replies = [new Error('offline'), new Response(null, { status: 502 }), new Response()]
+  const ask = vi.fn(async () => {
+    const reply = replies.shift()
+    if (reply instanceof Error) throw reply
+    return reply
+  })
+  vi.stubGlobal('fetch', ask)
+  endSignIn('wss://relay.example.org', 't', clock)
+  await clock.advance(120_000)
+  expect([ask.mock.calls.length, clock.pending]).toEqual([3, 0])
+  vi.unstubAllGlobals()
 })

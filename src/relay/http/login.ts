@@ -73,11 +73,16 @@ export async function login(
 
 const endTimeoutMs = 5000
 
-/** Has the relay end a sign-in that nobody needs any more. Nobody waits for it, and it may fail. */
-export function endSignIn(url: string, token: string) {
-  fetch(`${relayHttpBase(url)}/logout`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${token}` },
-    signal: AbortSignal.timeout(endTimeoutMs),
-  }).catch(() => {})
+/** Has the relay end a sign-in that nobody needs any more, as soon as it can be reached. Nobody waits for it. */
+export function endSignIn(url: string, token: string, clock: Clock = systemClock, waitMs = 5000) {
+  const ask = async (signal: AbortSignal) => {
+    const headers = { authorization: `Bearer ${token}` }
+    const { status } = await fetch(`${relayHttpBase(url)}/logout`, { method: 'POST', headers, signal })
+    return status < 500
+  }
+  void timedRequest(clock, endTimeoutMs, ask)
+    .catch(() => false)
+    .then((isHeard) => {
+      if (!isHeard) clock.after(waitMs, () => endSignIn(url, token, clock, Math.min(2 * waitMs, 60_000)))
+    })
 }

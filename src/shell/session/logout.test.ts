@@ -23,6 +23,10 @@ vi.mock('#platform/plugins/backgroundService.ts', () => ({
   setAppBadge: async (count: number) => log.push(`badge ${count}`),
   stopBackgroundService: async () => log.push('service stopped'),
 }))
+vi.mock('#platform/plugins/pushNotifications.ts', () => ({
+  refusePushes: async () => log.push('pushes refused'),
+  removeDeliveredPushes: async () => {},
+}))
 vi.mock('./forgetAccount.ts', () => ({
   signOutNotes: {
     forget: (note: object) => log.push(`forget ${JSON.stringify(note)}`),
@@ -59,7 +63,7 @@ beforeEach(() => {
 })
 
 const mia = { account: 'acct-1', username: 'mia' }
-const here = ['badge 0', 'notifications gone', 'service stopped', 'closed, 1 up, no tab']
+const here = ['badge 0', 'notifications gone', 'pushes refused', 'service stopped', 'closed, 1 up, no tab']
 const told = 'POST https://relay/logout Bearer t1'
 const stored = () => {
   const { user, remember, rememberPasswordChecked, password, token, e2eKey } = storedSession

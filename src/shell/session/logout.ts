@@ -8,7 +8,7 @@ import {
   setAppBadge,
   stopBackgroundService,
 } from '#platform/plugins/backgroundService.ts'
-import { removeDeliveredPushes } from '#platform/plugins/pushNotifications.ts'
+import { refusePushes, removeDeliveredPushes } from '#platform/plugins/pushNotifications.ts'
 import { endSignIn } from '#relay/http/login.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
@@ -70,6 +70,7 @@ function endSession(ctl: SignedIn, keepServer: boolean) {
   keyValue.remove('tovra.lastTab')
   void setAppBadge(0)
   cancelAllNotifications()
+  void refusePushes()
   void removeDeliveredPushes(() => true)
   void stopBackgroundService()
   ctl.close()

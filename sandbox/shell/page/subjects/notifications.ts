@@ -51,6 +51,7 @@ export const notifications: Subject = (phone) => {
           nothing,
           () => void setTimeout(() => phone.emit('PushNotifications', 'registration', { value: token })),
         ),
+        unregister: method(nothing, () => {}),
         getDeliveredNotifications: method(nothing, () => ({ notifications: [...delivered.values()] })),
         removeDeliveredNotifications: method(object({ notifications: listOf(notice) }), (request) => {
           for (const { id } of request.notifications) delivered.delete(id)
