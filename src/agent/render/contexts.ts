@@ -30,6 +30,11 @@ export interface Editing {
   countAfter: (messageId: string) => number
 }
 
+export interface Uploads {
+  subscribe: (listener: () => void) => () => void
+  find: (id: string) => { size: number; percent?: number; error?: string } | undefined
+}
+
 /** Who reads the conversation. */
 export type Account = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
@@ -58,6 +63,8 @@ export const OpsCollapseStateContext = createContext<OpsCollapseState | undefine
 export const HostMediaReaderContext = createContext<HostMediaReader | undefined>(undefined)
 export const HostVideoSourceContext = createContext<HostFileSource | undefined>(undefined)
 export const HostAudioSourceContext = createContext<HostFileSource | undefined>(undefined)
+/** The files of messages on their way that are still on this phone. */
+export const UploadsContext = createContext<Uploads | undefined>(undefined)
 /** Saves a folder of media that the assistant has packed. */
 export const SessionMediaZipContext = createContext<((path: string) => Promise<void>) | undefined>(undefined)
 

@@ -4,6 +4,7 @@ import {
   HostMediaReaderContext,
   HostVideoSourceContext,
   SessionMediaZipContext,
+  UploadsContext,
 } from '#agent/render/contexts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -18,11 +19,14 @@ interface Props {
 /** Lets the messages of a conversation show and play what lies on its computer. */
 export function HostMediaProvider({ ctl, chat, children }: Props) {
   const [{ read, video, audio, zip }] = useState(() => hostMedia(ctl, chat))
+  const [uploads] = useState(() => chat.draft.uploads)
   return (
     <HostMediaReaderContext value={read}>
       <HostVideoSourceContext value={video}>
         <HostAudioSourceContext value={audio}>
-          <SessionMediaZipContext value={zip}>{children}</SessionMediaZipContext>
+          <SessionMediaZipContext value={zip}>
+            <UploadsContext value={uploads}>{children}</UploadsContext>
+          </SessionMediaZipContext>
         </HostAudioSourceContext>
       </HostVideoSourceContext>
     </HostMediaReaderContext>

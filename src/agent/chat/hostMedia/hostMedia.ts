@@ -10,8 +10,8 @@ import { audioMimeOf } from '#shared/files/mediaTypes.ts'
 import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
+import { recordingOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { recordingOnPhone } from '../sending/enclosures/stillOnPhone.ts'
 import { editionOf } from './editionOf.ts'
 
 const readMs = 20_000

@@ -1,3 +1,4 @@
+import type { Uploads } from '#agent/render/contexts.ts'
 import type { Attachment } from '#media/picker/handles/attachments.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
@@ -128,6 +129,11 @@ export class ComposerDraft extends Store<DraftView> {
   addFiles = (files: readonly Attachment[]) => this.files?.attachFilesForHost(files)
 
   removeFiles = (ids: readonly string[]) => this.files?.remove(ids)
+
+  /** What messages that have left the composer still wait for. */
+  get uploads(): Uploads | undefined {
+    return this.files && { subscribe: this.files.subscribe, find: this.files.findSent }
+  }
 
   /** How a message that has left the composer names a file of it, once that is uploaded. */
   fileArrives(id: string) {

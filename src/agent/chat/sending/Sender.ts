@@ -10,6 +10,7 @@ import {
   formatAttachmentBlocks,
   splitAttachmentBlocks,
 } from '#shared/transcript/attachments/attachments.ts'
+import { fileOnPhone, refOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { type ImagePart, imagesOf } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
@@ -24,7 +25,6 @@ import type { ComposerDraft, DraftView } from './ComposerDraft.ts'
 import { chooseRoute, type RouteState } from './chooseRoute.ts'
 import { meetingPrompt } from './enclosures/meetingPrompt.ts'
 import type { Preparation } from './enclosures/Preparation.ts'
-import { fileOnPhone, refOnPhone } from './enclosures/stillOnPhone.ts'
 import type { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import type { LocalQueue } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'

@@ -4,7 +4,9 @@ import {
   imVideoRefId,
   imVideoRefName,
 } from '#shared/transcript/attachments/attachments.ts'
+import { fileOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import styles from './attachments.module.css'
+import { FileOnPhone } from './FileOnPhone.tsx'
 import { HostFileAttachmentCard } from './HostFileAttachmentCard.tsx'
 import { ImFileAttachmentCard } from './ImFileAttachmentCard.tsx'
 import { ImVideoChip } from './ImVideoChip.tsx'
@@ -21,5 +23,7 @@ function Entry({ entry }: { entry: string }) {
   if (videoId) return <ImVideoChip key={videoId} fileId={videoId} name={imVideoRefName(entry) ?? videoId} />
   const fileId = imFileRefId(entry)
   if (fileId) return <ImFileAttachmentCard key={fileId} fileId={fileId} name={attachmentDisplayName(entry)} />
+  const idOnPhone = fileOnPhone(entry)
+  if (idOnPhone) return <FileOnPhone key={idOnPhone} id={idOnPhone} name={attachmentDisplayName(entry)} />
   return <HostFileAttachmentCard path={entry} />
 }

@@ -94,10 +94,12 @@ export class DraftFiles extends Store<DraftFilesView> {
       for (const stop of this.#stops.values()) stop.abort()
       this.#stops.clear()
       for (const [id, file] of this.#waiting) if (isPickedMedia(file) && !file.file) this.#lose(id)
-      // Whoever waits for a file learns that it doesn't come now.
-      this.change({ sent: [...this.snapshot().sent] })
+      this.#wakeWaiting()
     }
   }
+
+  /** Whoever waits for a file learns that it doesn't come now. */
+  #wakeWaiting = () => this.change({ sent: [...this.snapshot().sent] })
 
   /** What the phone's library handed out lasts no longer than the screen. */
   #lose(id: string) {
@@ -151,9 +153,9 @@ export class DraftFiles extends Store<DraftFilesView> {
     // Another window that is closed by now may have kept it.
     if (!this.#find(id)) await this.#load()
     for (;;) {
-      if (!this.#isOpen) throw new RelayLinkError('连接已断开')
       const { ref, error } = this.#find(id) ?? { error: lostText }
       if (ref) return ref
+      if (!this.#isOpen || !this.parts.isInReach()) throw new RelayLinkError('连接已断开')
       if (error) throw new UnfitFile(tr(error))
       await this.#nextChange()
     }
@@ -228,8 +230,10 @@ export class DraftFiles extends Store<DraftFilesView> {
         if (signal.aborted) return
         if (isInReach()) failures++
         const isFinal = error instanceof UnfitFile || isHostReplyError(error) || failures >= mostFailures
-        if (!isFinal) await sleep(restMs, clock)
-        else {
+        if (!isFinal) {
+          this.#wakeWaiting()
+          await sleep(restMs, clock)
+        } else {
           this.#change(id, { error: errorMessage(error), percent: undefined })
           this.#done(id)
         }
@@ -269,6 +273,9 @@ export class DraftFiles extends Store<DraftFilesView> {
     this.change({ files: changed(files), sent: changed(sent) })
     return this.#find(id)
   }
+
+  /** A file that a message on its way still waits for. */
+  findSent = (id: string) => this.snapshot().sent.find((file) => file.id === id)
 
   #find(id: string) {
     const { files, sent } = this.snapshot()

@@ -9,13 +9,13 @@ import { errorMessage, isHostReplyError, isLinkDownError, RelayLinkError } from 
 import { ImageUploadUnconfirmedError } from '#relay/transfer/imageUploadErrors.ts'
 import { isRecord } from '#shared/records.ts'
 import { formatAttachmentBlocks, splitAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
+import { fileOnPhone, filesOnPhone, recordingOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
 import type { ComposerDraft } from '../ComposerDraft.ts'
 import { MayNotLeave } from './MayNotLeave.ts'
 import { prepareOriginalImages } from './originalImages.ts'
-import { fileOnPhone, filesOnPhone, recordingOnPhone } from './stillOnPhone.ts'
 import type { VoiceMessage } from './VoiceMessage.ts'
 
 const pending = { status: 'pending' } as const

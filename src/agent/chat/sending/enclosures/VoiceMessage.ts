@@ -10,9 +10,9 @@ import { recordingKey } from '#media/audio/recordingKey.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
+import { sourceOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
-import { sourceOnPhone } from './stillOnPhone.ts'
 
 type Drafts = Pick<VoiceDraftStorage, 'load' | 'remove' | 'save'>
 
@@ -89,8 +89,7 @@ export class VoiceMessage extends Store<VoiceMessageView> {
     this.#show()
     void this.#putAside(draft)
     const source = sourceOnPhone(voiceId)
-    const transcription = { status: 'pending' } as const
-    return { audio: { type: 'audio', mediaType, source, durationMs, waveform, transcription }, voiceId }
+    return { audio: { type: 'audio', mediaType, source, durationMs, waveform }, voiceId }
   }
 
   /** For a moment it is stored twice, and never nowhere. */

@@ -1,5 +1,5 @@
-import { lastSegment } from '#shared/files/paths.ts'
-import { inlineName, splitAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
+import { lastSegment } from '../../files/paths.ts'
+import { inlineName, splitAttachmentBlocks } from './attachments.ts'
 
 /** How a message names what the computer doesn't have yet. */
 const recordingScheme = 'recording:'
