@@ -189,18 +189,18 @@ export class QueueActions {
     if (text === undefined) return
     edits.keep(id, { text, state: 'sent' })
     await this.#returning.get(id)
+    // Its way back may have broken off.
+    if (!this.#find(id)) await this.keepHere(id)
     if (await this.#rewrite(id, text)) edits.drop(id)
     else edits.keep(id, { text })
   }
 
   async #rewrite(id: string, draft: string) {
     const { localQueue, hostQueue, pending, notices, news } = this.parts
-    const isIt = (entry: { id: string }) => entry.id === id
-    const here = localQueue.snapshot().entries.find(isIt)
-    const entry = here ?? hostQueue.snapshot().items.find(isIt)
-    const text = entry && resentText(entry.text, draft, false)
-    if (text === undefined) return false
-    if (here) {
+    const entry = this.#find(id)
+    if (!entry) return false
+    const text = resentText(entry.text, draft, false)
+    if (entry.isHere) {
       localQueue.rewrite(id, text)
       return true
     }
@@ -211,9 +211,18 @@ export class QueueActions {
       notices.screen(tr(isOld ? '电脑端版本过旧，暂不支持编辑排队消息' : errorMessage(error)), noteMs)
       return false
     }
-    const sent = pending.snapshot().items.find(isIt)
+    const sent = pending.snapshot().items.find((message) => message.id === id)
     if (sent) void pending.update({ ...sent, text })
     news.hostQueueChanged()
     return true
+  }
+
+  /** Where a message waits, and as what. */
+  #find(id: string) {
+    const { localQueue, hostQueue } = this.parts
+    const isIt = (entry: { id: string }) => entry.id === id
+    const here = localQueue.snapshot().entries.find(isIt)
+    const waiting = here ?? hostQueue.snapshot().items.find(isIt)
+    return waiting && { text: waiting.text, isHere: here !== undefined }
   }
 }

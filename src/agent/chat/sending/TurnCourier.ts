@@ -1,3 +1,4 @@
+import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -23,6 +24,8 @@ interface TurnCourierParts {
   pending: PendingInsertStore
   localQueue: LocalQueue
   transcript: TranscriptStore
+  /** Messages that the user is writing anew. */
+  edits: Pick<MessageEdits, 'has'>
   history: Pick<HostHistory, 'holds'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'prepare'>
@@ -51,14 +54,16 @@ export class TurnCourier {
    * well. False when some have to be tried again later.
    */
   async redeliverPending({ asksAgain = false } = {}): Promise<boolean> {
-    const { pending, turns, clock, isOpen, news } = this.parts
+    const { pending, edits, turns, clock, isOpen, news } = this.parts
     // What the storage doesn't give back in time is on its way in memory.
     await within(pending.load(), storageMs, clock)
     const tried = new Set<string>()
     const next = () => {
       if (!isOpen() || turns.isBeginning) return undefined
       const isNew = ({ id }: PendingUserMessage) => !tried.has(id)
-      return pending.unconfirmed.find(isNew) ?? (asksAgain ? pending.undelivered.find(isNew) : undefined)
+      // What is being rewritten may have been taken out there: it mustn't leave as it was.
+      const isAskedAfter = (entry: PendingUserMessage) => asksAgain && isNew(entry) && !edits.has(entry.id)
+      return pending.unconfirmed.find(isNew) ?? pending.undelivered.find(isAskedAfter)
     }
     let isDone = true
     for (let entry = next(); entry && isDone; entry = next()) {

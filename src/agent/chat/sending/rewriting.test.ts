@@ -108,6 +108,30 @@ test('a message that is corrected before it is back leaves as it was corrected, 
   expect(chat.pending.snapshot().items).toEqual([])
 })
 
+test('a message whose way back broke off doesn’t leave as it was', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  chat.draft.write('on Friday')
+  void chat.send()
+  await clock.advance(10)
+  const { id } = computer.delivered[0]!
+  computer.answers['queue.cancel'] = () => {
+    computer.delivered.length = 0
+    computer.cutLink()
+  }
+  chat.edits.keep(id, { text: 'on Saturday' })
+  await chat.keepQueuedHere(id)
+  computer.answers['queue.cancel'] = () => null
+  computer.restoreLink()
+  await clock.advance(5000)
+  expect(computer.delivered).toEqual([])
+  await chat.saveQueuedEdit(id)
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'on Saturday' }])
+  expect(chat.pending.snapshot().items).toEqual([])
+})
+
 test('a message that was on its way back when the app ended is there once, as it was corrected', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
