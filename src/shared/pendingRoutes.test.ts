@@ -8,6 +8,7 @@ import {
   queueIosPushRoute,
   requestImOpen,
   takeAttendanceOpen,
+  takeAttentionOpen,
   takePendingImOpen,
 } from './pendingRoutes.ts'
 
@@ -80,6 +81,7 @@ test.each([
 ])('the request %s', (route, detail) => {
   expect(openAttentionRoute(route)).toBe(detail !== undefined)
   expect(events).toEqual(detail ? [['tovra:attention-open', detail]] : [])
+  expect([takeAttentionOpen(), takeAttentionOpen()]).toEqual([detail, undefined])
 })
 
 test('a chat is opened by its own account only', () => {

@@ -85,14 +85,19 @@ export function openAttendanceFromPush(route: unknown, kind?: unknown, recipient
 
 export const takeAttendanceOpen = () => attendance.take()
 
+const attention = new Slot<{ host: string; id: string }>()
+
 /** Opens a pending request of an agent, from "attention:", the computer, ":" and the request's id. */
 export function openAttentionRoute(route: unknown) {
   const [, ...encoded] = (typeof route === 'string' && /^attention:([^:]+):([^:]+)/.exec(route)) || []
   const [host, id] = encoded.map(decoded)
   if (!host || !id) return false
+  attention.put({ host, id })
   emit('tovra:attention-open', { host, id })
   return true
 }
+
+export const takeAttentionOpen = () => attention.take()
 
 /** A part of a route as it was before it was encoded, or undefined. */
 export function decoded(part: string | undefined) {

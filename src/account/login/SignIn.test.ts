@@ -77,11 +77,16 @@ test('a wrong password is told in the relay’s words, and nothing typed is lost
   expect(stored.user).toBeUndefined()
 })
 
-test.each([true, false])('a sign-in keeps what the user wants remembered: %s', async (remember) => {
+test.each([
+  [true, 'before'],
+  [false, 'before'],
+  [false, 'meanwhile'],
+])('a sign-in keeps what the user wants remembered: %s, chosen %s', async (remember, when) => {
   const { username, password } = makeAccount()
-  const { signIn, stored } = await setUp({ 'tovra.e2ekey': 'of another account' })
-  signIn.setRemember(remember)
+  const { signIn, ctl, stored } = await setUp({ 'tovra.e2ekey': 'of another account' })
+  signIn.setRemember(remember || when === 'meanwhile')
   signIn.edit({ username, password })
+  ctl.connectWithKey.mockImplementationOnce(() => signIn.setRemember(remember))
   await signIn.submit()
   expect(signIn.snapshot().error).toBe('')
   expect(stored).toMatchObject({ url: sandbox.url, user: username, remember })
@@ -240,6 +245,9 @@ test('the remembered password goes with another name, and at once when it is unt
   expect(password()).toBe('secret')
   signIn.edit({ username: 'mi' })
   expect(password()).toBe('')
+  signIn.edit({ username: 'mia', password: 'select' })
+  signIn.edit({ username: 'mio' })
+  expect(password()).toBe('select')
   signIn.setRemember(false)
   expect([stored.password, stored.rememberPasswordChecked]).toEqual([undefined, false])
 })

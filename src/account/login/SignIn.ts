@@ -63,6 +63,7 @@ export class SignIn extends Store<SignInState> {
   readonly #controller: () => Promise<MultiNodeController>
   readonly #options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
   readonly #stored: StoredSession
+  readonly #rememberedPassword: string | undefined
   #reloaded: Promise<LoginConfigResult> | undefined
   readonly #interest = new Interest()
   #isResetUncertain = false
@@ -92,6 +93,7 @@ export class SignIn extends Store<SignInState> {
     this.#controller = controller
     this.#options = options
     this.#stored = stored
+    this.#rememberedPassword = password
     this.agreement = new ConsentAgreement((page) => openExternal(this.legalPageUrl(page)), confirm)
   }
 
@@ -130,7 +132,7 @@ export class SignIn extends Store<SignInState> {
     const before = this.snapshot().draft
     const draft = { ...before, ...change }
     const isOfOther = change.username !== undefined && draft.username !== this.#stored.user
-    if (draft.isRemembered && isOfOther) draft.password = ''
+    if (isOfOther && draft.isRemembered && draft.password === this.#rememberedPassword) draft.password = ''
     if (isReplaced(before.password, draft.password)) draft.isRemembered = false
     this.change({ draft })
   }
@@ -299,7 +301,7 @@ export class SignIn extends Store<SignInState> {
     this.change({ busy: true, error: '' })
     const wanted = this.#interest.take()
     const { relayUrl } = this
-    const keeps = this.snapshot().remember ? 'password' : lasts ? 'sign-in' : 'nothing'
+    const keeps = () => (this.snapshot().remember ? 'password' : lasts ? 'sign-in' : 'nothing')
     const consent = agreed ? { version: await this.consentVersion() } : undefined
     const outcome = await passwordSignIn(
       { relayUrl, username, password, register, keeps, consent },

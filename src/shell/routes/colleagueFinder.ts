@@ -1,13 +1,14 @@
 import { rosterFor } from '#people/roster/Roster.ts'
 import { inTime, systemClock } from '#platform/clock.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
 
 const patienceMs = 8000
 
-/** Finds the AI colleague of a conversation, as soon as this phone knows any. */
-export const colleagueFinder = (ctl: MultiNodeController) => async (session: string) => {
-  const roster = rosterFor(ctl)
-  if (roster.snapshot().loading)
-    await inTime(systemClock, patienceMs, roster.refreshColleagueList(), undefined)
-  return roster.snapshot().rows.find(({ sessionId }) => sessionId === session)
-}
+/** Finds the AI colleague of a conversation; a new one, or one that has moved, isn't on the list of last time. */
+export const colleagueFinder =
+  (ctl: Parameters<typeof rosterFor>[0], clock = systemClock) =>
+  async (session: string, host: string) => {
+    const roster = rosterFor(ctl)
+    const found = () => roster.snapshot().rows.find(({ sessionId }) => sessionId === session)
+    if (found()?.hostId !== host) await inTime(clock, patienceMs, roster.refreshColleagueList(), undefined)
+    return found()
+  }

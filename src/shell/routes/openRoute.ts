@@ -1,4 +1,5 @@
 import type { AiColleague } from '#people/roster/colleague.ts'
+import { type AccountController, sameSignIn } from '#relay/http/signIn.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { emit } from '#shared/events.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
@@ -17,13 +18,13 @@ export const findHost = ({ hosts, moduleHosts }: Hosts, device: string) =>
   [...hosts, ...moduleHosts].find((host) => host.device === device)
 
 interface Surroundings {
-  ctl: Hosts & { readonly account: string }
+  ctl: Hosts & AccountController
   navigator: Pick<
     TabNavigator,
     'openAssistant' | 'openColleague' | 'openComputer' | 'selectTab' | 'showAssistants'
   >
   /** The AI colleague whose conversation it is, if any. */
-  colleagueOf: (session: string) => Promise<AiColleague | undefined>
+  colleagueOf: (session: string, host: string) => Promise<AiColleague | undefined>
 }
 
 /** Shows the place that a notification names; a name that says nothing changes nothing. */
@@ -40,7 +41,9 @@ export async function openRoute(route: string, { ctl, navigator, colleagueOf }: 
     requestImOpen(ctl.account, place.open)
   } else if (place.tab === 'code') {
     const { session } = place
-    const colleague = await colleagueOf(session)
+    const isSame = sameSignIn(ctl)
+    const colleague = await colleagueOf(session, place.host)
+    if (!isSame()) return
     const host = findHost(ctl, place.host)
     // The office's own is on whichever computer has the conversation by now.
     if (colleague?.kind === 'oa') openRoom({ room: 'specialist', session, name: colleague.name })

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeColleague } from '#people/roster/colleague.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import {
   clearPendingIosPushRoute,
   pendingIosPushRoute,
@@ -8,10 +9,14 @@ import {
   takePendingImOpen,
 } from '#shared/pendingRoutes.ts'
 import { openRooms } from '#ui/rooms.ts'
+import { colleagueFinder } from './colleagueFinder.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
 import { readNotificationRoute } from './places.ts'
+
+const rosters = vi.hoisted(() => ({ rosterFor: vi.fn() }))
+vi.mock('#people/roster/Roster.ts', () => rosters)
 
 beforeEach(() => vi.stubGlobal('window', { dispatchEvent: () => true }))
 afterEach(() => {
@@ -40,6 +45,8 @@ const colleagues = [
 ].map(normalizeColleague)
 const colleagueOf = async (session: string) => colleagues.find(({ sessionId }) => sessionId === session)
 
+const ann = { account: 'ann', username: 'ann', httpAuth: () => ({ base: 'https://relay', token: 't' }) }
+
 test.each([
   ['workspace:mac:wsar-1', 'openAssistant', [mac, 'wsar-1']],
   ['workspace:cloud-1:workspace-main', 'openAssistant', [cloud, 'workspace-main']],
@@ -57,7 +64,7 @@ test.each([
     showAssistants: vi.fn(),
   }
   await openRoute(route, {
-    ctl: { account: 'ann', hosts: [mac], moduleHosts: [cloud] },
+    ctl: { ...ann, hosts: [mac], moduleHosts: [cloud] },
     navigator,
     colleagueOf,
   })
@@ -73,14 +80,39 @@ test.each([
   ['code:gone:specialist', { room: 'specialist', session: 'specialist', name: 'OA 专员' }],
 ])('%s opens over the tabs', async (route, place) => {
   const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
-  await openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator, colleagueOf })
+  await openRoute(route, { ctl: { ...ann, hosts: [mac], moduleHosts: [] }, navigator, colleagueOf })
   expect(openRooms.snapshot().open).toEqual([place])
   openRooms.closeAll()
 })
 
+test('nothing opens for whoever has signed in while the colleague was looked for', async () => {
+  const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
+  const late = async () => void endGeneration()
+  await openRoute('code:mac:s1', {
+    ctl: { ...ann, hosts: [mac], moduleHosts: [] },
+    navigator,
+    colleagueOf: late as () => Promise<undefined>,
+  })
+})
+
+test('a colleague who isn’t on the list of last time is looked for', async () => {
+  const [mia] = colleagues
+  const roster = {
+    rows: [] as typeof colleagues,
+    snapshot: () => ({ rows: roster.rows }),
+    refreshColleagueList: vi.fn(async () => {
+      roster.rows = [mia!]
+    }),
+  }
+  rosters.rosterFor.mockReturnValue(roster)
+  const find = colleagueFinder({} as Parameters<typeof colleagueFinder>[0])
+  expect([await find('mia', 'mac'), await find('mia', 'mac')]).toEqual([mia, mia])
+  expect(roster.refreshColleagueList).toHaveBeenCalledOnce()
+})
+
 test('a chat is asked for, and opens where the chats are', async () => {
   const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
-  await openRoute('im:d:1', { ctl: { account: 'ann', hosts: [], moduleHosts: [] }, navigator, colleagueOf })
+  await openRoute('im:d:1', { ctl: { ...ann, hosts: [], moduleHosts: [] }, navigator, colleagueOf })
   expect(takePendingImOpen('ann')).toBe('d:1')
 })
 

@@ -293,6 +293,17 @@ describe('while signed in', () => {
     expect(keeper.snapshot()).toEqual({ showSignIn: false, notice: undefined, isRenewing: false })
   })
 
+  test('whoever signs in while a renewal for the one before pauses gets one of their own', async () => {
+    const { keeper, ctl } = set
+    ctl.login.mockResolvedValueOnce({ error: 'Failed to fetch' })
+    void keeper.statusChanged('disconnected')
+    await settled()
+    endGeneration()
+    await keeper.statusChanged('online')
+    await keeper.statusChanged('disconnected')
+    expect(ctl.login).toHaveBeenCalledTimes(2)
+  })
+
   test('without a password only the user can sign in again', async () => {
     const { keeper, ctl } = setUp({ ...remembered, ...withToken })
     await keeper.statusChanged('online')

@@ -32,6 +32,8 @@ export class SessionKeeper {
   #refreshedAt = Number.NEGATIVE_INFINITY
   #signedInAgain = false
   #passwordChangeHandled = false
+  /** Whether the renewal under way is still wanted; whoever signs in meanwhile gets one of their own. */
+  #isRenewalWanted: (() => boolean) | undefined
 
   constructor(
     private readonly services: SessionServices,
@@ -165,7 +167,7 @@ export class SessionKeeper {
 
   async #signInAgain() {
     const { user, password } = this.stored
-    if (!this.stored.remember || this.#request.isRenewing) return
+    if (!this.stored.remember || this.#isRenewalWanted?.()) return
     if (!user || !password) return this.#askToSignIn(undefined)
     const generation = signOutGeneration()
     const wanted = () =>
@@ -173,10 +175,13 @@ export class SessionKeeper {
       this.stored.remember &&
       this.stored.user === user &&
       this.stored.password === password
+    this.#isRenewalWanted = wanted
     this.#show({ isRenewing: true })
     for (let failures = 0; !(await this.#renew(user, password, wanted)); failures++) {
       await sleep(Math.min(1000 * 2 ** failures, longestPauseMs), this.services.clock)
     }
+    if (this.#isRenewalWanted !== wanted) return
+    this.#isRenewalWanted = undefined
     this.#show({ isRenewing: false })
   }
 

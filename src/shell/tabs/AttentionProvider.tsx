@@ -5,6 +5,7 @@ import { inboxReader } from '#attention/inbox/inboxReader.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { emit, listen } from '#shared/events.ts'
+import { takeAttentionOpen } from '#shared/pendingRoutes.ts'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
@@ -34,19 +35,24 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
     return { hosts, store, read: inboxReader(store) }
   })
   useEffect(() => {
+    const open = (named?: { host: string; id: string }) => {
+      takeAttentionOpen()
+      clearRoomAbove((isFree) => {
+        if (!isFree) return
+        emit('tovra:notification-followed')
+        if (named?.host && named.id) store.openRequest(named.host, named.id)
+        else store.open()
+      })
+    }
     const stops = [
       store.start(),
       hosts.start(),
       listen('tovra:notification-followed', store.sheet.clear),
-      listen('tovra:attention-open', (named) => {
-        clearRoomAbove((isFree) => {
-          if (!isFree) return
-          emit('tovra:notification-followed')
-          if (named?.host && named.id) store.openRequest(named.host, named.id)
-          else store.open()
-        })
-      }),
+      listen('tovra:attention-open', open),
     ]
+    // It may have started the app.
+    const waiting = takeAttentionOpen()
+    if (waiting) open(waiting)
     return () => {
       for (const stop of stops) stop()
     }

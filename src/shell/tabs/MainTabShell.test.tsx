@@ -233,6 +233,12 @@ test('a request that a notification names is not hidden by small apps', async ()
   await expect.element(apps).not.toBeInTheDocument()
 })
 
+test('a request that was tapped on the watch before the app had started opens', async () => {
+  openAttentionRoute('attention:mac:q1')
+  const screen = await show()
+  await expect.element(screen.getByRole('dialog', { name: '处理请求' })).toBeVisible()
+})
+
 test('a call and the inbox make room for what a notification names', async () => {
   const ctl = signedIn()
   vi.spyOn(ctl, 'httpAuth').mockReturnValue({ base: 'https://relay.example.org', token: 't' })

@@ -18,8 +18,8 @@ interface PasswordSignIn {
   username: string
   password: string
   register: boolean
-  /** What the next start finds here: everything, the sign-in without the password, or nothing. */
-  keeps: 'password' | 'sign-in' | 'nothing'
+  /** What the next start finds here: everything, the sign-in without the password, or nothing. Asked at the end. */
+  keeps: () => 'password' | 'sign-in' | 'nothing'
   /** The terms that the user agreed to on this screen; left out where that happened before. */
   consent?: { version?: string }
 }
@@ -89,9 +89,10 @@ export async function passwordSignIn(
   stored.e2eKey = undefined
   stored.url = url.trim()
   stored.user = username
-  stored.password = keeps === 'password' ? password : undefined
-  stored.rememberPassword = keeps === 'password'
-  stored.remember = keeps !== 'nothing'
+  const kept = keeps()
+  stored.password = kept === 'password' ? password : undefined
+  stored.rememberPassword = kept === 'password'
+  stored.remember = kept !== 'nothing'
   stored.token = stored.remember ? reply.token : undefined
   if (stored.remember) stored.e2eKey = key
   if (reply.identity && !ctl.identity) ctl.identity = reply.identity
