@@ -147,7 +147,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     await this.#drop(new Set([id]), (entries) =>
       entries.flatMap((entry) => {
         if (entry.clientId !== id) return entry
-        return entry.held ? [] : { ...entry, deletedAt }
+        const { localBody: _, ...rest } = entry
+        return entry.held ? [] : { ...rest, args: { id }, deletedAt }
       }),
     )
     this.flush()
@@ -165,6 +166,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   /** Somebody sees the app again. */
   returned() {
     this.parts.time.begin()
+    this.#pauses = 0
     this.flush()
   }
 

@@ -1,7 +1,8 @@
 import type { Surroundings } from '../surroundings.ts'
 
 const sendingTimeoutMs = 30_000
-const retryMs = 2000
+const shortestPauseMs = 2000
+const longestPauseMs = 8000
 /** A timer that fires so much later than it should has slept with the phone. */
 const sleptMs = 3000
 
@@ -47,16 +48,20 @@ export class SendingTime {
     return () => cancel()
   }
 
-  /** Waits before the next try of what was last heard of then; false when there is to be none. */
+  /** Waits, longer and longer, before the next try of what was last heard of then; false when there is to be none. */
   async pause(since: number, signal: AbortSignal) {
-    const left = Math.min(this.left(since), retryMs)
+    const left = this.left(since)
     if (left <= 0 || signal.aborted) return false
+    const waited = (this.parts.clock.now() - since) / 4
+    const ms = Math.min(left, longestPauseMs, Math.max(shortestPauseMs, waited))
     await new Promise<void>((resolve) => {
-      const cancel = this.after(left, resolve)
-      signal.addEventListener('abort', () => {
+      const end = () => {
         cancel()
+        signal.removeEventListener('abort', end)
         resolve()
-      })
+      }
+      const cancel = this.after(ms, end)
+      signal.addEventListener('abort', end)
     })
     return !signal.aborted
   }

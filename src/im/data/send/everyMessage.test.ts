@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { memoryPhone } from '../testSurroundings.ts'
 import { submitComposer } from './submitComposer.ts'
-import { type Line, TestPage, TestRelayLine } from './testRelayLine.ts'
+import { type Line, type TestPage, TestRelayLine } from './testRelayLine.ts'
 
 vi.stubGlobal('window', new EventTarget())
 vi.stubGlobal('fetch', async () => new Response('{}', { status: 404 }))
@@ -62,8 +62,8 @@ const broken = (line: Line, ms: number) => async (scene: Scene) => {
   if (ms > minute) await sendAgain(page)
 }
 
-/** Each leaves a window open that shows the chat. */
-const events: Record<string, (scene: Scene) => Promise<unknown>> = {
+/** Afterwards all windows that are still open show the same. */
+const events: Record<string, (scene: Scene) => Promise<void>> = {
   'while all is well': async ({ send }) => {
     await send()
   },
@@ -82,7 +82,7 @@ const events: Record<string, (scene: Scene) => Promise<unknown>> = {
     await send()
     await pass(10)
     page.close()
-    return openAnother()
+    await openAnother()
   },
   'without a line, before the app is killed for 5 min': async (scene) => {
     const { openAnother, page, pass, relay, send } = scene
@@ -91,7 +91,7 @@ const events: Record<string, (scene: Scene) => Promise<unknown>> = {
     page.close()
     await pass(5 * minute)
     relay.change('open')
-    return openAnother()
+    await openAnother()
   },
   'before the phone is put away for 5 min': async ({ page, pass, send }) => {
     await send()
@@ -108,14 +108,22 @@ const events: Record<string, (scene: Scene) => Promise<unknown>> = {
     relay.change('open')
     page.takeUp()
   },
+  'without a line, before another app is looked at for 5 min': async ({ page, pass, relay, send }) => {
+    relay.change('cut')
+    await send()
+    page.putAway('awake')
+    await pass(5 * minute)
+    page.takeUp()
+    await pass(5000)
+    relay.change('open')
+  },
   'in a window that is closed, while another is open': async ({ openAnother, page, pass, relay, send }) => {
-    const other = await openAnother()
+    await openAnother()
     relay.change('cut')
     await send()
     await pass(1000)
     page.close()
     relay.change('open')
-    return other
   },
   'in a window that has failed and sleeps, and again in another': async (scene) => {
     const { openAnother, page, pass, relay, send } = scene
@@ -127,14 +135,13 @@ const events: Record<string, (scene: Scene) => Promise<unknown>> = {
     relay.change('open')
     await pass(1000)
     await sendAgain(other)
-    return other
   },
   'before the relay is found, when the app is killed': async ({ openAnother, page, send }) => {
     page.close()
     const early = await openAnother(false)
     await send(early)
     early.close()
-    return openAnother()
+    await openAnother()
   },
   'while the sign-in is renewed': async ({ relay, send }) => {
     relay.renewSignIn()
@@ -165,22 +172,22 @@ test.each(cells)('$kind $event: once, whole, and in its place', async ({ play, s
   const relay = new TestRelayLine()
   relay.chat.postMany(300)
   const phone = memoryPhone()
-  const page = await relay.open(phone)
+  const pages: TestPage[] = []
   const doubles = new Set<string>()
-  const watch = ({ messaging, shown }: TestPage) =>
-    messaging.threads.of('d:1').subscribe(() => {
-      const words = shown().map((text) => text.split(' ')[0]!)
+  const openAnother = async (isFound?: boolean) => {
+    const page = await relay.open(phone, isFound)
+    pages.push(page)
+    page.messaging.threads.of('d:1').subscribe(() => {
+      const words = page.shown().map((text) => text.split(' ')[0]!)
       for (const [at, word] of words.entries()) if (words.indexOf(word) !== at) doubles.add(word)
     })
-  watch(page)
-  const last = await play({
+    return page
+  }
+  const page = await openAnother()
+  await play({
     relay,
     page,
-    async openAnother(isFound) {
-      const other = await relay.open(phone, isFound)
-      watch(other)
-      return other
-    },
+    openAnother,
     pass: (ms) => relay.clock.advance(ms),
     async send(from = page, conv = 'd:1') {
       const sent = Promise.all([send(from, conv), write(from, conv, '好吗')])
@@ -190,16 +197,14 @@ test.each(cells)('$kind $event: once, whole, and in its place', async ({ play, s
   })
   await relay.clock.advance(minute)
   const all = [...says, '好吗']
-  const { messaging, shown } = last instanceof TestPage ? last : page
-  const loaded = messaging.threads.catchUp('d:1')
-  await relay.clock.advance(1000)
-  await loaded
-  expect({ received: relay.received, shown: shown(), doubles: [...doubles] }).toEqual({
-    received: all,
-    shown: all,
-    doubles: [],
-  })
-  expect(messaging.outbox.queue.items()).toEqual([])
+  expect([relay.received, [...doubles]]).toEqual([all, []])
+  for (const { messaging, shown, state, takeUp } of pages) {
+    if (state === 'closed') continue
+    if (state === 'asleep') takeUp()
+    void messaging.threads.catchUp('d:1')
+    await relay.clock.advance(1000)
+    expect([shown(), messaging.outbox.queue.items()]).toEqual([all, []])
+  }
 })
 
 test.each(Object.entries(kinds))(
@@ -207,12 +212,8 @@ test.each(Object.entries(kinds))(
   async (_, { send }) => {
     const relay = new TestRelayLine()
     const page = await relay.open()
-    const sent = send(page, 'd:1')
-    for (let times = 0; times < 50; times++) {
-      await relay.clock.advance(10)
-      relay.chat.rows = []
-    }
-    await sent
+    vi.spyOn(relay.chat, 'rows', 'get').mockImplementation(() => [])
+    void send(page, 'd:1')
     await relay.clock.advance(minute)
     expect(relay.chat.latest).toBeGreaterThan(0)
     expect(page.shown()).toEqual([])

@@ -41,11 +41,16 @@ export class TestPage {
   readonly seen = new Listeners()
   readonly clock: Clock
   state: 'asleep' | 'awake' | 'closed' = 'awake'
+  /** It may run all the same. */
+  isHidden = false
   messaging!: Messaging
   #late: (() => void)[] = []
   #looks = 0
 
-  constructor(clock: Clock) {
+  constructor(
+    clock: Clock,
+    private readonly lineStatus: () => RelayStatus,
+  ) {
     this.clock = {
       // As on a real clock no two moments are the same.
       now: () => clock.now() + ++this.#looks / 1000,
@@ -67,15 +72,17 @@ export class TestPage {
     else if (this.state === 'asleep') this.#late.push(action)
   }
 
-  putAway() {
-    this.state = 'asleep'
+  putAway(state: 'asleep' | 'awake' = 'asleep') {
+    this.state = state
+    this.isHidden = true
   }
 
-  takeUp() {
+  takeUp = () => {
     this.state = 'awake'
+    this.isHidden = false
     for (const action of this.#late.splice(0)) action()
     this.statuses.tell('offline')
-    this.statuses.tell('online')
+    this.statuses.tell(this.lineStatus())
     this.seen.tell()
   }
 
@@ -177,7 +184,7 @@ export class TestRelayLine {
 
   /** Opens the app in a window, on a phone that may have something from earlier; it may find no relay. */
   async open(phone = memoryPhone(), isFound = true): Promise<TestPage> {
-    const page = new TestPage(this.clock)
+    const page = new TestPage(this.clock, () => this.#status)
     this.#pages.push(page)
     let token = this.#token
     const renewLater = () => {
@@ -226,7 +233,7 @@ export class TestRelayLine {
       uploadTransport,
       windows: { ...page.window, onAnnounced: (hear) => page.window.onAnnounced(() => page.run(hear)) },
       storedRelay: () => base,
-      isHidden: () => page.state !== 'awake',
+      isHidden: () => page.isHidden,
       onSeen: page.seen.add,
     })
     page.messaging = new Messaging(Object.assign(signIn, { ask }), surroundings)
