@@ -18,7 +18,7 @@ test.each([
   ['knowledge', MoveColleagueSheet, '我已了解并同意解除挂载'],
 ])('consent to give away %s ends with the sheet', async (_, Sheet, name) => {
   const { ctl } = testComputers({ pending: false, running: false })
-  const both = { ...testRelay('me', {}).ctl, ...ctl, hosts: [] } as unknown as MultiNodeController
+  const both = { ...testRelay('me', {}).ctl, ...ctl, cloud: {}, hosts: [] } as unknown as MultiNodeController
   const colleague = { id: 'c', name: '小满', hostId: 'a', kbIds: ['k'] } as unknown as AiColleague
   const open = () =>
     render(<Sheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />)
@@ -36,7 +36,7 @@ test('a move that was called off can be made again with the same files', async (
     if (action === 'migration.cancel') status = { pending: false, running: false }
     return { ok: true, ...status }
   })
-  const both = { ...testRelay('me', {}).ctl, ...ctl, hosts: [] } as unknown as MultiNodeController
+  const both = { ...testRelay('me', {}).ctl, ...ctl, cloud: {}, hosts: [] } as unknown as MultiNodeController
   const colleague = { id: 'c', name: '小满', hostId: 'a' } as AiColleague
   await render(
     <MoveColleagueSheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />,
@@ -52,7 +52,7 @@ test('a colleague is offered to whom was chosen last, with a consent for them al
   const friends = ['lin', 'chen'].map((username) => ({ username, kind: 'person' }))
   const relay = testRelay('me', { 'GET /app/im/friends': { friends } })
   const { ctl } = testComputers({})
-  const both = { ...relay.ctl, ...ctl, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
+  const both = { ...relay.ctl, ...ctl, cloud: {}, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
   const colleague = { id: 'c', name: '小满', hostId: 'a' } as AiColleague
   await render(
     <OfferColleagueSheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />,
@@ -88,7 +88,7 @@ test('nobody moves under the finger while colleagues that are missing are asked 
     'GET /app/oa/orgs': 502,
   })
   const { ctl } = testComputers({})
-  const both = { ...relay.ctl, ...ctl, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
+  const both = { ...relay.ctl, ...ctl, cloud: {}, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
   await render(<HandoverRecipientPicker ctl={both} onPick={() => {}} onClose={closeWith(() => {})} />)
   const again = page.getByRole('button', { name: '重新加载联系人' })
   await expect.element(again).toBeVisible()
