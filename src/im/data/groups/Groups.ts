@@ -34,7 +34,7 @@ export class Groups {
     parts.news.on('group', (conv) => conv && isGroupChat(conv) && this.of(conv).loadGroupInfo())
     parts.chats.fetched.add((rows) => {
       const byId = new Map(rows.map((row) => [row.id, row]))
-      for (const group of this.#groups.all()) group.noteRow(byId.get(group.conv))
+      for (const group of this.#groups.all()) if (isGroupChat(group.conv)) group.noteRow(byId.get(group.conv))
     })
     parts.threads.pulled.add((conv, rows) => {
       const isOpen = conv === parts.openChat.snapshot().conv
