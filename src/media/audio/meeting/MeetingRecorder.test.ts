@@ -173,7 +173,16 @@ test('a meeting whose page goes away comes back and can be finished', async () =
   open('me|chat')
   await settled()
   expect([view().state, statuses()]).toEqual(['error', ['uploaded', 'uploaded']])
+  let safe = () => {}
+  const reported = new Promise<void>((resolve) => {
+    safe = resolve
+  })
+  onComplete.mockReturnValueOnce(reported)
   recorder.finish()
+  await settled()
+  expect(store.keys()).toHaveLength(1)
+  safe()
+  await settled()
   expect(onComplete.mock.calls[0]?.[0]).toMatchObject({
     segmentCount: 2,
     totalDurationMs: meetingSegmentMs + 500,

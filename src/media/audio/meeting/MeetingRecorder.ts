@@ -12,6 +12,7 @@ import { type KeptMeeting, type KeptMeetings, keptMeetings } from './keptMeeting
 import {
   type MeetingCapture,
   type MeetingOwner,
+  type MeetingReport,
   type MeetingSegment,
   meetingRecordName,
   restingCapture,
@@ -239,9 +240,19 @@ export class MeetingRecorder extends Store<MeetingView> {
     const paths = segments.flatMap(({ hostPath }) => hostPath ?? [])
     if (paths.length < segments.length) return
     this.#capture = undefined
-    this.#forget(capture)
     this.change(idle)
-    capture.owner.onComplete({ paths, segmentCount: segments.length, totalDurationMs: totalMs })
+    void this.#report(capture, { paths, segmentCount: segments.length, totalDurationMs: totalMs })
+  }
+
+  async #report(capture: MeetingCapture, report: MeetingReport) {
+    try {
+      await capture.owner.onComplete(report)
+      // The next one of this conversation is kept in its place.
+      if (!this.#capture) this.#forget(capture)
+    } catch {
+      // It comes back when the conversation is opened next.
+    }
+    capture.unmark()
   }
 
   /** Nothing more is recorded; what there is stays, and can be finished. */

@@ -24,7 +24,8 @@ export interface MeetingOwner {
   resolveDir: () => Promise<string>
   /** The signal tells that nobody waits for the answer any more. */
   upload: (file: File, dir: string, signal: AbortSignal) => Promise<{ path: string }>
-  onComplete: (report: MeetingReport) => void
+  /** Settles when the report outlives the app; until then the phone keeps the meeting. */
+  onComplete: (report: MeetingReport) => unknown
   onError?: (error: Error) => void
 }
 
