@@ -179,7 +179,10 @@ test('a waiting message that was corrected leaves after the turn, though its con
   expect(heard(computer)).toEqual(['on Saturday'])
 })
 
-test('a message to the office’s assistant leaves once the relay says that it works there', async () => {
+test.each([
+  ['there', 'pc'],
+  ['on another computer', 'mac'],
+])('a message to the office’s assistant leaves once the relay says that it works %s', async (_, host) => {
   const { phone, computer, clock } = await leftInTunnel()
   const colleague = { id: 'oa', kind: 'oa', sessionId: 's1', hostId: 'mac' } as AiColleague
   computer.answers['sessions.get'] = () => ({ id: 's1', colleagueId: 'oa' })
@@ -188,9 +191,11 @@ test('a message to the office’s assistant leaves once the relay says that it w
   computer.restoreLink()
   await clock.advance(5000)
   expect(heard(computer)).toEqual([])
-  phone.lease = { colleague, isReady: true, host: 'pc' }
+  phone.lease = { colleague, isReady: true, host }
+  computer.addressees.clear()
   await clock.advance(15_000)
   expect(heard(computer)).toEqual(['hello'])
+  expect([...computer.addressees]).toEqual([host])
 })
 
 test('what was written to an assistant in the cloud leaves once that is found, for a renewed sign-in again', async () => {
@@ -217,7 +222,8 @@ test('what was written to an assistant in the cloud leaves once that is found, f
     })
   }
   const moduleIdentity = () => (found ? identity : undefined)
-  Object.assign(ctl, { cloudAssistTargets: [identity], moduleIdentity, moduleScope })
+  const cloudScope = () => undefined
+  Object.assign(ctl, { cloudAssistTargets: [identity], cloudScope, moduleIdentity, moduleScope })
   const { chat, leave } = await phone.show({ id: 'workspace-main', host: 'cloud-w', world: 'workspace' })
   computer.cutLink()
   say(chat, 'hello')

@@ -11,8 +11,10 @@ import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { isRecord } from '#shared/records.ts'
+import { splitAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
 import type { ChatController } from '../ConversationBinding.ts'
 import { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import type { PendingUserMessage } from '../model.ts'
 import type { ConversationSurroundings } from '../surroundings.ts'
 import { askForOfficeLease, type OfficeLease, readOfficeLease } from './officeLease.ts'
 import { isSamePlace, type LeftConversation, noteUnfinished, unfinishedConversations } from './unfinished.ts'
@@ -92,12 +94,15 @@ export class LeftConversations {
     const isWanted = () => this.#unseen.has(place)
     this.#unseen.set(place, () => this.#unseen.delete(place))
     const letGo = await this.#hold(place)
-    const isThere = isWanted() && (await this.#isThere(ctl, place).catch(() => undefined))
+    const host = isWanted() ? await this.#hostOf(ctl, place).catch(() => undefined) : undefined
     if (isWanted()) {
-      if (isThere === undefined) {
+      if (host === undefined) {
         if (ctl.reachOf(place.host) === 'there') await sleep(restMs, clock)
-      } else if (isThere) await this.#finish(ctl, place)
-      else this.#forget(place)
+      } else if (host === place.host) await this.#finish(ctl, place)
+      else {
+        if (host) await this.#carry(ctl, place, host)
+        this.#forget(place)
+      }
       clock.after(0, this.look)
     }
     letGo()
@@ -110,22 +115,36 @@ export class LeftConversations {
     return (await held?.catch(() => {})) ?? (() => {})
   }
 
-  /** Whether the conversation still is where it was left; undefined when nobody can tell. */
-  async #isThere(ctl: ChatController, { id, host, world, isNew }: LeftConversation) {
-    const { clock, rosterFor } = this.parts
-    if (isNew || id === mainWorkspaceSessionId) return true
-    const request = { id, tail: 1, ...(world === 'workspace' && { world }) }
-    const record = await computerOf(ctl, host, world, clock).command('sessions.get', request)
-    if (!isRecord(record)) return false
-    if (!record.colleagueId && !record.colleague) return true
+  /** The computer that goes on with the conversation, empty when none does; undefined when nobody can tell. */
+  async #hostOf(ctl: ChatController, { id, host, world, isNew }: LeftConversation) {
+    const { clock, rosterFor, officeLease } = this.parts
+    if (isNew || id === mainWorkspaceSessionId) return host
     const roster = rosterFor(ctl)
-    await roster.refreshColleagueList()
-    const { errored, rows } = roster.snapshot()
-    const colleague = rows.find(({ sessionId }) => sessionId === id)
-    if (!colleague) return errored ? undefined : false
-    if (colleague.kind !== 'oa') return !colleague.hostId || colleague.hostId === host
-    const lease = await this.parts.officeLease()
-    return lease?.isReady ? lease.host === host : undefined
+    const find = () => roster.snapshot().rows.find(({ sessionId }) => sessionId === id)
+    if (find()?.kind !== 'oa') {
+      const request = { id, tail: 1, ...(world === 'workspace' && { world }) }
+      const record = await computerOf(ctl, host, world, clock).command('sessions.get', request)
+      if (!isRecord(record)) return ''
+      if (!record.colleagueId && !record.colleague) return host
+      await roster.refreshColleagueList()
+    }
+    const colleague = find()
+    if (!colleague) return roster.snapshot().errored ? undefined : ''
+    if (colleague.kind !== 'oa') return !colleague.hostId || colleague.hostId === host ? host : ''
+    const lease = await officeLease()
+    return lease?.isReady ? lease.host : undefined
+  }
+
+  /** The office's assistant works elsewhere now: words that were written to it go along. */
+  async #carry(ctl: ChatController, place: LeftConversation, host: string) {
+    const { create, storage } = this.parts
+    const next = { ...place, host }
+    const from = create(ctl, place).pending
+    const to = create(ctl, next).pending
+    await from.load()
+    for (const message of from.snapshot().items.filter(isWhole))
+      if (await to.keep(message)) from.retire(message.id)
+    if (to.snapshot().items.length > 0) noteUnfinished(storage, knownAccount(ctl, storage), next, true)
   }
 
   async #finish(ctl: ChatController, place: LeftConversation) {
@@ -158,6 +177,12 @@ export class LeftConversations {
     const { ctl, storage } = this.parts
     noteUnfinished(storage, knownAccount(ctl, storage), place, false)
   }
+}
+
+/** Nothing that belongs to the message lies on the computer, or still has to be uploaded there. */
+function isWhole({ audio, imageRefs, text }: PendingUserMessage) {
+  const { files, videos } = splitAttachmentBlocks(text)
+  return !audio && !imageRefs && files.length + videos.length === 0
 }
 
 /** Nobody is there to be asked. */
