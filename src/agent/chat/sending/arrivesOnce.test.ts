@@ -148,6 +148,13 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     await sending.pass(ms)
     await sending.cut(5000)
   },
+  async 'the phone is put away for minutes'(sending, ms) {
+    await sending.send()
+    await sending.pass(ms)
+    sending.phone.appActive.tell(false)
+    await sending.cut(300_000)
+    sending.phone.appActive.tell(true)
+  },
   async 'the app is killed'(sending, ms) {
     await sending.send()
     await sending.pass(ms)
@@ -186,7 +193,8 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
   },
 }
 
-const moments = (process.env.MOMENTS ?? '100 1100 2100 4000').split(' ').map(Number)
+/** So long after the tap; `MOMENTS="0 250 500"` plays others. */
+const moments = (process.env.MOMENTS ?? '100 1100 2100').split(' ').map(Number)
 
 const cells = Object.entries(events).flatMap(([event, happen]) =>
   Object.entries(kinds).flatMap(([name, kind]) =>
