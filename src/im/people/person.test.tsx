@@ -75,6 +75,22 @@ test.each(['拉黑', '删除好友'])(
   },
 )
 
+test('nobody is asked to report their own bot, even while the phone has no list of them', async () => {
+  const bot = (owner: string) =>
+    openProfile(
+      testRelay('demo', {
+        'GET /app/im/friends': lists,
+        'GET /app/im/bots': 503,
+        'GET /app/im/profile': profile('none', { kind: 'bot', owner }),
+      }),
+    )
+  const own = await bot('Demo')
+  await expect.element(own.getByText('主人:我')).toBeVisible()
+  await expect.element(own.getByRole('button', { name: '举报' })).not.toBeInTheDocument()
+  await own.unmount()
+  await expect.element((await bot('lin')).getByRole('button', { name: '举报' })).toBeVisible()
+})
+
 test('whoever couldn’t be let in again can be tried once more', async () => {
   const unblock = 'DELETE /app/im/blocks/zhou'
   const relay = testRelay('demo', {
