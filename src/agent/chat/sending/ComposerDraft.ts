@@ -228,10 +228,10 @@ export class ComposerDraft extends Store<DraftView> {
     this.files?.letGo(files.flatMap(({ id, ref }) => (ref ? id : [])))
   }
 
-  /** Puts back what wasn't sent; false when the user has begun something else meanwhile. */
-  restore(taken: DraftView) {
+  /** Puts back what wasn't sent, with its files as they stand now; false when the user has begun something else. */
+  restore(taken: DraftView, files = taken.files ?? []) {
     if (!this.isEmpty) return false
-    const { text, quote, attachments, files = [], place } = taken
+    const { text, quote, attachments, place } = taken
     this.#hold((leaving) => leaving.delete(taken))
     this.write(text)
     this.quote(this.snapshot().quote ?? quote)

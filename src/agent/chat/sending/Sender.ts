@@ -73,6 +73,7 @@ export interface SenderParts {
 interface Beginning {
   edit?: TurnOptions['edit']
   stored?: () => void
+  /** Gets what is left to be sent: some of what the message carries may lie on the computer by now. */
   back?: (input: UserInput) => void
 }
 
@@ -130,7 +131,8 @@ export class Sender {
         this.#giveBack(sent, input, notSent)
       return
     }
-    if (await this.#begin(this.#entryOf(input), { stored, back: () => this.#giveBack(sent, input) })) stored()
+    if (await this.#begin(this.#entryOf(input), { stored, back: (input) => this.#giveBack(sent, input) }))
+      stored()
     news.turnEnded()
   }
 
@@ -251,7 +253,8 @@ export class Sender {
     if (!entry) return
     const stored = () => localQueue.letGo(entry.id)
     const message = { ...inputOfEntry(entry), id: entry.id, state: 'unknown', at: clock.now() } as const
-    if (await this.#begin(message, { stored, back: () => localQueue.giveBack(entry) })) stored()
+    const back = (input: UserInput) => localQueue.giveBack({ ...entry, ...input, images: input.images ?? [] })
+    if (await this.#begin(message, { stored, back })) stored()
     news.turnEnded()
   }
 
@@ -369,8 +372,10 @@ export class Sender {
   /** Puts back what didn't leave; if the user wrote on meanwhile, it waits in the queue. */
   #giveBack(sent: DraftView, input: UserInput, reason?: string) {
     const { draft, localQueue, notices, newId } = this.parts
-    if (draft.restore(sent)) return reason && notices.composer(tr(reason))
-    localQueue.addFirst(newId(), input)
+    const id = newId()
+    const { files } = draftOf({ ...input, id })
+    if (draft.restore(sent, files)) return reason && notices.composer(tr(reason))
+    localQueue.addFirst(id, input)
     localQueue.hold()
     draft.letGo(sent)
   }

@@ -157,6 +157,29 @@ test('photos that wait in a long queue come back with it', async () => {
   expect((await phone.outbox.get(`${chat.binding.queueKey}.a.demo`)) ?? '').toBe('')
 })
 
+test.each([
+  ['in the composer', ''],
+  ['among what waits, if somebody has written on', 'and then'],
+])('a file that was uploaded for a message which the computer refuses is found %s', async (_, written) => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  computer.answers['fs.mkdir'] = () => null
+  computer.answers['fs.writeChunk'] = async () => {
+    await sleep(1000, clock)
+    return { done: true, path: '/inbox/a.txt' }
+  }
+  const chat = await phone.open()
+  chat.draft.addFiles([new File(['x'], 'a.txt')])
+  say(chat, 'look')
+  await clock.advance(1500)
+  chat.draft.write(written)
+  computer.runs[0]!.fail(new HostReplyError('busy'))
+  await clock.advance(100)
+  const { files } = chat.draft.snapshot()
+  const { entries } = chat.localQueue.snapshot()
+  if (written) expect(entries).toMatchObject([{ text: expect.stringContaining('/inbox/a.txt') }])
+  else expect(files).toMatchObject([{ name: 'a.txt', ref: '/inbox/a.txt' }])
+})
+
 const large = { ...photo, dataBase64: 'A'.repeat(1_200_000) }
 
 test('a photo that waits is still there when another message is cancelled before it was read', async () => {
