@@ -8,20 +8,19 @@ import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import styles from './AssistantSheet.module.css'
 import type { AssistantThread } from './AssistantThread.ts'
-import type { AssistantQuestion } from './askAssistant.ts'
 import { canAsk, type StagedImages } from './StagedImages.ts'
 
 interface Props {
   workbench: Workbench
   thread: AssistantThread
   images: StagedImages
-  onAsk: (question: AssistantQuestion) => void
+  onSend: () => void
 }
 
 const nothing = () => {}
 
 /** Where a question is written. */
-export function AssistantComposer({ workbench: { files }, thread, images, onAsk }: Props) {
+export function AssistantComposer({ workbench: { files }, thread, images, onSend }: Props) {
   const tr = useWorkbenchTr()
   const { draft, startedAt } = useStore(thread)
   const { uploads } = useStore(images.uploads)
@@ -59,7 +58,7 @@ export function AssistantComposer({ workbench: { files }, thread, images, onAsk 
         clearReply={nothing}
         edit={(text) => thread.setDraft(cutToUnits(text, workbenchAskMaxChars))}
         select={nothing}
-        send={() => canSend && onAsk({ text: draft, images: images.send() })}
+        send={() => canSend && onSend()}
         add={(added) => images.add(added.map(files.file))}
         remove={images.remove}
         retry={images.uploads.retry}

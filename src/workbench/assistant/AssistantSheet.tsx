@@ -1,4 +1,5 @@
 import { type ReactNode, useRef } from 'react'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { SheetBackdrop } from '#ui/sheets/SheetBackdrop.tsx'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -8,7 +9,6 @@ import { AssistantComposer } from './AssistantComposer.tsx'
 import { AssistantHead } from './AssistantHead.tsx'
 import styles from './AssistantSheet.module.css'
 import type { AssistantThread } from './AssistantThread.ts'
-import type { AssistantQuestion } from './askAssistant.ts'
 import { Conversation } from './Conversation.tsx'
 import type { AssistantMessage } from './messages.ts'
 import { popoverPlace } from './orbPlace.ts'
@@ -29,18 +29,24 @@ interface Props {
 /** The conversation with the assistant: from the bottom edge, or beside the orb where there is room. */
 export function AssistantSheet(props: Props) {
   const { images, isBouncing, isWide, onAnswered, onClose, place, thread, workbench } = props
-  const ask = async (question: AssistantQuestion) => {
-    if (await thread.ask(question)) onAnswered()
-  }
-  const retry = async (failure: AssistantMessage) => {
-    if (await thread.retry(failure)) onAnswered()
+  const tr = useWorkbenchTr()
+  const confirm = useConfirm()
+  const follow = async (asking: Promise<boolean>) => {
+    if (await asking) onAnswered()
   }
   const showTasks = (failure: AssistantMessage) => {
     thread.sawTasks(failure)
     onClose()
     navigationOf(workbench).showTasks()
   }
-  const clear = () => {
+  const clear = async () => {
+    const isMeant = await confirm({
+      title: `${tr('清空对话')}？`,
+      message: tr('删除后不可恢复。'),
+      confirmText: tr('清空'),
+      danger: true,
+    })
+    if (!isMeant) return
     images.clear()
     thread.clear()
   }
@@ -50,17 +56,22 @@ export function AssistantSheet(props: Props) {
         workbench={workbench}
         thread={thread}
         isBouncing={isBouncing}
-        onClear={clear}
+        onClear={() => void clear()}
         onClose={onClose}
       />
       <Conversation
         files={workbench.files}
         thread={thread}
-        onAsk={ask}
-        onRetry={(failure) => void retry(failure)}
+        onAsk={(question) => void follow(thread.ask(question))}
+        onRetry={(failure) => void follow(thread.retry(failure))}
         onTasks={showTasks}
       />
-      <AssistantComposer workbench={workbench} thread={thread} images={images} onAsk={ask} />
+      <AssistantComposer
+        workbench={workbench}
+        thread={thread}
+        images={images}
+        onSend={() => void follow(thread.send(images.send()))}
+      />
     </>
   )
   if (isWide)

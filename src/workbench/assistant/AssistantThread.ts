@@ -4,9 +4,21 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import type { AssistantAsk, AssistantReply } from '../records/assistant.ts'
 import type { WorkbenchTranslate } from '../texts/workbenchTr.ts'
-import { type AssistantQuestion, assistantAsk, assistantErrorText, cleanQuestion } from './askAssistant.ts'
+import {
+  type AssistantQuestion,
+  assistantAsk,
+  assistantErrorText,
+  cleanQuestion,
+  isSuggested,
+} from './askAssistant.ts'
 import { type KeptThread, type KeptThreads, parseAssistantThreadsStore } from './KeptThreads.ts'
-import { type AssistantMessage, assistantMessagesKept, joinMessages, messageId } from './messages.ts'
+import {
+  type AssistantImageRef,
+  type AssistantMessage,
+  assistantMessagesKept,
+  joinMessages,
+  messageId,
+} from './messages.ts'
 
 interface View {
   messages: readonly AssistantMessage[]
@@ -41,7 +53,7 @@ const draftRestsMs = 400
 
 /** A conversation with the assistant, about one space of a group's workbench. */
 export class AssistantThread extends Store<View> {
-  #asking: AbortController | undefined
+  #asking: { request: AbortController; question: Required<AssistantQuestion> } | undefined
   #visibleCount = 0
   #updatedAt: number
   #clears: number
@@ -109,14 +121,18 @@ export class AssistantThread extends Store<View> {
     return this.#ask({ text: retryQuestion, ...(retryImages && { images: retryImages }) })
   }
 
-  /** Whether an answer came. */
-  ask = (asked: AssistantQuestion): Promise<boolean> => this.#ask(asked, { draft: '' })
+  /** Whether an answer came. What is being typed stays. */
+  ask = (asked: AssistantQuestion): Promise<boolean> => this.#ask(asked)
+
+  /** Asks what has been typed. */
+  send = (images: readonly AssistantImageRef[]): Promise<boolean> =>
+    this.#ask({ text: this.snapshot().draft, images }, { draft: '' })
 
   async #ask(asked: AssistantQuestion, changes: Partial<View> = {}): Promise<boolean> {
     const question = cleanQuestion(asked)
     if (!question || this.#asking) return false
     this.#catchUp()
-    const asking = new AbortController()
+    const asking = { request: new AbortController(), question }
     this.#asking = asking
     const { clock, locale, onActions, workbenchId } = this.parts
     const before = this.snapshot().messages
@@ -134,7 +150,7 @@ export class AssistantThread extends Store<View> {
     )
     try {
       const ask = assistantAsk(question, before, { locale: locale(), workbenchId })
-      const reply = await this.parts.ask(ask, { signal: asking.signal })
+      const reply = await this.parts.ask(ask, { signal: asking.request.signal })
       if (!this.#isWanted(asking)) return false
       if (!reply) throw new Error()
       this.#asking = undefined
@@ -142,17 +158,29 @@ export class AssistantThread extends Store<View> {
       if (reply.actions.some(({ ok }) => ok)) onActions()
       return true
     } catch (error) {
-      if (this.#isWanted(asking)) this.#failed(question, error)
+      if (this.#isWanted(asking))
+        this.#failed(
+          question,
+          assistantErrorText(error, this.parts.tr),
+          isUncertain(error as { status?: number }),
+        )
       return false
     }
   }
 
-  /** The question stays without an answer. */
+  /** The assistant may go on all the same: only the answer is given up. */
   stop = () => {
+    const asking = this.#asking
+    if (!asking) return
+    this.#giveUp()
+    this.#failed(asking.question, this.parts.tr('已停止'), true)
+  }
+
+  #giveUp() {
     const asking = this.#asking
     this.#asking = undefined
     this.change({ startedAt: undefined })
-    asking?.abort()
+    asking?.request.abort()
   }
 
   /** Begins anew; what is being typed stays. */
@@ -160,11 +188,11 @@ export class AssistantThread extends Store<View> {
     this.#updatedAt = this.parts.clock.now()
     this.#clears++
     this.change({ messages: [], unreadCount: 0, unreadError: false })
-    this.stop()
+    this.#giveUp()
     this.#write()
   }
 
-  #isWanted = (asking: AbortController) => this.#asking === asking && this.parts.isCurrent()
+  #isWanted = (asking: object) => this.#asking === asking && this.parts.isCurrent()
 
   #answered({ actions, answer, generatedAt, modelLabel, snapshot }: AssistantReply) {
     const at = generatedAt || this.parts.clock.now()
@@ -181,22 +209,23 @@ export class AssistantThread extends Store<View> {
     this.#add(message, { startedAt: undefined, unreadCount, unreadError: false })
   }
 
-  #failed({ images, text }: Required<AssistantQuestion>, error: unknown) {
+  #failed(question: Required<AssistantQuestion>, why: string, isOpen: boolean) {
     this.#asking = undefined
     const at = this.parts.clock.now()
-    const isOpen = isUncertain(error as { status?: number })
+    const { images, text } = question
+    const mayBeDone = isOpen && !isSuggested(question, this.parts.tr)
     const message: AssistantMessage = {
       id: messageId('e', at),
       role: 'assistant',
-      text: assistantErrorText(error, this.parts.tr),
+      text: why,
       at,
       error: true,
       retryQuestion: text,
       ...(images.length > 0 && { retryImages: images }),
-      ...(isOpen && { mayBeDone: true }),
+      ...(mayBeDone && { mayBeDone }),
     }
     this.#add(message, { startedAt: undefined, unreadError: this.#visibleCount === 0 })
-    if (isOpen) this.parts.onActions()
+    if (mayBeDone) this.parts.onActions()
   }
 
   #replace(message: AssistantMessage, by: AssistantMessage) {
@@ -231,7 +260,7 @@ export class AssistantThread extends Store<View> {
       // The question that waits was cleared, too.
       this.#clears = clears
       this.change({ messages: [], unreadCount: 0, unreadError: false })
-      this.stop()
+      this.#giveUp()
     }
     const { draft, messages, unreadCount, unreadError } = this.snapshot()
     const isNewer = stored.updatedAt > this.#updatedAt

@@ -7,7 +7,7 @@ import type { FileClient } from '../files/FileClient.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { AssistantMascot } from './AssistantMascot.tsx'
 import type { AssistantThread } from './AssistantThread.ts'
-import type { AssistantQuestion } from './askAssistant.ts'
+import { type AssistantQuestion, suggestions } from './askAssistant.ts'
 import styles from './Conversation.module.css'
 import { MessageRow } from './MessageRow.tsx'
 import type { AssistantMessage } from './messages.ts'
@@ -20,13 +20,6 @@ interface Props {
   /** Leads to the tasks, since a failure may have changed them. */
   onTasks: (failure: AssistantMessage) => void
 }
-
-const suggestions = [
-  '最近工作台整体进展怎么样？',
-  '现在有哪些待审批或卡住的任务？',
-  '大家最近产出了哪些最新成果？',
-  '把未指派的任务列一下，方便我安排指派',
-] as const
 
 const answerGap = 8
 

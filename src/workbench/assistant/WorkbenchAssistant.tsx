@@ -5,6 +5,7 @@ import { useStore } from '#ui/useStore.ts'
 import { peopleOf } from '../people/People.ts'
 import { openSpace, spacesOf } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
+import styles from './AssistantOrb.module.css'
 import { AssistantOrb } from './AssistantOrb.tsx'
 import { AssistantSheet } from './AssistantSheet.tsx'
 import { assistantThreadsOf } from './AssistantThreads.ts'
@@ -34,6 +35,7 @@ export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
   }
   return (
     <>
+      <div ref={place.area} className={styles.area} />
       <AssistantOrb
         thread={thread}
         place={place}

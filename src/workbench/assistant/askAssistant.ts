@@ -10,6 +10,17 @@ export interface AssistantQuestion {
   images?: readonly AssistantImageRef[]
 }
 
+/** They only ask, so that each can be asked again at any time. */
+export const suggestions = [
+  '最近工作台整体进展怎么样？',
+  '现在有哪些待审批或卡住的任务？',
+  '大家最近产出了哪些最新成果？',
+  '把未指派的任务列一下，方便我安排指派',
+] as const
+
+export const isSuggested = ({ images = [], text }: AssistantQuestion, tr: WorkbenchTranslate) =>
+  images.length === 0 && suggestions.some((suggestion) => tr(suggestion) === text)
+
 const mostBefore = 10
 
 /** The question as it is sent; nothing when there is none. */

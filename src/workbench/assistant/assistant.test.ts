@@ -101,7 +101,7 @@ describe('a question', () => {
     })
   })
 
-  it('that is sent again leaves alone what is being typed', async () => {
+  it('that is sent again, or suggested, leaves alone what is being typed', async () => {
     const thread = threadOf()
     answer = async () => Promise.reject(Object.assign(new Error('没有权限'), { status: 403 }))
     await thread.ask({ text: 'old' })
@@ -113,7 +113,9 @@ describe('a question', () => {
     // Nobody sends it a second time by the same button.
     expect(thread.snapshot().messages[1]).not.toHaveProperty('retryQuestion')
     await thread.ask({ text: 'suggested' })
-    expect(thread.snapshot().draft).toBe('')
+    expect(thread.snapshot().draft).toBe('typed')
+    await thread.send([])
+    expect([asked.at(-1)!.body.question, thread.snapshot().draft]).toEqual(['typed', ''])
   })
 
   it('whose answer was lost is sent again only after a look at the tasks, also by another window', async () => {
@@ -130,6 +132,19 @@ describe('a question', () => {
     expect(asked.map(({ body }) => body.question)).toEqual(['新建任务：核对库存', '新建任务：核对库存'])
   })
 
+  it.each([
+    ['an order', '新建任务：核对库存', true],
+    ['a suggested question', '大家最近产出了哪些最新成果？', undefined],
+  ])('%s that is stopped may be done all the same', async (_, text, mayBeDone) => {
+    later()
+    const thread = threadOf()
+    void thread.ask({ text })
+    thread.stop()
+    expect(thread.snapshot().messages.at(-1)).toMatchObject({ text: '已停止', retryQuestion: text })
+    expect(thread.snapshot().messages.at(-1)?.mayBeDone).toBe(mayBeDone)
+    expect(onActions).toHaveBeenCalledTimes(mayBeDone ? 1 : 0)
+  })
+
   it('without an answer text has failed', async () => {
     const thread = threadOf()
     answer = async () => undefined
@@ -139,7 +154,7 @@ describe('a question', () => {
   })
 
   it.each([
-    ['stopped', (thread: AssistantThread) => thread.stop(), ['hi']],
+    ['stopped', (thread: AssistantThread) => thread.stop(), ['hi', '已停止']],
     ['cleared', (thread: AssistantThread) => thread.clear(), []],
   ])('that was %s gets no late answer', async (_, end, left) => {
     const { come } = later()

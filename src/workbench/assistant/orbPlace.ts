@@ -81,7 +81,7 @@ export function droppedPosition(room: OrbRoom, { x, y }: Point): OrbPosition {
 /** Where the conversation stands beside the orb, and from which of its corners it grows. */
 export function popoverPlace({ height: H, width: W }: Size, { x, y }: Point, side: OrbPosition['side']) {
   const width = Math.min(400, Math.max(300, W - 32))
-  const height = Math.min(548, Math.max(340, H - 96))
+  const height = Math.min(548, Math.max(340, H - 96), H - 28)
   const left = side === 'right' ? Math.max(16, x + orbSize - width) : Math.min(W - width - 16, x)
   const isAbove = y - 12 >= Math.min(height, 360) || y > 0.45 * H
   const top = isAbove ? Math.max(14, y - height - 12) : Math.min(H - height - 14, y + orbSize + 12)

@@ -19,20 +19,19 @@ import { useBriefly } from './useBriefly.ts'
 const snapMs = 450
 const mostTilt = 14
 
-/** The room that an element's parent gives it. */
-function useParentSize() {
+function useSize() {
   const element = useRef<HTMLDivElement>(null)
   const [size, setSize] = useState({ width: 960, height: 640 })
   useLayoutEffect(() => {
-    const parent = element.current?.parentElement
-    if (!parent) return
+    const measured = element.current
+    if (!measured) return
     const measure = () => {
-      const { clientHeight: height, clientWidth: width } = parent
+      const { clientHeight: height, clientWidth: width } = measured
       if (width > 0 && height > 0) setSize({ width, height })
     }
     measure()
     const observer = new ResizeObserver(measure)
-    observer.observe(parent)
+    observer.observe(measured)
     return () => observer.disconnect()
   }, [])
   return [element, size] as const
@@ -42,7 +41,8 @@ const pointOf = ({ clientX: x, clientY: y }: PointerEvent) => ({ x, y })
 
 /** Where the orb is, and what a finger does with it. */
 export function useOrbPlace(store: KeyValueStore, isWide: boolean) {
-  const [anchor, size] = useParentSize()
+  const anchor = useRef<HTMLDivElement>(null)
+  const [area, size] = useSize()
   useTouchesKept(anchor)
   const { insets } = useWindowSize()
   const { height: floor } = useStore(orbFloor)
@@ -64,6 +64,8 @@ export function useOrbPlace(store: KeyValueStore, isWide: boolean) {
   }
   return {
     anchor,
+    /** Where it can be: an element over all of the workbench that no keyboard covers. */
+    area,
     size,
     point,
     side: position.side,
