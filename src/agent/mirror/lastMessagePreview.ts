@@ -1,3 +1,4 @@
+import { tr } from '#i18n/locale.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { placesByName } from '#shared/text/locationBlocks.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
@@ -6,7 +7,7 @@ import { isSuppressedTextPart } from '#shared/transcript/envelopes/machineText.t
 import { parsePrivateImMessage } from '#shared/transcript/envelopes/privateChat.ts'
 import { readableMessageWithFiles, readablePrivateImWithFiles } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { turnWords } from '#shared/transcript/turnWords.ts'
+import { toldTurn, turnWords } from '#shared/transcript/turnWords.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
 
@@ -23,7 +24,7 @@ export function lastMessagePreview({ messages = [] }: Pick<TranscriptWindow, 'me
 
 const textsOf = (message: SessionMessage): string[] =>
   message.role === 'user'
-    ? userVisibleTexts(message).map((text) => turnWords(text, message.id, readTurn).text)
+    ? userVisibleTexts(message).map((text) => toldTurn(turnWords(text, message.id, readTurn), tr))
     : message.content.flatMap((part) =>
         part.type === 'text' && !isSuppressedTextPart(part) ? [placesByName(part.text)] : [],
       )

@@ -11,4 +11,5 @@ test.each([
   ['inside other code', '````\n```mermaid\npie\n```\n````', []],
   ['in a list', '1. ```mermaid\n   pie\n    a\n   ```', ['pie\n a']],
   ['two, and line ends of Windows', '```mermaid\r\na\r\n```\r\n```mermaid\nb\n```', ['a', 'b']],
+  ['not when its quotation ends before it', '> ```mermaid\n> graph\n\n```', []],
 ])('%s', (_, text, sources) => expect([...findDiagramSources(text)]).toEqual(sources))

@@ -26,7 +26,7 @@ export function isFenceClosedBy({ marks, indent }: Fence, line: string) {
 const widened = (line: string) => line.replaceAll('\t', '    ')
 
 const holdersIn = (before: string) =>
-  [...widened(before).matchAll(/ *> ?| *(?:[-*+]|\d{1,9}[.)]) {1,4}/g)].map(([holder]) =>
+  [...widened(before).matchAll(/ *(?:> ?|[-*+] {1,4}|\d{1,9}[.)] {1,4})/gy)].map(([holder]) =>
     holder.includes('>') ? 'quote' : holder.length,
   )
 

@@ -1,6 +1,7 @@
 import type { CallQuestionReport, CallResultReport } from '../calls/callReports.ts'
 import { formatPhoneNumber } from '../calls/phoneNumber.ts'
 import { placesByName } from '../text/locationBlocks.ts'
+import type { Translate } from '../text/translate.ts'
 import { machineTurnOf } from './envelopes/machineTurn.ts'
 
 export interface TurnWords {
@@ -27,10 +28,16 @@ export function turnWords(
       const { from, to, body } = { to: undefined, ...turn.letter }
       return { text: [from || to, placesByName(body)].filter(Boolean).join(': ') }
     }
+    case 'group-wake':
+      return { text: [turn.group, turn.text].filter(Boolean).join(': ') }
     default:
       return { text: placesByName(read(text, messageId)) }
   }
 }
+
+/** The same in one text, in the language of now. */
+export const toldTurn = ({ about, text }: TurnWords, tr: Translate) =>
+  about ? `${tr(about)} · ${text}` : text
 
 const calleeOf = ({ calleeName, number }: CallResultReport | CallQuestionReport) =>
   calleeName || formatPhoneNumber(number)

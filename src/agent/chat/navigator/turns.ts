@@ -3,7 +3,7 @@ import { oneLine } from '#shared/text/whitespace.ts'
 import { isHiddenTextPart } from '#shared/transcript/envelopes/machineText.ts'
 import { transcriptPreviewText } from '#shared/transcript/previews.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { type TurnWords, turnWords } from '#shared/transcript/turnWords.ts'
+import { type TurnWords, toldTurn, turnWords } from '#shared/transcript/turnWords.ts'
 import {
   isBackgroundOnlyUserMessage,
   isCarriedMessage,
@@ -69,8 +69,7 @@ function readPreview(message: SessionMessage): Preview {
 
 /** The turn in the user's language. */
 export function turnLine({ about, preview }: NavigatorTurn, tr: Translate) {
-  if (about) return `${tr(about)} · ${preview}`
-  return preview || tr('（图片/附件）')
+  return toldTurn({ about, text: preview }, tr) || tr('（图片/附件）')
 }
 
 export function archivedTurn(item: ArchiveItem): NavigatorTurn[] {

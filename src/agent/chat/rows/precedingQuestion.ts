@@ -2,7 +2,7 @@ import type { Translate } from '#shared/text/translate.ts'
 import { attachmentKindLabel } from '#shared/transcript/attachments/chatFile.ts'
 import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { turnWords } from '#shared/transcript/turnWords.ts'
+import { toldTurn, turnWords } from '#shared/transcript/turnWords.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
 
 /** What the user asked before the message, for a picture of question and answer. */
@@ -15,13 +15,11 @@ export function precedingQuestion(messages: readonly SessionMessage[], messageId
   return undefined
 }
 
-const questionText = (message: SessionMessage, tr: Translate) =>
-  userVisibleTexts(message)
-    .map((text) => {
-      const { about, text: words } = turnWords(text, message.id, (text, id) =>
-        readableMessageWithFiles(text, (kind) => tr(attachmentKindLabel(kind)), id),
-      )
-      return about ? `${tr(about)} · ${words}` : words
-    })
+function questionText(message: SessionMessage, tr: Translate) {
+  const read = (text: string, id: string) =>
+    readableMessageWithFiles(text, (kind) => tr(attachmentKindLabel(kind)), id)
+  return userVisibleTexts(message)
+    .map((text) => toldTurn(turnWords(text, message.id, read), tr))
     .join(' ')
     .trim()
+}
