@@ -159,6 +159,22 @@ test('a message on its way gives way to the relay’s copy of it also in a chat 
   expect(requested).toEqual(['d:lin'])
 })
 
+test('a message that the relay has taken counts as sent, and goes if the chat is known to be empty by then', async () => {
+  const thread = openThread()
+  await thread.catchUpConversation()
+  const row = { id: 'new', sender: 'ann', body: 'hi', at: 1 }
+  thread.local.add({ ...row, local: 'sending' })
+  chat.post({ id: 'new' })
+  thread.settle('new', [{ seq: 1, at: 2 }])
+  expect(thread.snapshot().rows).toEqual([{ ...row, type: 'text', seq: 1, at: 2 }])
+  chat.rows = []
+  await thread.catchUpConversation()
+  expect(seqs(thread)).toEqual([])
+  thread.local.add({ ...row, local: 'sending' })
+  thread.settle('new', [{ seq: 1, at: 2 }])
+  expect(seqs(thread)).toEqual([])
+})
+
 test('what I withdrew can be written anew for two minutes', async () => {
   chat.post({ sender: 'ann', body: 'typo' })
   chat.post({ body: 'not mine' })

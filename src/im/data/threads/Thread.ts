@@ -292,7 +292,7 @@ export class Thread extends Store<ThreadView> {
   /** The relay has taken a message of the user's, in these parts. */
   settle(baseId: string, parts: readonly SentPart[]) {
     this.local.settle(baseId, parts)
-    this.local.passed(Math.max(this.#seenThrough, this.snapshot().isInPast ? 0 : this.lastServerSeq))
+    this.local.passed(this.#seenThrough)
   }
 
   /** Drops what is under way. */
