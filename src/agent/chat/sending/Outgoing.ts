@@ -3,6 +3,7 @@ import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import { isIos } from '#platform/native.ts'
 import type { AppEvents } from '#shared/events.ts'
 import { filesOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
@@ -17,6 +18,7 @@ import type { RouteState } from './chooseRoute.ts'
 import { DraftFiles } from './enclosures/DraftFiles.ts'
 import { DraftPictures } from './enclosures/DraftPictures.ts'
 import { ImageDrafts } from './enclosures/ImageDrafts.ts'
+import { isRecordingIn } from './enclosures/isRecordingIn.ts'
 import { meetingOwner } from './enclosures/meetingOwner.ts'
 import { Preparation } from './enclosures/Preparation.ts'
 import { uploadDraftFile } from './enclosures/uploadDraftFile.ts'
@@ -289,7 +291,16 @@ export class Outgoing {
     this.parts.news.due({})
   }
 
-  #retireShown = () => this.pending.retireShown(this.parts.history.transcript.window.messages)
+  #retireShown = () => {
+    const { messages } = this.parts.history.transcript.window
+    this.pending.retireShown(messages)
+    const sent = this.pending.snapshot().items
+    // Between two stores a message is there twice for a moment, in which the app may have ended.
+    for (const { id, audio } of this.localQueue.snapshot().entries) {
+      const isIt = (message: SessionMessage) => message.id === id || isRecordingIn(message, audio)
+      if (sent.some((message) => message.id === id) || messages.some(isIt)) this.localQueue.remove(id)
+    }
+  }
 
   #draftMoves = (move: AppEvents['tovra:oa-route-draft']) => {
     const { id, host, world } = this.parts.binding

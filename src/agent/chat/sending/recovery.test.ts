@@ -59,6 +59,25 @@ test('what is written right after a start stays behind what was sent before it',
   expect([arrived(computer), begun(computer)]).toEqual([['one', 'two'], []])
 })
 
+test.each([
+  ['is on its way', [], ['hello']],
+  ['has arrived', [said('q1', 'hello')], []],
+])('a message that still waits here though it %s is a copy', async (_, messages, sent) => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  computer.write(said('m0', 'before'), ...messages)
+  const earlier = phone.create()
+  storage.set(
+    earlier.binding.queueKey,
+    JSON.stringify([{ id: 'q1', text: 'hello', images: [], isDue: true }]),
+  )
+  if (sent.length > 0) await earlier.pending.keep({ id: 'q1', text: 'hello', state: 'unknown' })
+  const chat = await phone.open()
+  await clock.advance(3000)
+  expect([...arrived(computer), ...begun(computer)]).toEqual(sent)
+  expect(chat.localQueue.snapshot().entries).toEqual([])
+})
+
 test('words written anew stay open without a computer, and say why only as long as that is true', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
