@@ -78,8 +78,11 @@ test('a page whose files are gone from the server since an update offers to load
   await me.click()
   await expect(app.getByText('应用已更新')).toBeVisible()
   await app.unroute(screen)
-  await app.getByRole('button', { name: '重新加载页面' }).click()
-  await expect(app.getByRole('heading', { name: '我的', exact: true })).toBeVisible()
+  // Meanwhile the app may have found it by itself.
+  await tapUntil(
+    app.getByRole('button', { name: '重新加载页面' }),
+    app.getByRole('heading', { name: '我的', exact: true }),
+  )
 })
 
 test('a first visit asks for few files', async ({ page, sandbox }) => {
