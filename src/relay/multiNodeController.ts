@@ -267,7 +267,8 @@ export class MultiNodeController extends ForwardingController {
   get host(): string | undefined {
     const { selectedHost } = this.state
     if (!selectedHost) return undefined
-    const owner = isCloudHost(selectedHost) ? this.cloud.moduleClient : this.owner(selectedHost)
+    const inCloud = this.cloud.assistant(selectedHost) ?? this.cloud.moduleClient
+    const owner = isCloudHost(selectedHost) ? inCloud : this.owner(selectedHost)
     return owner?.host === selectedHost ? selectedHost : undefined
   }
 
@@ -308,7 +309,7 @@ export class MultiNodeController extends ForwardingController {
   }
 
   selectHost(device: string) {
-    if (isCloudHost(device) && !this.moduleHosts.some((row) => row.device === device && row.online)) {
+    if (isCloudHost(device) && !this.cloud.hosts.some((row) => row.device === device && row.online)) {
       throw new Error('云 Nimbra 不能作为电脑选择')
     }
     this.host = device

@@ -30,6 +30,7 @@ export function testRelay(username: string, replies: Record<string, Reply>) {
     username,
     status: 'online' as RelayStatus,
     base: 'https://relay.example.org',
+    cloud: { listed: undefined },
     httpAuth: () => (ctl.username ? { base: ctl.base, token: 'token' } : null),
     onIm: im.add,
     onOa: oa.add,

@@ -20,6 +20,7 @@ export type ChatController = Pick<
   | 'changes'
   | 'checkLinkTo'
   | 'cloudAssistTargets'
+  | 'cloudScope'
   | 'command'
   | 'commandBinary'
   | 'deliverUserMessage'

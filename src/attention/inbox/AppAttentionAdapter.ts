@@ -74,8 +74,8 @@ export class AppAttentionAdapter implements AttentionAdapter {
 
   isGone(host: string) {
     if (!isCloudHostId(host)) return areHostsKnown(this.ctl) && !this.ctl.hosts.some(isHost(host))
-    const { hosts, isKnown, error } = this.clouds.snapshot()
-    return isKnown && !error && !hosts.some(isHost(host))
+    const { listed } = this.clouds.snapshot()
+    return listed !== undefined && !listed.includes(host)
   }
 
   #follow = () => {
@@ -101,7 +101,7 @@ export class AppAttentionAdapter implements AttentionAdapter {
   }
 
   #readCloud = (id: string): AttentionHost => {
-    const { hosts, isKnown, error } = this.clouds.snapshot()
+    const { hosts, listed, error } = this.clouds.snapshot()
     const row = hosts.find(({ device }) => device === id)
     const cloud = { id, name: tr('云 Nimbra'), online: row?.online === true, isCloud: true }
     if (cloud.online) return cloud
@@ -109,9 +109,10 @@ export class AppAttentionAdapter implements AttentionAdapter {
     const isConnecting =
       since !== undefined &&
       !error &&
-      (row !== undefined || !isKnown) &&
+      (row !== undefined || !listed || listed.includes(id)) &&
       this.clock.now() - since < cloudConnectGraceMs
-    const problem = error ?? (isKnown && !row ? '这个账号下没有这台云 Nimbra' : '云 Nimbra 正在恢复连接')
+    const problem =
+      error ?? (listed && !listed.includes(id) ? '这个账号下没有这台云 Nimbra' : '云 Nimbra 正在恢复连接')
     return { ...cloud, problem: tr(problem), ...(isConnecting && { isConnecting }) }
   }
 

@@ -52,9 +52,8 @@ interface Props {
 /** The user's AI colleagues, by groups. */
 export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpen }: Props) {
   const tr = useTr()
-  const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
-  const cloudHosts = cloud.isKnown ? cloud.hosts.map(({ device }) => device) : undefined
-  const { errored, groups, hosts, loading, reload, rows, signedOut } = useDirectory(ctl, cloudHosts)
+  const { listed } = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
+  const { errored, groups, hosts, loading, reload, rows, signedOut } = useDirectory(ctl, listed)
   const account = useController(ctl, knownAccount)
   const standingOf = useStandings(rows, active, account)
   const name = useController(ctl, (ctl) => ctl.username || ctl.account)

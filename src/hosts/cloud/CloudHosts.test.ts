@@ -11,12 +11,21 @@ function setUp({ hidden = false, token = 'first' } = {}) {
   const page = Object.assign(new EventTarget(), { hidden })
   const changes = new Changes()
   const replies: { found(...rows: CloudHostRow[]): void; failed(text: string): void }[] = []
-  const relay = { token, rows: [] as CloudHostRow[] }
+  const relay = {
+    token,
+    rows: [] as CloudHostRow[],
+    listed: undefined as ReadonlyMap<string, unknown> | undefined,
+  }
   const ctl = {
     changes,
-    cloud: { moduleOwnerKey: () => relay.token },
-    get moduleHosts() {
-      return relay.rows
+    cloud: {
+      moduleOwnerKey: () => relay.token,
+      get hosts() {
+        return relay.rows
+      },
+      get listed() {
+        return relay.listed
+      },
     },
     cloudModuleHosts: () =>
       new Promise<void>((resolve, reject) => {
@@ -33,6 +42,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
     clock,
     clouds,
     stop,
+    relay,
     replies,
     show(isShown: boolean) {
       page.hidden = !isShown
@@ -87,6 +97,18 @@ test('a failure tells why until an attempt succeeds, and another one can be aske
   replies[1]!.found(row)
   await clock.advance(0)
   expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+})
+
+test('one that rests is listed all the same, and an outage says nothing of it', async () => {
+  const { clock, clouds, relay, replies } = setUp()
+  replies[0]!.failed('HTTP 503')
+  await clock.advance(0)
+  expect(clouds.snapshot().listed).toBeUndefined()
+  relay.listed = new Map([['cloud-1', {}]])
+  clouds.load()
+  replies[1]!.found()
+  await clock.advance(0)
+  expect(clouds.snapshot()).toEqual({ hosts: [], listed: ['cloud-1'], isKnown: true })
 })
 
 test('one that is lost between two answers shows as offline', async () => {

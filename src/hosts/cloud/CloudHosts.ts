@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import type { Changes } from '#relay/changes.ts'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
+import { definedFields } from '#shared/definedFields.ts'
 import { Listeners } from '#shared/Listeners.ts'
 
 const pollMs = 30_000
@@ -8,7 +9,10 @@ const pollMs = 30_000
 const lookAgainMs = 1500
 
 export interface CloudHostList {
+  /** Those that can be opened, or could be a moment ago. */
   hosts: readonly CloudHostRow[]
+  /** The devices of all that the relay lists, also of those that rest. Nothing until it has told. */
+  listed?: readonly string[]
   /** The relay has told, or failed to. */
   isKnown: boolean
   /** Why they couldn't be asked for. */
@@ -17,10 +21,13 @@ export interface CloudHostList {
 
 /** What the list needs of the app-wide controller. */
 interface CloudController {
-  readonly moduleHosts: readonly CloudHostRow[]
   cloudModuleHosts(): Promise<unknown>
-  /** Another one for each account, relay and token; empty while signed out. */
-  readonly cloud: { moduleOwnerKey(): string }
+  readonly cloud: {
+    readonly hosts: readonly CloudHostRow[]
+    readonly listed: ReadonlyMap<string, unknown> | undefined
+    /** Another one for each account and relay; empty while signed out. */
+    moduleOwnerKey(): string
+  }
   readonly changes: Pick<Changes, 'subscribe'>
 }
 
@@ -92,8 +99,9 @@ export class CloudHosts {
     const outcome = this.#outcome?.owner === owner ? this.#outcome : undefined
     if (!outcome) this.load()
     // What was known before the sign-in was renewed stands until the next answer.
-    const list = outcome
-      ? { hosts: this.ctl.moduleHosts, isKnown: true, ...(outcome.error && { error: outcome.error }) }
+    const { hosts, listed } = this.ctl.cloud
+    const list: CloudHostList = outcome
+      ? definedFields({ hosts, listed: listed && [...listed.keys()], isKnown: true, error: outcome.error })
       : this.#list
     if (outcome && (outcome.error || list.hosts.some(({ online }) => !online))) this.#lookAgain()
     else this.#stopLooking()

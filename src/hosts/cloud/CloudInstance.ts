@@ -49,6 +49,8 @@ function isUnanswered(reply: AccountResult) {
 /** The one assistant that an account may have in the cloud: looked at while somebody wants to know of it. */
 export class CloudInstance extends Store<View> {
   #cloudCheckSeq = 0
+  /** The newest look that had an answer. */
+  #answered = 0
   /** How many deleted ones the relay lists: a claim before the last of them is a thing of the past. */
   #former = 0
   #polling: VisiblePolling | undefined
@@ -79,7 +81,8 @@ export class CloudInstance extends Store<View> {
       this.snapshot().workspace ? undefined : this.#ask('GET', '/cloud/config'),
       this.#ask('GET', '/cloud/workspaces'),
     ])
-    if (!isSame()) return
+    if (!isSame() || look < this.#answered) return
+    this.#answered = look
     if (config?.ok) {
       const { claimsEnabled, claimStatus } = config.body
       this.change({

@@ -63,6 +63,23 @@ test('claiming again after a lost answer asks for the same one, after a deletion
   expect([second === first, third === first]).toEqual([true, false])
 })
 
+test('an answer from before a claim doesn’t undo it', async () => {
+  const cloud = open()
+  let tell = (_: Response) => {}
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    url.endsWith('/workspaces') ? new Promise((resolve) => (tell = resolve)) : fetch(url, init),
+  )
+  const older = cloud.look()
+  await vi.waitFor(() => expect(tell.length).toBe(1))
+  vi.stubGlobal('fetch', fetch)
+  listed = [row({ state: 'provisioning' })]
+  await cloud.claim()
+  tell(Response.json({ workspaces: [] }))
+  await older
+  expect(cloud.snapshot().workspace?.state).toBe('provisioning')
+})
+
 test('a restart is followed until the new generation is ready', async () => {
   listed = [row()]
   const cloud = open()

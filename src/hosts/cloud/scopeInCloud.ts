@@ -6,11 +6,16 @@ import type { World } from '#shared/hosts/sessionIds.ts'
  * after a start or for a renewed sign-in.
  */
 export function scopeInCloud(
-  ctl: Pick<MultiNodeController, 'moduleIdentity' | 'moduleScope'>,
+  ctl: Pick<MultiNodeController, 'cloudAssistTargets' | 'cloudScope' | 'moduleIdentity' | 'moduleScope'>,
   device: string,
   world: World,
 ) {
   const identity = ctl.moduleIdentity(device)
-  const scope = identity && ctl.moduleScope(identity, world)
+  const plain = ctl.cloudAssistTargets.find(({ hostDeviceId }) => hostDeviceId === device)
+  const scope = identity
+    ? ctl.moduleScope(identity, world)
+    : plain && world === 'workspace'
+      ? ctl.cloudScope(plain)
+      : undefined
   return scope?.boundCloudCurrent ? scope : undefined
 }

@@ -25,14 +25,14 @@ export class CloudTargets implements CloudPart {
   readonly cloudTargets = new Map<string, CloudRpcTransport>()
   /** Moves with each sign-out and change of account: what was asked for before is dropped. */
   cloudEpoch = 0
-  readonly #discovery: CloudDiscovery
+  readonly discovery: CloudDiscovery
   #cloudRefresh: Promise<CloudHostRow[]> | undefined
 
   constructor(
     private readonly owner: CloudOwner,
     send: typeof fetch = (...request) => fetch(...request),
   ) {
-    this.#discovery = new CloudDiscovery(owner, this, send)
+    this.discovery = new CloudDiscovery(owner, this, send)
   }
 
   /** The identities of all targets, oldest first. */
@@ -119,12 +119,12 @@ export class CloudTargets implements CloudPart {
     return refresh
   }
 
-  discoverCloudModules = () => this.#discovery.run()
+  discoverCloudModules = () => this.discovery.run()
 
   clearCloudSession() {
     this.cloudEpoch++
     this.#cloudRefresh = undefined
-    this.#discovery.forget()
+    this.discovery.forget()
     for (const host of [...this.cloudTargets.keys()]) this.removeCloudTarget(host)
   }
 }

@@ -100,7 +100,8 @@ export class CloudClients {
   /** Those without modules are registered by themselves: they can be talked to all the same. */
   #keepPlain(client: Controller) {
     const { discovery } = client.parts.cloud
-    for (const host of [...this.#assistants.keys()]) if (!discovery.plain.has(host)) this.removeCloudTarget(host)
+    for (const host of [...this.#assistants.keys()])
+      if (!discovery.plain.has(host)) this.removeCloudTarget(host)
     for (const [host, identity] of discovery.plain) {
       const [registered] = this.#assistants.get(host)?.cloudAssistTargets ?? []
       if (registered?.generation === identity.generation) continue

@@ -1,5 +1,5 @@
 import { type RefObject, useDeferredValue, useRef } from 'react'
-import { useCloudWorkspaceHosts } from '#hosts/assistants/useAssistantHosts.ts'
+import { useCloudAssistants } from '#hosts/assistants/useAssistantHosts.ts'
 import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, usePersonMarks } from '#people/contacts/useContacts.ts'
@@ -38,7 +38,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const current = useStore(messaging.openChat, ({ conv }) => conv)
   const { errored, loading, rows: colleagues, signedOut } = useColleagues(ctl)
   const areColleaguesKnown = colleagues.length > 0 || !(errored || loading || signedOut)
-  const clouds = useCloudWorkspaceHosts(ctl)
+  const clouds = useCloudAssistants(ctl)
   const hosts = useHosts(ctl)
   const areHostsKnown = useHostsState(ctl) === 'settled'
   const titleOf = useConversationTitles()
