@@ -29,6 +29,7 @@ export default {
   'HEIC 原图已转成 JPEG 发给电脑': 'The HEIC original was converted to JPEG before sending to your computer.',
   '输入框里还有内容，先发送或清空，再取回这条': 'The composer isn’t empty. Send or clear it first, then take this one back.',
   '没有传完，请移除后重新添加': 'Upload was cut short. Remove it and add it again.',
+  '没有可发送的录音': 'The recording isn\'t on this phone any more',
   '本机暂存失败：这条先在手机上排队，本轮结束后发出': 'Local storage is unavailable: this message is queued on the phone and will be sent when the current run ends.',
   '停止并优先处理': 'Stop & prioritize',
   '现在发送': 'Send now',
