@@ -86,3 +86,43 @@ test('whoever talks to it learns that it waits in another conversation, and find
   await expect(app.getByText('我做事的时候你也可以接着发消息')).toBeVisible()
   await expect(app.getByText('另一段对话在等你确认')).toBeVisible()
 })
+
+test('whoever has nothing but a plain assistant in the cloud talks to it', async ({ app, sandbox }) => {
+  const account = sandbox.control({ action: 'account', computers: false }) as Parameters<typeof signIn>[1]
+  await sandbox.control({ action: 'cloud', account: account.username, plain: true })
+  await signIn(app, account)
+  await app.getByRole('navigation').getByRole('button', { name: '助理' }).click()
+  await fieldOf(app).fill('谢谢')
+  await fieldOf(app).press('Enter')
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
+})
+
+test('a colleague in the cloud is made, talked to, and rests with their assistant', async ({ app, sandbox }) => {
+  const account = sandbox.control({ action: 'account', computers: false }) as Parameters<typeof signIn>[1]
+  await sandbox.control({ action: 'cloud', account: account.username })
+  await signIn(app, account)
+  const bar = app.getByRole('navigation', { name: '主导航' })
+  await app.getByRole('button', { name: /^我的云 Nimbra/ }).click()
+  await expect(app.getByRole('heading', { name: '我的工作空间' })).toBeHidden()
+  await bar.getByRole('button', { name: 'AI同事' }).click()
+  await app.getByRole('button', { name: '新建 AI 同事' }).click()
+  const sheet = app.getByRole('dialog', { name: '添加为 AI 同事' })
+  await sheet.getByLabel(/^名字/).fill('阿磊')
+  await sheet.getByLabel(/^岗位/).fill('前端工程师')
+  await sheet.getByRole('button', { name: '创建同事' }).click()
+  await app.getByRole('button', { name: /阿磊/ }).first().click()
+  await fieldOf(app).fill('谢谢')
+  await fieldOf(app).press('Enter')
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await app.getByRole('button', { name: '返回' }).click()
+
+  await sandbox.control({ action: 'haltCloud', account: account.username, reason: 'oom' })
+  await expect(async () => {
+    await app.getByRole('button', { name: /阿磊/ }).click({ timeout: 500 })
+    await expect(app.getByText(/等它上线再打开这条对话/)).toBeVisible({ timeout: 500 })
+  }).toPass()
+  await app.getByRole('button', { name: '同事操作' }).click()
+  await expect(app.getByRole('button', { name: '删除同事' })).toBeDisabled()
+})

@@ -34,6 +34,8 @@ export class Computer {
   online: boolean
   /** Errors that it answers with in place of carrying a method out. */
   readonly refusals = new Map<string, string>()
+  /** In the cloud: it can be talked to, and no more. */
+  isPlain = false
   /** Until when somebody listens to this computer's notices. */
   noticesUntil = 0
 

@@ -17,6 +17,8 @@ export class Account {
   /** Opens everything that passes between this account's phones and computers; the same after a restart. */
   readonly key: Buffer
   readonly computers: Computer[] = []
+  /** Those that run at the relay's. */
+  readonly inCloud: Computer[] = []
   /** Computers that were removed: a phone may not know it yet. */
   readonly formerComputers = new Set<string>()
   /** Everything that its computers ever waited for, change by change. */

@@ -1,12 +1,16 @@
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
-import { object, text } from '../../core/shape.ts'
+import { flag, object, optional, text } from '../../core/shape.ts'
 import { claimWorkspace, givingOf } from './state.ts'
 
 export const cloudOrders: Orders = {
-  /** Gives the account an assistant in the cloud. */
+  /** Gives the account an assistant in the cloud; a plain one can be talked to, and no more. */
   cloud: order(
-    object(whose),
-    ({ account }, world) => claimWorkspace(accountOf(world, account), world).row(),
+    object({ ...whose, plain: optional(flag) }),
+    ({ account, plain = false }, world) => {
+      const workspace = claimWorkspace(accountOf(world, account), world)
+      workspace.computer.isPlain = plain
+      return workspace.row()
+    },
     { 'Give a cloud assistant': {} },
   ),
 

@@ -73,10 +73,11 @@ export class CloudWorkspace {
     this.computer = new Computer(traits, account, world.clock, {
       send: (notice) => this.#notices.add(notice),
       listChanged: () => {},
-      colleaguesChanged: () => {},
+      colleaguesChanged: () => world.relay.push(account, { t: 'colleagues' }),
       attention: (item) => world.tellAttention(account, item),
     })
     this.computer.noticesUntil = Number.POSITIVE_INFINITY
+    account.inCloud.push(this.computer)
   }
 
   /** Starts a command, once for each request id. */

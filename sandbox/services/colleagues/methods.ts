@@ -51,8 +51,8 @@ export const colleagueMethods: Methods = {
   },
 
   'colleagues.create': (call) => {
-    const fields = params(call, { ...profile, cwd: optional(text), kbIds: optional(listOf(text)) })
-    const { cwd = call.computer.homeDir, ...rest } = fields
+    const fields = params(call, { ...profile, cwd: optional(text), kbIds: optional(listOf(text)), world })
+    const { cwd = call.computer.homeDir, world: _, ...rest } = fields
     const id = `colleague-${randomUUID()}`
     const made = add(call, id, rest)
     assistantOf(call.computer).open({
@@ -67,10 +67,15 @@ export const colleagueMethods: Methods = {
   },
 
   'colleagues.promote': (call) => {
-    const { sessionId, ...fields } = params(call, {
+    const {
+      sessionId,
+      world: _,
+      ...fields
+    } = params(call, {
       sessionId: text,
       ...profile,
       kbIds: optional(listOf(text)),
+      world,
     })
     const assistant = assistantOf(call.computer)
     const session = assistant.find(sessionId)
@@ -82,14 +87,23 @@ export const colleagueMethods: Methods = {
   },
 
   'colleagues.update': (call) => {
-    const { id, ...fields } = params(call, { id: text, ...profile, kbIds: listOf(text) })
+    const {
+      id,
+      world: _,
+      ...fields
+    } = params(call, {
+      id: text,
+      ...profile,
+      kbIds: listOf(text),
+      world,
+    })
     const colleague = colleagueOf(call, id)
     Object.assign(colleague, fields, { updatedAt: call.computer.clock.now() })
     return tell(call, colleague)
   },
 
   'colleagues.demote': (call) => {
-    const { id } = params(call, { id: text })
+    const { id } = params(call, { id: text, world })
     const colleague = colleagueOf(call, id)
     const all = colleaguesOf(call.computer)
     all.splice(all.indexOf(colleague), 1)
@@ -103,18 +117,18 @@ export const colleagueMethods: Methods = {
   },
 
   'colleagues.draftPersona': async (call) => {
-    const { name, title } = params(call, { name: text, title: text })
+    const { name, title } = params(call, { name: text, title: text, world })
     await call.computer.clock.wait(2000)
     return { persona: `我是${name}，做${title}。说话简短，先给结论再给理由；拿不准的会先问。` }
   },
 
   'colleagues.skills': (call) => {
-    const { id } = params(call, { id: text })
+    const { id } = params(call, { id: text, world })
     return { inherited: inheritedSkills, private: colleagueOf(call, id).skills ?? [] }
   },
 
   'colleagues.skillDelete': (call) => {
-    const { id, name } = params(call, { id: text, name: text })
+    const { id, name } = params(call, { id: text, name: text, world })
     const colleague = colleagueOf(call, id)
     colleague.skills = colleague.skills?.filter((skill) => skill.name !== name)
   },

@@ -51,7 +51,7 @@ const people = [
 /** The AI colleagues that live on a computer; only the first one has some from the beginning. */
 export const colleaguesOf = stateOf((computer: Computer): Colleague[] => {
   const isFirst = computer === computer.account.computers.find(({ old }) => !old)
-  if (!isFirst && !computer.isCloud) return []
+  if (!isFirst) return []
   return people.map((person) => ({
     ...person,
     hostId: computer.device,
@@ -71,11 +71,12 @@ export interface Group {
 export const colleagueGroupsOf = stateOf((_: Account): Group[] => [])
 
 /** All colleagues that the relay lists. */
-export const rosterOf = (account: Account): readonly Colleague[] => account.computers.flatMap(colleaguesOf)
+export const rosterOf = ({ computers, inCloud }: Account): readonly Colleague[] =>
+  [...computers, ...inCloud].flatMap(colleaguesOf)
 
 /** Takes somebody off the list of the computer on which they live. */
-export function removeColleague({ computers }: Account, colleague: Colleague) {
-  for (const colleagues of computers.map(colleaguesOf))
+export function removeColleague({ computers, inCloud }: Account, colleague: Colleague) {
+  for (const colleagues of [...computers, ...inCloud].map(colleaguesOf))
     if (colleagues.includes(colleague)) colleagues.splice(colleagues.indexOf(colleague), 1)
 }
 

@@ -8,6 +8,7 @@ const noticeTtlMs = 30 * 60_000
 
 const cloudFlags = {
   cloudCode: 1,
+  cloudColleagues: 1,
   cloudCalls: 1,
   cloudCodeSkills: 1,
   cloudKnowledge: 1,
@@ -30,7 +31,7 @@ export const systemMethods: Methods = {
       sessionRename: 1,
       forwardAttachRefs: true,
       ...(keepsOneRecord(computer) && callFlags),
-      ...(computer.isCloud && cloudFlags),
+      ...(computer.isCloud && !computer.isPlain && cloudFlags),
     }
   },
 

@@ -310,9 +310,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
 
   #personaFallbackHosts(own: string): string[] {
     if (isCloudHostId(own)) return []
-    const others = this.#hosts.filter(
-      ({ device, online }) => online && device !== own && !isCloudHostId(device),
-    )
+    const others = this.#hosts.filter(({ device, online }) => online && device !== own)
     const able = others.filter(({ version }) => version && isVersionNewer(version, personaFallbackMinVersion))
     const silent = others.filter(({ version }) => !version)
     return [...able, ...silent].slice(0, mostFallbacks).map(({ device }) => device)

@@ -10,6 +10,7 @@ import { useTr } from '#i18n/locale.ts'
 import { MiniAppHost } from '#miniapps/host/MiniAppHost.tsx'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { systemClock } from '#platform/clock.ts'
+import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { requestImOpen, takePendingImOpen } from '#shared/pendingRoutes.ts'
@@ -23,6 +24,7 @@ import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { AttendanceBanner } from '../notifications/attendance/AttendanceBanner.tsx'
 import { useOfficeNotices } from '../notifications/office/useOfficeNotices.ts'
 import { registerIosPush } from '../notifications/push/registerIosPush.ts'
@@ -54,6 +56,8 @@ import { useSpecialist } from './useSpecialist.ts'
 
 /** Other screens are fetched ahead once the first one is there. */
 const firstTabFirstMs = 1000
+
+const isOnlineForCode = ({ cloudCode, online }: CloudHostRow) => cloudCode === 1 && online
 
 /** The signed-in app: its tabs, each kept as it was left. */
 export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
@@ -100,7 +104,8 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     navigator.selectTab(tab)
     if (tab === 'im' && news.view) requestImOpen(ctl.account, `view:${news.view}`)
   }
-  const assistant = pickDefaultAssistant(useHosts(ctl), nav.last)
+  const hosts = useHosts(ctl)
+  const assistant = pickDefaultAssistant(hosts, nav.last)
   const device = assistant?.device
   const office = useOaOrgs(ctl)
   const hasGreeting = useAssistantOnboardingUnread(ctl, greeterOn(nav, device))
@@ -136,7 +141,13 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       {buttons(tab)}
     </BottomTabBar>
   )
-  const around = { wide, rail: rail !== undefined }
+  const isOneInCloud = useStore(clouds, (list) => list.hosts.filter(isOnlineForCode).length === 1)
+  const hasPanel = useStore(navigator.panels, ({ open }) => open.length > 0)
+  const around = {
+    wide,
+    rail: rail !== undefined,
+    isOneInCloud: isOneInCloud && hosts.length === 0 && !hasPanel,
+  }
   const isBarOverList = tabBarPlace(nav, around) === 'list'
   // It stays there while other tabs show: without it the page would have to be laid out anew.
   const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
@@ -201,6 +212,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
             className={styles.shell}
             data-wide={wide || undefined}
             data-rail={rail}
+            data-bar-over-sessions={(isBarOverList && !wide && nav.computer !== undefined) || undefined}
             style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
           >
             {!rail && (

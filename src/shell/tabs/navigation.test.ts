@@ -106,6 +106,7 @@ test.each<[string, Navigation, Parameters<typeof tabBarPlace>[1], ReturnType<typ
   ['not beside another conversation', elsewhere, wide, undefined],
   ['over the account page', firstNavigation('me'), narrow, 'list'],
   ['nowhere over the sessions of a computer', coding, narrow, undefined],
+  ['over those of the only one, if that is in the cloud', coding, { ...narrow, isOneInCloud: true }, 'list'],
   ['beside them in two columns', coding, wide, 'list'],
   ['under the composer of a chat without a computer', firstNavigation('chat'), narrow, 'conversation'],
   ['beside that chat in two columns', firstNavigation('chat'), wide, 'list'],

@@ -163,13 +163,18 @@ interface Surroundings {
   wide: boolean
   /** The navigation stands in a rail at the side. */
   rail: boolean
+  /** The user's one computer is in the cloud, and the list of its sessions is in sight. */
+  isOneInCloud?: boolean
 }
 
 /** The one place where the tab bar stands, if any. */
-export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabBarPlace | undefined {
+export function tabBarPlace(
+  nav: Navigation,
+  { wide, rail, isOneInCloud }: Surroundings,
+): TabBarPlace | undefined {
   if (rail || isReturnVisible(nav)) return undefined
   if (nav.tab === 'chat') return wide ? 'list' : 'conversation'
-  if (nav.tab === 'code' && nav.computer) return wide ? 'list' : undefined
+  if (nav.tab === 'code' && nav.computer) return wide || isOneInCloud ? 'list' : undefined
   if (nav.tab === 'colleagues' && nav.colleague) return wide ? 'list' : undefined
   if (nav.tab !== 'workspace' || !nav.assistant) return 'list'
   if (nav.session) return undefined
