@@ -26,6 +26,8 @@ test('the queue passes over a message that is being rewritten, until that is don
   expect(prompts()).toEqual(['second'])
   await finish()
   expect(prompts()).toEqual([])
+  // Nobody has to go on with it once the conversation is left.
+  expect(chat.isUnfinished).toBe(false)
 
   chat.edits.keep('q0', { text: 'first, but better' })
   await chat.saveQueuedEdit('q0')

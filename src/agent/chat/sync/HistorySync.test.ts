@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { said, TestPhone } from '../testComputer.ts'
@@ -184,6 +185,35 @@ test('of several requests at once the oldest is answered first, and one whose an
     computer.answers['agent.answer'] = () => undefined
   }
   expect(seen).toEqual(['q1', 'q3', 'q1'])
+  expect(chat.run.snapshot().asks.question).toBeUndefined()
+})
+
+test.each<[string, (computer: TestPhone['computer']) => void]>([
+  [
+    'somebody else has answered',
+    ({ subscriptions }) => subscriptions[0]?.emit({ type: 'ask-answered', questionId: 'q1' }),
+  ],
+  [
+    'another run goes on',
+    (computer) => {
+      computer.runId = 'r2'
+      computer.subscriptions[0]?.end()
+    },
+  ],
+])('a request whose answer got lost doesn’t come back when %s', async (_, happen) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit({ type: 'question-ask', questionId: 'q1' })
+  computer.answers['agent.answer'] = async () => {
+    await sleep(5000, clock)
+    throw new Error('busy')
+  }
+  void chat.answerQuestion({ selected: [] })
+  happen(computer)
+  await clock.advance(10_000)
+  expect(chat.run.snapshot()).toMatchObject({ running: true, asks: {} })
   expect(chat.run.snapshot().asks.question).toBeUndefined()
 })
 

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
+import { LocalQueue } from '../sending/LocalQueue.ts'
+import { OtherWindows } from './OtherWindows.ts'
+import { noteUnfinished, unfinishedKey } from './unfinished.ts'
+
+const place = { id: 's1', host: 'pc' }
+
+test('what another window has unfinished is its own until it is closed or leaves the conversation', async () => {
+  const storage = memoryKeyValue()
+  const takeOver = vi.fn()
+  let close = () => {}
+  const closed = new Promise<void>((resolve) => {
+    close = resolve
+  })
+  const windows = { own: 'here', whenClosed: () => closed }
+  const others = new OtherWindows({ storage, account: 'lin', place, windows, takeOver })
+  const note = async (window?: string) => {
+    noteUnfinished(storage, 'lin', { ...place, window }, true)
+    others.follow(unfinishedKey('lin'))
+    await settled()
+    return takeOver.mock.calls.length
+  }
+  expect([await note('here'), await note('there'), await note('there')]).toEqual([0, 0, 0])
+  close()
+  await settled()
+  expect(takeOver).toHaveBeenCalledOnce()
+  expect(await note()).toBe(2)
+})
+
+test('a queue finds what another window has left, and not the message whose turn begins here', async () => {
+  const storage = memoryKeyValue()
+  const [here, there] = [new LocalQueue(storage, 'q', 'lin'), new LocalQueue(storage, 'q', 'lin')]
+  here.add('a', { text: 'first' })
+  here.begin()
+  there.add('b', { text: 'second' })
+  await here.readAgain()
+  expect(here.snapshot()).toMatchObject({ held: false, entries: [{ id: 'b' }] })
+})
