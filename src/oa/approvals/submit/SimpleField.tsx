@@ -42,7 +42,7 @@ function TypedField(props: FormFieldProps) {
       label={field.label}
       required={field.required}
       value={value}
-      disabled={disabled}
+      readOnly={disabled}
       aria-invalid={isMissing || undefined}
       inputMode={field.kind === 'number' ? signedNumberMode : undefined}
       autoComplete="off"
