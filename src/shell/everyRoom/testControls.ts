@@ -20,8 +20,13 @@ const isInSight = (element: Element) =>
   getComputedStyle(element).visibility === 'visible' &&
   !element.closest('[inert]')
 
+/** A form that waits stops all taps but those into its texts, which are read-only then. */
+const isHeld = (element: Element) => !isField(element) && element.closest('fieldset[aria-busy=true]') !== null
+
 export const isUsable = (element: Element) =>
-  isInSight(element) && !element.matches(':disabled, [aria-disabled=true], [readonly], [aria-readonly=true]')
+  isInSight(element) &&
+  !isHeld(element) &&
+  !element.matches(':disabled, [aria-disabled=true], [readonly], [aria-readonly=true]')
 
 /** Whether something that shows is still being done. What lies out of sight isn't drawn again until it is shown. */
 export const isBusy = () => [...document.querySelectorAll('[aria-busy=true]')].some(isInSight)
