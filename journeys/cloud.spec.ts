@@ -98,7 +98,10 @@ test('whoever has nothing but a plain assistant in the cloud talks to it', async
   await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
 })
 
-test('a colleague in the cloud is made, talked to, and rests with their assistant', async ({ app, sandbox }) => {
+test('a colleague in the cloud is made, talked to, and rests with their assistant', async ({
+  app,
+  sandbox,
+}) => {
   const account = sandbox.control({ action: 'account', computers: false }) as Parameters<typeof signIn>[1]
   await sandbox.control({ action: 'cloud', account: account.username })
   await signIn(app, account)
