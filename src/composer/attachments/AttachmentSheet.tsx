@@ -17,18 +17,20 @@ export type AttachmentSheetMode = 'grid' | 'list'
 
 interface Props {
   items: readonly AttachmentTileItem[]
+  /** It is being sent: nothing can be added or taken out. */
+  busy: boolean | undefined
   mode: AttachmentSheetMode
   onModeChange: (mode: AttachmentSheetMode) => void
   onClose: Close
   onRemove: (item: AttachmentTileItem) => void
   onOpenItem: (item: AttachmentTileItem, index: number) => void
-  onAdd?: () => void
+  onAdd: () => void
   onClear: () => void
 }
 
 /** Everything that goes along with the text. Mounted it is open. */
 export function AttachmentSheet(props: Props) {
-  const { items, mode, onModeChange, onClose, onRemove, onOpenItem, onAdd, onClear } = props
+  const { items, busy, mode, onModeChange, onClose, onRemove, onOpenItem, onAdd, onClear } = props
   const tr = useTr()
   const [armed, setArmed] = useState(false)
   const clear = () => {
@@ -60,12 +62,10 @@ export function AttachmentSheet(props: Props) {
       }
       actions={
         <>
-          {onAdd && (
-            <Button size="tall" onClick={onAdd}>
-              {tr('继续添加')}
-            </Button>
-          )}
-          <Button size="tall" kind={armed ? 'danger' : 'plain'} onClick={clear}>
+          <Button size="tall" disabled={busy} onClick={onAdd}>
+            {tr('继续添加')}
+          </Button>
+          <Button size="tall" disabled={busy} kind={armed ? 'danger' : 'plain'} onClick={clear}>
             {tr(armed ? '再点一次清空' : '清空')}
           </Button>
         </>
@@ -73,7 +73,10 @@ export function AttachmentSheet(props: Props) {
     >
       <div className={styles[mode]}>
         {items.map((item, index) => {
-          const actions = { onOpen: () => onOpenItem(item, index), onRemove: () => onRemove(item) }
+          const actions = {
+            onOpen: () => onOpenItem(item, index),
+            ...(!busy && { onRemove: () => onRemove(item) }),
+          }
           return mode === 'grid' ? (
             <AttachmentTile key={item.key} item={item} {...actions} />
           ) : (
@@ -92,7 +95,7 @@ const kinds = { image: '图片', video: '视频', file: '文件' }
 interface RowProps {
   item: AttachmentTileItem
   onOpen: () => void
-  onRemove: () => void
+  onRemove?: () => void
 }
 
 function AttachmentRow({ item, onOpen, onRemove }: RowProps) {
@@ -123,7 +126,7 @@ function AttachmentRow({ item, onOpen, onRemove }: RowProps) {
           </span>
         </span>
       </button>
-      <IconButton icon="close" size={12} label={tr('移除')} data-once onClick={onRemove} />
+      {onRemove && <IconButton icon="close" size={12} label={tr('移除')} data-once onClick={onRemove} />}
     </div>
   )
 }

@@ -7,7 +7,7 @@ import { DraftImageViewer } from './DraftImageViewer.tsx'
 
 interface Props {
   items: readonly AttachmentTileItem[]
-  /** Nothing can be taken out of the row just now. */
+  /** It is being sent: nothing can be added or taken out. */
   busy?: boolean
   onRemove: (item: AttachmentTileItem) => void
   onClear: () => void
@@ -45,6 +45,7 @@ export function AttachmentShelf({ items, busy, onRemove, onClear, onAdd, childre
         {(_, close) => (
           <AttachmentSheet
             items={items}
+            busy={busy}
             mode={mode}
             onModeChange={setMode}
             onClose={close}

@@ -76,7 +76,10 @@ test('a picture opens on the whole screen, anything else in the list', async () 
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
 })
 
-test('while it is being sent nothing is taken out of the row', async () => {
-  const screen = await render(<Shelf start={files(2)} busy />)
+test('while it is being sent nothing is added or taken out', async () => {
+  const screen = await render(<Shelf start={files(6)} busy />)
+  await screen.getByRole('button', { name: '查看更多' }).click()
+  for (const name of ['继续添加', '清空'])
+    await expect.element(screen.getByRole('button', { name, exact: true })).toBeDisabled()
   expect(screen.getByRole('button', { name: '移除' }).elements()).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { openCamera } from '#media/capture/camera/openCamera.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
 
 const photoQuality = 85
 
@@ -10,6 +11,14 @@ export async function takePhotoFile(): Promise<File[]> {
   return [
     photo instanceof File ? photo : new File([photo], 'photo.jpg', { type: photo.type || 'image/jpeg' }),
   ]
+}
+
+/** The files of a paste. Words beside them, as spreadsheets give them, are left to the field. */
+export function takePastedFiles(event: { preventDefault: () => void; clipboardData: DataTransfer }) {
+  const { clipboardData } = event
+  const files = [...clipboardData.files]
+  if (files.length > 0 && isBlank(clipboardData.getData('text/plain'))) event.preventDefault()
+  return files
 }
 
 export const takeVideoFile = () => chooseFiles({ accept: 'video/*', camera: true })

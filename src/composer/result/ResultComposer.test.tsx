@@ -77,9 +77,12 @@ test('the Enter switch changes an open composer', async () => {
   await expect.poll(() => names(screen)).toEqual(['发送'])
 })
 
-function drop(target: Element, type: 'drop' | 'paste', ...names: string[]) {
+function drop(target: Element, type: 'drop' | 'paste', ...items: string[]) {
   const data = new DataTransfer()
-  for (const name of names) data.items.add(new File(['a'], name))
+  for (const item of items) {
+    if (item.includes('.')) data.items.add(new File(['a'], item))
+    else data.setData('text/plain', item)
+  }
   const event = new Event(type, { bubbles: true, cancelable: true })
   Object.assign(event, { dataTransfer: data, clipboardData: data })
   target.dispatchEvent(event)
@@ -94,6 +97,9 @@ test('dropped and pasted files go along; where only pictures may, others don’t
   drop(field, 'paste', 'a.HEIC', 'a.txt')
   expect(calls.add.mock.calls).toMatchObject([[[{ name: 'a.HEIC' }]]])
   expect(drop(field, 'paste')).toBe(false)
+  // A spreadsheet gives a picture of its cells as well; the words are for the field.
+  expect(drop(field, 'paste', 'cells.png', '订票')).toBe(false)
+  expect(calls.add).toHaveBeenCalledTimes(2)
 })
 
 test.each([true, false])('while it is busy nothing can be pressed (Enter sends: %s)', async (enterSends) => {

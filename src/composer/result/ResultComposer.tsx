@@ -5,7 +5,7 @@ import { isBlank } from '#shared/text/whitespace.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { AttachmentShelf } from '../attachments/AttachmentShelf.tsx'
 import type { AttachmentTileItem } from '../attachments/attachmentTiles.ts'
-import { isImageFile } from '../attachments/takeFiles.ts'
+import { isImageFile, takePastedFiles } from '../attachments/takeFiles.ts'
 import { ComposerCard, ComposerSendButton } from '../ComposerCard.tsx'
 import { type ComposerField, setComposerCaret } from '../composerText.ts'
 import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
@@ -50,7 +50,8 @@ export function ResultComposer(props: ResultComposerProps) {
     if (wanted.length) props.add(wanted)
     else props.fail('仅支持发送图片')
   }
-  const take = (event: { preventDefault: () => void }, { files }: DataTransfer) => {
+  const drop = (event: DragEvent) => {
+    const { files } = event.dataTransfer
     if (!takesFiles || files.length === 0) return
     event.preventDefault()
     add([...files])
@@ -63,8 +64,8 @@ export function ResultComposer(props: ResultComposerProps) {
     <div
       className={styles.composer}
       onDragOver={allowDrop}
-      onDrop={(event) => take(event, event.dataTransfer)}
-      onPaste={(event) => take(event, event.clipboardData)}
+      onDrop={drop}
+      onPaste={(event) => takesFiles && add(takePastedFiles(event))}
     >
       {props.mentions}
       <ComposerCard
@@ -121,7 +122,7 @@ export function ResultComposer(props: ResultComposerProps) {
           onVoiceMode={setVoiceMode}
           tray={tray}
           onTray={setTray}
-          onRecording={(recording) => add([recording])}
+          onRecording={(recording) => props.add([recording])}
         />
       </ComposerCard>
     </div>

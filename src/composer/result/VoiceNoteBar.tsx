@@ -23,7 +23,5 @@ export function VoiceNoteBar({ busy, onSend, onKeep, onError }: Props) {
     onError,
     onRecorded: (draft, sends) => (sends ? onSend : onKeep)(fileOf(draft)),
   })
-  return (
-    <HoldToTalkBar {...held} disabledLabel={busy ? tr('发送中…') : undefined} onInterrupt={held.onCancel} />
-  )
+  return <HoldToTalkBar {...held} disabledLabel={busy ? tr('发送中…') : undefined} />
 }

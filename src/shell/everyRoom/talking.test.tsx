@@ -27,8 +27,9 @@ navigator.mediaDevices.getUserMedia = async function (this: MediaDevices, wish) 
 
 const nothing = () => {}
 const sent = vi.fn()
+const kept = vi.fn()
 const assistant = {
-  voice: { key: 'a', take: async () => {} },
+  voice: { key: 'a', take: async () => kept() },
   sendVoiceDraft: async () => sent(),
   notices: { screen: nothing },
 } as unknown as ConversationCoordinator
@@ -37,7 +38,7 @@ const chat = {
   keyOf: (id: string) => id,
   snapshot: () => waiting,
   subscribe: () => nothing,
-  take: async (_: unknown, isToBeSent: boolean) => void (isToBeSent && sent()),
+  take: async (_: unknown, isToBeSent: boolean) => (isToBeSent ? sent() : kept()),
 } as unknown as ChatVoice
 
 const fields = {
@@ -47,7 +48,7 @@ const fields = {
       <ChatTalkField voice={chat} />
     </ImContext>
   ),
-  'a report': () => <VoiceNoteBar busy={false} onSend={sent} onKeep={nothing} onError={nothing} />,
+  'a discussion': () => <VoiceNoteBar busy={false} onSend={sent} onKeep={kept} onError={nothing} />,
 }
 
 const bar = page.getByRole('button', { name: '按住说话' })
@@ -100,7 +101,7 @@ const waysOut: Record<string, readonly [leave: (show: Show) => unknown, comeBack
 afterEach(() => putAway(false))
 
 test.each(Object.entries(fields))(
-  'whoever talks to %s and is led away in any way is heard and sent no more',
+  'whoever talks to %s and is led away in any way is heard and sent no more, but what was said is kept',
   async (_, draw) => {
     const screen = (chat: string, isShown = true) => (
       <PaneShown value={isShown}>
@@ -110,6 +111,7 @@ test.each(Object.entries(fields))(
     const { rerender } = await render(screen('one'))
     const show: Show = (chat, isShown) => rerender(screen(chat, isShown))
     for (const [way, [leave, comeBack]] of Object.entries(waysOut)) {
+      kept.mockClear()
       await talk()
       expect(microphones.map(({ readyState }) => readyState)).toEqual(['live'])
       await leave(show)
@@ -120,6 +122,7 @@ test.each(Object.entries(fields))(
       await comeBack(show)
       await expect.element(bar).toHaveTextContent('按住 说话')
       expect(sent, way).not.toHaveBeenCalled()
+      if (way !== 'another chat') await expect.poll(() => kept.mock.calls.length, { message: way }).toBe(1)
       await show('one')
     }
   },

@@ -2,6 +2,7 @@ import type { ClipboardEvent, KeyboardEvent, ReactNode, RefObject } from 'react'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
+import { takePastedFiles } from '#composer/attachments/takeFiles.ts'
 import { ComposerRow, ComposerSendButton, ComposerStopButton } from '#composer/ComposerCard.tsx'
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
 import { type ComposerField, getComposerText } from '#composer/composerText.ts'
@@ -63,11 +64,12 @@ export function MessageField(props: Props) {
   })
   const paste = (event: ClipboardEvent) => {
     const table = pastedTable(event.clipboardData)
-    const files = [...event.clipboardData.files]
-    if (!table && !files.length) return
-    event.preventDefault()
-    if (table) props.onTable(table)
-    else props.onFiles(files)
+    if (table) {
+      event.preventDefault()
+      return props.onTable(table)
+    }
+    const files = takePastedFiles(event)
+    if (files.length > 0) props.onFiles(files)
   }
   const usual = chat.binding.isPhone ? tr('想在这台手机上完成什么？') : tr('发消息给 Pemberlo')
   const hasText = text.trim() !== ''

@@ -1,4 +1,5 @@
-import type { DragEvent } from 'react'
+import type { ClipboardEvent, DragEvent } from 'react'
+import { takePastedFiles } from '#composer/attachments/takeFiles.ts'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -41,17 +42,16 @@ export function AttachmentTools({ files, disabled, galleryLabel }: Props) {
 
 /** For the element into which files may be pasted and dropped. */
 export function fileTarget(files: StagedAttachments, disabled: boolean) {
-  const take = (event: { preventDefault: () => void }, { files: given }: DataTransfer) => {
-    if (disabled || given.length === 0) return
-    event.preventDefault()
-    files.add([...given])
-  }
   return {
     onDragOver(event: DragEvent) {
       if (!disabled && event.dataTransfer.types.includes('Files')) event.preventDefault()
     },
-    onDrop: (event: DragEvent) => take(event, event.dataTransfer),
-    onPaste: (event: { preventDefault: () => void; clipboardData: DataTransfer }) =>
-      take(event, event.clipboardData),
+    onDrop(event: DragEvent) {
+      const given = [...event.dataTransfer.files]
+      if (disabled || given.length === 0) return
+      event.preventDefault()
+      files.add(given)
+    },
+    onPaste: (event: ClipboardEvent) => disabled || files.add(takePastedFiles(event)),
   }
 }

@@ -42,6 +42,10 @@ export class StagedAttachments extends Store<View> {
 
   pick = async () => {
     if (this.snapshot().isPicking) return
+    const { staged } = this.snapshot()
+    const images = staged.filter(({ item }) => isImage(item)).length
+    if (images >= imMaxImagesPerSend && staged.length - images >= imMaxFilesPerSend)
+      return this.parts.tell(workbenchTr('最多可选 99 张图片'))
     this.change({ isPicking: true })
     try {
       this.#stage(await this.parts.files.gallery())
@@ -85,6 +89,7 @@ export class StagedAttachments extends Store<View> {
     this.#abort.abort()
     for (const { item } of this.snapshot().staged) item.release()
     this.change({ staged: [], uploading: undefined })
+    this.parts.tell('')
   }
 
   #stage(items: readonly DraftAttachment[]) {
