@@ -258,6 +258,8 @@ describe('news of a group', () => {
     ['workbench-tasks', 'g:1', 'records'],
     ['workbenches', 'g:2', ''],
     ['nickname', undefined, 'people'],
+    // Somebody may have been put out of it.
+    ['conv', 'g:1', 'records+people'],
     ['group-agents', 'g:1', 'people'],
     ['group-agents', 'g:2', ''],
     ['message', 'g:1', ''],

@@ -111,6 +111,7 @@ export const chatWrites: Writes = {
         name: made.id,
         write: (order) => writeResult(bench, order),
         readNewest,
+        readVersion: bench.api.results.version,
       })
     let draft = begin(made)
     return {

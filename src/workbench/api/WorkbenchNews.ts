@@ -24,7 +24,8 @@ const workOnly = { records: false, people: false }
 
 const aboutPeopleAnywhere = ['friend', 'nickname', 'org', 'bots']
 const aboutPeople = ['conv', 'group-agents']
-const aboutRecords = ['result-notification', 'workbench-tasks', 'workbenches']
+/** Whoever is put out of the group may see nothing of it any more. */
+const aboutRecords = ['conv', 'result-notification', 'workbench-tasks', 'workbenches']
 
 /** Whether somebody of a group may have come, gone or got another name. */
 const rosterNeedsRefresh = ({ conv, event = '' }: ImEvent, group: string) =>

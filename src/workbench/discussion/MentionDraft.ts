@@ -76,18 +76,30 @@ export class MentionDraft extends Store<View> {
     return done.caret
   }
 
-  /** Those whose names still stand where they were picked, each once. */
+  /** Those whom the text names, each once. Of two who bear a name only the one who was picked is meant. */
   recipients = (): ParticipantRef[] => {
     const { draft, mentions } = this.snapshot()
-    if (mentions.length === 0) return []
-    const names = this.people().flatMap((entry) => personNames(mentionIdentity(entry)))
+    const named = this.people().map((entry) => ({ entry, names: personNames(mentionIdentity(entry)) }))
+    const names = [...named.flatMap((member) => member.names), ...mentions.map(({ text }) => text)]
     // Without owners: two people of one name would cancel each other out.
-    const anybody = [...names, ...mentions.map(({ text }) => text)].map((username) => ({ username }))
-    const found = findMentions(draft, anybody)
-    const intact = mentions.filter(({ end, start, text }) =>
-      found.some((mention) => mention.start === start && mention.end === end && mention.name === text),
+    const found = findMentions(
+      draft,
+      names.map((username) => ({ username })),
     )
-    return [...new Map(intact.map(({ person }) => [`${person.kind}:${person.id}`, person])).values()]
+    const people = found.flatMap(({ end, name, start }): ParticipantRef[] => {
+      const picked = mentions.find(
+        (mention) => mention.start === start && mention.end === end && mention.text === name,
+      )
+      if (picked) return [picked.person]
+      const bearers = named.filter((member) =>
+        member.names.some((own) => own.toLowerCase() === name.toLowerCase()),
+      )
+      const [only] = bearers
+      return only && bearers.length === 1 && !only.entry.self
+        ? [{ kind: only.entry.kind, id: only.entry.id }]
+        : []
+    })
+    return [...new Map(people.map((person) => [`${person.kind}:${person.id}`, person])).values()]
   }
 
   clearDraft = () => this.change(nothing)

@@ -75,6 +75,18 @@ test('two people of one name can both be told', () => {
   expect(draft.recipients()).toMatchObject([{ id: 'p2' }])
 })
 
+test.each([
+  ['@小满 改到周五', ['c1']],
+  ['@小满改到周五，@小满', ['c1']],
+  ['@小满x 改到周五', []],
+  ['@王伟 改到周五', []],
+  ['@Wang2 改到周五', ['p2']],
+])('a name that is typed tells its only bearer: %s', (text, told) => {
+  const draft = new MentionDraft(() => people)
+  draft.editDraft(text, text.length)
+  expect(draft.recipients().map(({ id }) => id)).toEqual(told)
+})
+
 test('the picker closes when the caret leaves the name', () => {
   const draft = new MentionDraft(() => people)
   draft.editDraft('@小', 2)

@@ -85,14 +85,11 @@ export class Results extends Store<ResultsView> {
   find = (id: string) => this.snapshot().results.find((result) => result.id === id)
 
   /** A result as it is now, be it in the list or not; nothing when there is none any more. */
-  readNewest = async (id: string): Promise<WorkbenchResult | undefined> => {
-    try {
-      return (await this.workbench.api.results.versions(id, { limit: 1 })).versions[0]
-    } catch (error) {
-      if (isGone(error)) return undefined
-      throw error
-    }
-  }
+  readNewest = (id: string): Promise<WorkbenchResult | undefined> =>
+    unlessGone(async () => (await this.workbench.api.results.versions(id, { limit: 1 })).versions[0])
+
+  readVersion = (id: string, revision: number): Promise<WorkbenchResult | undefined> =>
+    unlessGone(() => this.workbench.api.results.version(id, revision))
 
   /** Makes, changes or deletes one, and gives it as it is then. */
   write = async (order: ResultOrder) => {
@@ -152,6 +149,15 @@ export class Results extends Store<ResultsView> {
       this.#show,
       held,
     )
+  }
+}
+
+async function unlessGone<Found>(read: () => Promise<Found>) {
+  try {
+    return await read()
+  } catch (error) {
+    if (isGone(error)) return undefined
+    throw error
   }
 }
 

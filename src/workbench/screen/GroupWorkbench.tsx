@@ -16,13 +16,14 @@ import { WorkbenchAssistant } from '../assistant/WorkbenchAssistant.tsx'
 import { quoteFromBody } from '../discussion/CommentQuoteArea.tsx'
 import { MembersPanel } from '../people/MembersPanel.tsx'
 import { peopleOf } from '../people/People.ts'
-import { saverOfWorker } from '../records/fields.ts'
+import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
 import { ResultDetail } from '../results/detail/ResultDetail.tsx'
 import { ResultLayers } from '../results/opening/ResultLayers.tsx'
 import { resultsOf } from '../results/Results.ts'
 import { SpaceSwitcher } from '../spaces/SpaceSwitcher.tsx'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { LiveStage } from '../stage/LiveStage.tsx'
+import { saversAtWorkOn } from '../stage/liveStageItems.ts'
 import { MembersColumn } from '../stage/MembersColumn.tsx'
 import { StageStatus } from '../stage/StageStatus.tsx'
 import { WorkbenchDock } from '../stage/WorkbenchDock.tsx'
@@ -52,7 +53,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
   // The list is the first to know of a change.
   const listed = useStore(resultsOf(workbench), ({ results }) => results.find(({ id }) => id === result?.id))
   useEffect(() => {
-    if (place.space !== undefined) spacesOf(workbench).choose(place.space)
+    if (place.space !== undefined) spacesOf(workbench).enter(place.space)
     if (place.result) void navigation.openResultById(place.result, { findsSpace: true })
   }, [workbench, navigation, place])
   useEffect(() => () => leaveWorkbench(workbench), [workbench])
@@ -60,8 +61,8 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
   useBackQuestion(useStore(navigation, hasSomethingOpen), () => !navigation.goBack())
   useEscapeAsBack(true)
   const isDetailOpen = result !== undefined || task !== undefined
-  const workers = useStore(peopleOf(workbench), ({ focus }) => result && focus.activeResultMap.get(result.id))
-  const savers = workers?.map(saverOfWorker)
+  const focus = useStore(peopleOf(workbench), (view) => view.focus)
+  const presence = useStore(discussionPresenceOf(workbench))
   return (
     <section ref={screen} className={styles.screen} aria-label={tr('工作台')}>
       {isWide && (
@@ -82,7 +83,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
               <ResultDetail
                 workbench={workbench}
                 item={listed ?? result}
-                {...(savers && { liveSavers: savers })}
+                liveSavers={saversAtWorkOn(result.id, { focus, presence }).savers}
                 onBack={navigation.goBack}
               />
             )}

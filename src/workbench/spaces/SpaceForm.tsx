@@ -7,7 +7,7 @@ import type { WorkbenchSpace } from '../records/space.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import styles from './SpaceForm.module.css'
 import { SpaceMark } from './SpaceMark.tsx'
-import { hubSpaceName, spaceIcons } from './spaceIcons.ts'
+import { hubSpaceName, spaceIcons, spaceName } from './spaceIcons.ts'
 
 interface Props {
   /** The space to be renamed; without one a new space is made. */
@@ -19,7 +19,8 @@ interface Props {
 
 export function SpaceForm({ space, isBusy, onSave, onCancel }: Props) {
   const tr = useWorkbenchTr()
-  const [name, setName] = useState(() => (space ? hubSpaceName(space, tr) : ''))
+  const [shown] = useState(() => (space ? hubSpaceName(space, tr) : ''))
+  const [name, setName] = useState(shown)
   const [icon, setIcon] = useState<string>(space ? space.icon || 'briefcase' : 'plane')
   const form = useRef<HTMLFormElement>(null)
   useEffect(
@@ -34,7 +35,8 @@ export function SpaceForm({ space, isBusy, onSave, onCancel }: Props) {
   }
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
-    if (given && !isBusy) onSave(given, icon)
+    // The default space has another name in each language.
+    if (given && !isBusy) onSave(space && given === shown ? spaceName(space) : given, icon)
   }
   return (
     <form ref={form} className={styles.form} onSubmit={submit}>

@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
-import { testRelay } from '../results/detail/testRelay.ts'
+import { refuse, testRelay } from '../results/detail/testRelay.ts'
 import { SpaceSwitcher } from './SpaceSwitcher.tsx'
 import { spacesOf } from './Spaces.ts'
 
@@ -35,4 +35,23 @@ test('whoever makes a space waits for it, and is in it then', async () => {
   answer({ workbenches: [trip, made], workbench: made })
   await expect.element(sheet).not.toBeInTheDocument()
   expect(spacesOf(workbench).snapshot().activeId).toBe('s2')
+})
+
+test('another icon for the default space leaves its name as it is, and a failure goes with its form', async () => {
+  setLocale('en')
+  onTestFinished(() => setLocale('zh'))
+  const { answers, askedFor, workbench } = testRelay()
+  answers.undefined = () => ({ workbenches: [{ id: '', name: '默认工作台' }] })
+  answers.rename = () => refuse(403)
+  await render(<SpaceSwitcher workbench={workbench} />)
+  await page.getByRole('button', { name: /^Switch workbench/ }).click()
+  const rename = page.getByRole('button', { name: /^Rename/ })
+  await rename.click()
+  await page.getByRole('radio', { name: 'Travel' }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  expect(askedFor('rename')).toMatchObject([{ name: '默认工作台', icon: 'plane' }])
+  dispatchBack()
+  await rename.click()
+  expect(page.getByRole('alert').elements()).toEqual([])
 })

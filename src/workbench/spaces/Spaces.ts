@@ -56,6 +56,12 @@ export class Spaces extends Store<SpacesView> {
     this.change({ activeId: id })
   }
 
+  /** Chooses one of which the relay has told elsewhere: it does know spaces. */
+  enter = (id: string) => {
+    this.change({ isUsable: true })
+    this.choose(id)
+  }
+
   /** Makes, renames or deletes one; gives the new one. It fails with a text for the user. */
   write = async (op: SpaceOp): Promise<WorkbenchSpace | undefined> => {
     const last = sameJson(this.#lost?.op, op) ? this.#lost : undefined

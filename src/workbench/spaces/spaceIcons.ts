@@ -19,7 +19,10 @@ export const spaceIconOf = (id: string) => spaceIcons.find((icon) => icon.id ===
 const defaultName = '默认工作台'
 
 /** The default space has a name in each language until somebody gives it one. */
-export const hubSpaceName = ({ name }: Pick<WorkbenchSpace, 'name'>, tr: WorkbenchTranslate) => {
-  const given = name.trim()
-  return given === '' || given === defaultName ? tr(defaultName) : given
+export const hubSpaceName = (space: Pick<WorkbenchSpace, 'name'>, tr: WorkbenchTranslate) => {
+  const name = spaceName(space)
+  return name === defaultName ? tr(name) : name
 }
+
+/** As the relay has it. */
+export const spaceName = ({ name }: Pick<WorkbenchSpace, 'name'>) => name.trim() || defaultName

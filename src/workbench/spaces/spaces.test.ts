@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { readSpace, type SpaceOp, type WorkbenchSpace } from '../records/space.ts'
 import type { Workbench } from '../Workbench.ts'
-import { Spaces } from './Spaces.ts'
+import { openSpace, Spaces } from './Spaces.ts'
 
 const space = (id: string, name = id, icon = 'home') => readSpace({ id, name, icon })!
 
@@ -36,6 +36,12 @@ test('the open space is remembered, and given up when it is gone', async () => {
   await spaces.refresh()
   expect(spaces.snapshot().activeId).toBe('')
   expect(start({ keyValue }).spaces.snapshot().activeId).toBe('')
+})
+
+test('a space that was chosen elsewhere is named to the relay before the group’s spaces are read', () => {
+  const { spaces } = start()
+  spaces.enter('s1')
+  expect(openSpace(spaces.snapshot())).toBe('s1')
 })
 
 test('a list that was asked for before a space was made doesn’t throw the user out of it', async () => {

@@ -138,6 +138,7 @@ interface ExecutorProps {
 }
 
 function Executor({ workbench, executor, isChosen, choose }: ExecutorProps) {
+  const tr = useWorkbenchTr()
   const { id, kind, member, name } = executor
   const face = (
     <>
@@ -150,7 +151,7 @@ function Executor({ workbench, executor, isChosen, choose }: ExecutorProps) {
         />
       )}
       <span>{name}</span>
-      <RolePill kind={kind} />
+      <RolePill kind={kind} ai={tr('AI 同事', 'AI')} />
     </>
   )
   if (!choose) {

@@ -94,7 +94,10 @@ export function liveStageItems(sources: LiveStageSources): LiveStageItem[] {
 }
 
 /** Who works on a result, be it that the relay tells so or the discussion that is open. */
-function saversAtWorkOn(resultId: string, { focus, presence }: Pick<LiveStageSources, 'focus' | 'presence'>) {
+export function saversAtWorkOn(
+  resultId: string,
+  { focus, presence }: Pick<LiveStageSources, 'focus' | 'presence'>,
+) {
   const discussed = presence.resultId === resultId ? presence.activeIds : []
   const workers = [...(focus.activeResultMap.get(resultId) ?? []), ...discussed]
   return { savers: [...new Set(workers.map(saverOfWorker))], fromDiscussion: discussed.length > 0 }

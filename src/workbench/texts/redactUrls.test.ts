@@ -68,6 +68,13 @@ test.each([
   expect(restoreUrls(edited, original)).toBe(saved),
 )
 
+test.each([
+  ['is in no newer version', '新的', `见 ${a}。`],
+  ['has a new token by now', `见 ${b}，好`, `见 ${b}。`],
+])('words begun over an older version keep its address, which %s', (_, original, saved) =>
+  expect(restoreUrls('见 a.cn。', original, `见 ${a}，好`)).toBe(saved),
+)
+
 test('a signed link stays in its group when its result is shared', () => {
   const result = { id: 'r1', conv: 'g:1', kind: 'link' as const, title: '', text: a, url: a }
   const share = toResultShare(redactResult(result))

@@ -18,28 +18,17 @@ interface Place {
 
 /**
  * What somebody has made of a text that `redactUrls` has shown them, with its addresses whole again: each where its host
- * now stands among the same words. Those whose host they have taken away are gone.
+ * now stands among the same words. Those whose host they have taken away are gone. Words that were begun over an older
+ * version may have addresses of that one, too.
  */
-export function restoreUrls(edited: string, original: string): string {
-  const shown = redactUrls(original)
-  if (edited === shown) return original
-  const hosts = new Map<string, { places: readonly Place[]; seen: number }>()
-  let hidden = 0
-  const fits = secretAddresses(original).flatMap(({ end, host, start }) => {
-    const was = placeAt(shown, start - hidden, host)
-    hidden += end - start - host.length
-    const { places, seen } = hosts.get(host) ?? { places: placesOf(host, edited), seen: 0 }
-    hosts.set(host, { places, seen: seen + 1 })
-    return places
-      .slice(Math.max(0, seen - farthest), seen + farthest)
-      .filter((place) => isAlone(place, was))
-      .map((place) => ({ place, start, whole: original.slice(start, end), likeness: likeness(was, place) }))
-  })
-  const used = new Set<number>()
+export function restoreUrls(edited: string, original: string, older = ''): string {
+  if (edited === redactUrls(original)) return original
+  const fits = [...fitsIn(edited, original), ...fitsIn(edited, older)]
+  const used = new Set<string>()
   const restored = new Map<number, { place: Place; whole: string }>()
-  for (const { place, start, whole } of fits.sort((one, other) => other.likeness - one.likeness)) {
-    if (used.has(start) || restored.has(place.at)) continue
-    used.add(start)
+  for (const { name, place, whole } of fits.sort((one, other) => other.likeness - one.likeness)) {
+    if (used.has(name) || restored.has(place.at)) continue
+    used.add(name)
     restored.set(place.at, { place, whole })
   }
   let text = ''
@@ -49,6 +38,27 @@ export function restoreUrls(edited: string, original: string): string {
     from = place.end
   }
   return text + edited.slice(from)
+}
+
+/** Where each hidden address of a text may belong in what was made of it, and how well. */
+function fitsIn(edited: string, original: string) {
+  const shown = redactUrls(original)
+  const hosts = new Map<string, { places: readonly Place[]; seen: number }>()
+  const times = new Map<string, number>()
+  let hidden = 0
+  return secretAddresses(original).flatMap(({ end, host, start }) => {
+    const was = placeAt(shown, start - hidden, host)
+    hidden += end - start - host.length
+    const { places, seen } = hosts.get(host) ?? { places: placesOf(host, edited), seen: 0 }
+    hosts.set(host, { places, seen: seen + 1 })
+    const whole = original.slice(start, end)
+    const time = (times.get(whole) ?? 0) + 1
+    times.set(whole, time)
+    return places
+      .slice(Math.max(0, seen - farthest), seen + farthest)
+      .filter((place) => isAlone(place, was))
+      .map((place) => ({ place, name: `${time} ${whole}`, whole, likeness: likeness(was, place) }))
+  })
 }
 
 function placeAt(text: string, at: number, host: string): Place {

@@ -89,7 +89,7 @@ export function ResultCard(props: Props) {
             size="xs"
           />
           <span>{name}</span>
-          <RolePill kind={creator.kind} />
+          <RolePill kind={creator.kind} ai="AI" />
         </p>
         <div className={styles.actions}>
           {link && (

@@ -57,6 +57,15 @@ export class DiscussionSync extends Store<View> {
     return this.#nextRead
   }
 
+  /** Where the relay has no discussions: only whether the result has changed, or is gone. */
+  readResult = (): Promise<void> =>
+    this.#inTurn(() =>
+      this.#pass(async () => {
+        await this.parts.sawRevision?.(undefined)
+        return { error: '', isGone: false }
+      }),
+    )
+
   readOlder = (): Promise<void> => {
     this.#older ??= this.#inTurn(() => this.#pass(() => this.#readPage())).finally(() => {
       this.#older = undefined

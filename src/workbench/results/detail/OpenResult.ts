@@ -111,8 +111,9 @@ export class OpenResult extends Store<View> {
   }
 
   read = async () => {
-    if (!(await this.#hasDiscussion())) return
-    await Promise.all([this.discussion.read(), this.search.snapshot().hits?.read()])
+    if (await this.#hasDiscussion())
+      await Promise.all([this.discussion.read(), this.search.snapshot().hits?.read()])
+    else if (this.#hasNoDiscussion) await this.discussion.readResult()
   }
 
   /** Once more what went wrong. */

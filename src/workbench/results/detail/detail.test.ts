@@ -89,6 +89,17 @@ test('a failed read leaves everything as it is; only a result that is gone empti
   expect([ids(), result.writing.draft.snapshot().draft]).toEqual([['a'], '半句话'])
 })
 
+test('where the relay has no discussions an open result is followed all the same', async () => {
+  answers.capabilities = () => ({})
+  answers.versions = () => ({ versions: [{ ...item, revision: 2 }] })
+  const { result } = await followed()
+  expect(shownResult(result.version.snapshot()).revision).toBe(2)
+  answers.versions = () => refuse(404)
+  await result.read()
+  expect(result.discussion.snapshot().isGone).toBe(true)
+  expect(askedFor('comments')).toEqual([])
+})
+
 test('an answer to a colleague tells them, and a try whose answer got lost is the same comment again', async () => {
   const { result } = await followed()
   const { draft } = result.writing

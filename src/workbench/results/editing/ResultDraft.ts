@@ -40,6 +40,8 @@ interface Parts {
   write: (order: ResultOrder) => Promise<unknown>
   /** A result as it is now. */
   readNewest: (id: string) => Promise<WorkbenchResult | undefined>
+  /** As it was; nothing when there is none any more. */
+  readVersion: (id: string, revision: number) => Promise<Typed | undefined>
 }
 
 const shownIn = (selection: ResultSelection): Typed =>
@@ -50,16 +52,19 @@ const shownIn = (selection: ResultSelection): Typed =>
 const versionOf = (selection: ResultSelection) =>
   selection.mode === 'create' ? 0 : selection.result.revision
 
-/** What the relay is told, with the addresses whole that the user has seen in part only. */
-export function orderFor(selection: ResultSelection, { text, title }: Typed): ResultOrder {
+/**
+ * What the relay is told, with the addresses whole that the user has seen in part only, be it in the version that is
+ * there now or in the one over which they have begun.
+ */
+export function orderFor(selection: ResultSelection, { text, title }: Typed, begun?: Typed): ResultOrder {
   if (selection.mode === 'create') {
     const { workbenchId } = selection
     return { op: 'create', text, ...(!isBlank(title) && { title }), ...(workbenchId && { workbenchId }) }
   }
   const { id, revision, ...stored } = selection.result
   if (selection.mode === 'delete') return { op: 'delete', id, revision }
-  const [whole, wholeTitle] = [restoreUrls(text, stored.text), restoreUrls(title, stored.title)]
-  return { op: 'edit', id, revision, text: whole, title: wholeTitle }
+  const whole = restoreUrls(text, stored.text, begun?.text)
+  return { op: 'edit', id, revision, text: whole, title: restoreUrls(title, stored.title, begun?.title) }
 }
 
 export const isTooLong = ({ text, title }: Typed) =>
@@ -116,7 +121,7 @@ export class ResultDraft extends Store<View> {
     if (typed.isBusy || !canSave(selection, typed)) return false
     this.change({ isBusy: true, hasFailed: false })
     try {
-      await this.parts.write(orderFor(selection, typed))
+      await this.parts.write(orderFor(selection, typed, await this.#begunOver()))
       this.discard()
       return true
     } catch (error) {
@@ -126,6 +131,12 @@ export class ResultDraft extends Store<View> {
     } finally {
       this.change({ isBusy: false })
     }
+  }
+
+  async #begunOver() {
+    const { begun, selection } = this.snapshot()
+    if (selection.mode !== 'edit' || begun === versionOf(selection)) return undefined
+    return this.parts.readVersion(selection.result.id, begun)
   }
 
   /** Whoever has seen what others have made of it may save over that. */

@@ -26,10 +26,17 @@ export class ResultEditing {
   }
 
   #open(selection: ResultSelection) {
-    const { readNewest, write } = resultsOf(this.workbench)
+    const { readNewest, readVersion, write } = resultsOf(this.workbench)
     const name = selection.mode === 'create' ? `new ${selection.workbenchId ?? ''}` : selection.result.id
     this.writing.open(
-      new ResultDraft({ selection, kept: keptResultsOf(this.workbench), name, write, readNewest }),
+      new ResultDraft({
+        selection,
+        kept: keptResultsOf(this.workbench),
+        name,
+        write,
+        readNewest,
+        readVersion,
+      }),
     )
   }
 }

@@ -68,8 +68,10 @@ test.each<[string, ResultSelection, { title: string; text: string }, boolean]>([
 function open(selection: ResultSelection, { workbench } = testRelay()) {
   const write = vi.fn(async (_: ResultOrder) => {})
   const readNewest = vi.fn(async (_: string): Promise<WorkbenchResult | undefined> => undefined)
+  const readVersion = async (_: string, revision: number) => (revision === 3 ? stored : undefined)
   const kept = keptResultsOf(workbench)
-  return { write, readNewest, draft: new ResultDraft({ selection, kept, name: 'r', write, readNewest }) }
+  const parts = { selection, kept, name: 'r', write, readNewest, readVersion }
+  return { write, readNewest, draft: new ResultDraft(parts) }
 }
 
 /** The same phone, with the app started anew. */
@@ -96,7 +98,7 @@ test('of two people who correct one result the second has their own words beside
   const relay = testRelay()
   const theirs = { ...stored, revision: 4, title: '新标题', text: '新的' }
   const { draft, readNewest, write } = open(editing, relay)
-  draft.type({ text: '我的' })
+  draft.type({ text: `${shown}我的` })
   expect(newerWords(draft.snapshot())).toBeUndefined()
   write.mockRejectedValueOnce(new WorkbenchError('内容已被其他人修改', 409))
   readNewest.mockResolvedValueOnce(theirs)
@@ -106,7 +108,7 @@ test('of two people who correct one result the second has their own words beside
     return [title, text, newerWords(draft.snapshot())?.text]
   }
   // What the second one has left alone is as the first has it now.
-  expect(seen({ draft })).toEqual(['新标题', '我的', '新的'])
+  expect(seen({ draft })).toEqual(['新标题', `${shown}我的`, '新的'])
 
   expect(draft.snapshot().hasFailed).toBe(false)
   write.mockRejectedValueOnce(new WorkbenchError('网络错误'))
@@ -114,9 +116,10 @@ test('of two people who correct one result the second has their own words beside
   expect(draft.snapshot().hasFailed).toBe(true)
 
   const again = open({ mode: 'edit', result: theirs }, restarted(relay))
-  expect(seen(again)).toEqual(['新标题', '我的', '新的'])
+  expect(seen(again)).toEqual(['新标题', `${shown}我的`, '新的'])
   await again.draft.submit()
-  const order = { op: 'edit', id: 'r1', revision: 4, title: '新标题', text: '我的' }
+  // Their version lacks the address that the second one's words have.
+  const order = { op: 'edit', id: 'r1', revision: 4, title: '新标题', text: `${signed}我的` }
   expect(again.write).toHaveBeenCalledWith(order)
   expect(open({ mode: 'edit', result: theirs }, restarted(relay)).draft.snapshot().text).toBe('新的')
 })

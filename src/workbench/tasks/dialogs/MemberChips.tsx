@@ -57,7 +57,7 @@ export function MemberChips(props: Props) {
             />
             <ParticipantAvatar workbench={workbench} participant={member} members={all} size="sm" />
             <span>{member.name}</span>
-            <RolePill kind={kind} />
+            <RolePill kind={kind} ai="AI" />
             {note && <small>{note}</small>}
             {isChosen && <Icon name="check" size={14} full />}
           </label>
