@@ -52,7 +52,13 @@ test('a colleague is offered to whom was chosen last, with a consent for them al
   const friends = ['lin', 'chen'].map((username) => ({ username, kind: 'person' }))
   const relay = testRelay('me', { 'GET /app/im/friends': { friends } })
   const { ctl } = testComputers({})
-  const both = { ...relay.ctl, ...ctl, cloud: {}, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
+  const both = {
+    ...relay.ctl,
+    ...ctl,
+    cloud: {},
+    hosts: [],
+    moduleHosts: [],
+  } as unknown as MultiNodeController
   const colleague = { id: 'c', name: '小满', hostId: 'a' } as AiColleague
   await render(
     <OfferColleagueSheet ctl={both} colleague={colleague} hosts={[]} onClose={closeWith(() => {})} />,
@@ -88,7 +94,13 @@ test('nobody moves under the finger while colleagues that are missing are asked 
     'GET /app/oa/orgs': 502,
   })
   const { ctl } = testComputers({})
-  const both = { ...relay.ctl, ...ctl, cloud: {}, hosts: [], moduleHosts: [] } as unknown as MultiNodeController
+  const both = {
+    ...relay.ctl,
+    ...ctl,
+    cloud: {},
+    hosts: [],
+    moduleHosts: [],
+  } as unknown as MultiNodeController
   await render(<HandoverRecipientPicker ctl={both} onPick={() => {}} onClose={closeWith(() => {})} />)
   const again = page.getByRole('button', { name: '重新加载联系人' })
   await expect.element(again).toBeVisible()

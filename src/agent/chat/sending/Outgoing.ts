@@ -178,7 +178,7 @@ export class Outgoing {
   start() {
     const { binding, history, around, cwd, news } = this.parts
     const { world } = binding
-    const owner = meetingOwner(binding, cwd, (report) => void this.sendMeetingRecord(report))
+    const owner = meetingOwner(binding, cwd, (report) => this.sendMeetingRecord(report))
     const others = new OtherWindows({
       ...around,
       account: binding.account,
@@ -238,11 +238,22 @@ export class Outgoing {
   refreshHostQueue = () => void this.#readHostQueue()
 
   async #readHostQueue() {
-    const { history, news } = this.parts
+    const { history } = this.parts
     await this.queues.cancelAgain()
-    const { hasStarted, listed } = await this.hostQueue.refresh(this.pending.isRetired)
+    const { begun, listed } = await this.hostQueue.refresh(this.pending.isRetired)
     for (const messageId of listed) history.transcript.withdraw(messageId)
-    if (hasStarted) news.due({ history: true })
+    if (begun.length > 0) void this.#showUntilRecorded(begun)
+  }
+
+  /** Nothing is out of sight between the queue and the history. */
+  async #showUntilRecorded(ids: readonly string[]) {
+    const { history, news } = this.parts
+    // The first answer may have been on its way already, and somebody else may have cancelled them.
+    for (let answers = 0; answers < 2 && !ids.every(history.transcript.has); answers++) {
+      news.due({ history: true })
+      await history.transcript.nextAnswer()
+    }
+    this.hostQueue.letGo(ids)
   }
 
   /** The assistant has read a message. */
