@@ -49,7 +49,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
   const changing = useOver<SessionTask>()
   const pull = usePullToRefresh(() => {
     book.history.retry()
-    return book.sessions.reload()
+    return book.sessions.retry()
   })
   useBackHandlerWhen(!isBeside, () => {
     if (!search.clear()) onBack()

@@ -66,6 +66,29 @@ test('older pages come to the end, and a reload brings as many again', async () 
   await sessions.loadOlder()
   expect([shown()?.length, sessions.snapshot().hasMore]).toEqual([500, false])
   expect(asked).toHaveLength(4)
+  await sessions.reload()
+  expect([shown()?.length, sessions.snapshot().hasMore]).toEqual([500, false])
+})
+
+test('older pages come, though a session is changed meanwhile', async () => {
+  const all = rowsFrom(0, 300)
+  const answers = {
+    'sessions.list': vi.fn(({ before }: Record<string, unknown>): unknown =>
+      before ? all.slice(200) : all.slice(0, 200),
+    ),
+  }
+  const { sessions, shown, listen, clock } = open(answers)
+  listen()
+  await clock.advance(180)
+  let answer = () => {}
+  answers['sessions.list'].mockReturnValueOnce(
+    new Promise((resolve) => (answer = () => resolve(all.slice(200)))),
+  )
+  const loading = sessions.loadOlder()
+  await sessions.edit('s3', { title: '月报' }, Promise.resolve())
+  answer()
+  await loading
+  expect([shown()?.length, sessions.snapshot().rows?.[3]?.title]).toEqual([300, '月报'])
 })
 
 test('it follows the computer: its coding sessions, and its return', async () => {
@@ -166,11 +189,13 @@ test('a session leaves the list when the computer has deleted it, whatever becom
   await expect(actions.delete('b')).rejects.toThrow('该电脑已离线')
   expect([shown(), sessions.snapshot().error]).toEqual([
     ['a', 'b'],
-    { task: 'delete', reason: '该电脑已离线' },
+    { task: 'delete', session: 'b', reason: '该电脑已离线' },
   ])
   expect(answers['sessions.delete']).not.toHaveBeenCalled()
 
   reach('there')
+  await clock.advance(100)
+  expect(sessions.snapshot().error?.reason).toBe('该电脑已离线')
   await actions.delete('b')
   await settled()
   expect([shown(), it.copy?.length, forgotten, warn.mock.calls.length]).toEqual([['a'], 1, ['b'], 1])

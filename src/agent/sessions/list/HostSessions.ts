@@ -30,10 +30,7 @@ interface View {
 }
 
 /** What the computer didn't do, and why. */
-interface SessionsError {
-  task: 'load' | 'delete'
-  reason: string
-}
+type SessionsError = { task: 'load'; reason: string } | { task: 'delete'; session: string; reason: string }
 
 export type RowEdit = Pick<SessionListRow, 'pinnedAt'> | Pick<SessionListRow, 'title'>
 
@@ -85,6 +82,12 @@ export class HostSessions extends Store<View> {
   /** Settles when the newest answer is there. */
   reload = () => this.#reload.refresh()
 
+  /** The same for somebody who asks for it, and has read what went wrong. */
+  retry = () => {
+    this.change({ error: undefined })
+    return this.reload()
+  }
+
   /** Loads the next page of older sessions. */
   loadOlder = async () => {
     const { hasMore, isLoadingMore } = this.snapshot()
@@ -118,7 +121,7 @@ export class HostSessions extends Store<View> {
       this.host.checkReach()
       await this.host.command('sessions.delete', { id })
     } catch (error) {
-      this.change({ error: failed('delete', error) })
+      this.change({ error: { task: 'delete', session: id, reason: errorMessage(error) } })
       throw error
     }
     this.#replace((row) => (row.id === id ? [] : [row]))
@@ -126,8 +129,10 @@ export class HostSessions extends Store<View> {
   }
 
   async #load() {
-    const { mirror, clock } = this.host
-    const isWanted = this.#asker()
+    const { ctl, mirror, clock } = this.host
+    const isSame = sameSignIn(ctl)
+    const changes = this.#changes
+    const isWanted = () => isSame() && changes === this.#changes
     const generation = mirror.nextListGeneration()
     if (!this.#rows) {
       const copy = mirror.readList().then(readRows, () => undefined)
@@ -139,7 +144,10 @@ export class HostSessions extends Store<View> {
       void copy.then(showCopy)
     }
     const held = this.#rows
-    const limit = Math.max(held?.length ?? 0, sessionListPageSize)
+    const count = held?.length ?? 0
+    // Only an answer that could have been longer tells that the list is still complete.
+    const isComplete = count >= sessionListPageSize && !this.snapshot().hasMore
+    const limit = isComplete ? count + sessionListPageSize : Math.max(count, sessionListPageSize)
     try {
       this.host.checkReach()
       const rows = await syncSessionsList(held, async (more) => {
@@ -148,39 +156,43 @@ export class HostSessions extends Store<View> {
       })
       if (!isWanted()) return
       this.#show(rows, rows.length >= limit)
-      this.change({ error: undefined })
+      this.#loaded(held)
       this.#writeCopy(generation)
       this.#prefetchTails()
     } catch (error) {
       // What the phone has stays without a word: the page says whether the computer is there.
-      if (isWanted()) this.change({ error: this.#rows ? undefined : failed('load', error) })
+      if (!isWanted()) return
+      if (this.#rows) this.#loaded()
+      else this.change({ error: loadError(error) })
     }
   }
 
-  async #loadPage() {
-    const { mirror } = this.host
-    const isWanted = this.#asker()
+  /** Why a session wasn't deleted stays until the user goes on, or the session has left the list after all. */
+  #loaded(before: Rows = []) {
+    const { error } = this.snapshot()
+    const isIn = (rows: Rows = []) => error?.task === 'delete' && rows.some(({ id }) => id === error.session)
+    if (error?.task === 'load' || (isIn(before) && !isIn(this.#rows))) this.change({ error: undefined })
+  }
+
+  async #loadPage(): Promise<void> {
+    const { ctl, mirror } = this.host
+    const isSame = sameSignIn(ctl)
+    const changes = this.#changes
     const generation = mirror.nextListGeneration()
     const before = this.snapshot().rows?.at(-1)?.updatedAt
     const limit = sessionListPageSize
     try {
       const page = readRows(await this.host.command('sessions.list', { limit, before }))
       if (!page) throw new Error('Invalid sessions.list response')
-      if (!isWanted()) return
+      if (!isSame()) return
+      if (changes !== this.#changes) return this.#loadPage()
       const held = new Set(this.#rows?.map(({ id }) => id))
       const older = page.filter(({ id }) => !held.has(id))
       this.#show([...(this.#rows ?? []), ...older], older.length > 0 && page.length >= limit)
       this.#writeCopy(generation)
     } catch (error) {
-      if (isWanted()) this.change({ error: failed('load', error) })
+      if (isSame()) this.change({ error: loadError(error) })
     }
-  }
-
-  /** Taken before the computer is asked; tells afterwards whether its answer still counts. */
-  #asker() {
-    const isSame = sameSignIn(this.host.ctl)
-    const changes = this.#changes
-    return () => isSame() && changes === this.#changes
   }
 
   #replace(change: (row: SyncedRow) => SyncedRow[]) {
@@ -221,7 +233,7 @@ function rowOf(row: SyncedRow) {
   return known === 'none' ? undefined : known
 }
 
-const failed = (task: SessionsError['task'], error: unknown) => ({ task, reason: errorMessage(error) })
+const loadError = (error: unknown) => ({ task: 'load' as const, reason: errorMessage(error) })
 
 /** What isn't a row is left out of the list, and so is one that comes twice. */
 function readRows(list: unknown): Rows | undefined {

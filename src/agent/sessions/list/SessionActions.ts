@@ -39,6 +39,7 @@ export class SessionActions {
 
   /** The session has become an AI colleague's, of whom the phone's copies know nothing. */
   async promoted(id: string) {
+    this.search.patch(id, 'deleted')
     this.#forgetCopies(id)
     await this.sessions.reload()
   }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
 import { readSessionRow } from '../rows/sessionListRow.ts'
 import { row, testCodeHost } from '../testCodeHost.ts'
 import { HistorySearch } from './HistorySearch.ts'
@@ -86,6 +87,17 @@ test('a search that has failed begins anew when somebody looks again', async () 
   history.subscribe(() => {})
   await clock.advance(300)
   expect(state()).toEqual(['done', 'a'])
+})
+
+test('what is deleted during a search doesn’t come back with its answer', async () => {
+  const { ask, history, state, type } = open(() => ({ queryApplied: true, sessions: [row('b')] }))
+  let answer = (_: unknown) => {}
+  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await type('title')
+  history.patch('a', 'deleted')
+  answer({ queryApplied: true, sessions: [row('a'), row('b')] })
+  await settled()
+  expect(state()).toEqual(['done', 'b'])
 })
 
 test('older ones are added until there are none', async () => {

@@ -30,6 +30,8 @@ interface View {
 
 /** Lets the computer search all of its sessions, those that aren't loaded too. */
 export class HistorySearch extends Store<View> {
+  /** Grows with each change of a session: what was asked for before it is out of date. */
+  #changes = 0
   /** Ends what is under way. */
   #stop = () => {}
 
@@ -82,7 +84,7 @@ export class HistorySearch extends Store<View> {
     const { query } = search
     this.change({ isLoadingMore: true, error: undefined })
     try {
-      const page = parseSessionSearchReply(await this.#ask(query, sessionListPageSize, before))
+      const page = await this.#ask(query, sessionListPageSize, before)
       const now = this.#searchFor(query)
       if (page?.queryApplied && now?.state === 'done') {
         const known = new Set(now.rows.map(({ id }) => id))
@@ -99,6 +101,7 @@ export class HistorySearch extends Store<View> {
 
   /** A session was changed on the computer, or deleted there. */
   patch(id: string, edit: RowEdit | 'deleted') {
+    this.#changes++
     const { search } = this.snapshot()
     if (!search) return
     const rows = search.rows.flatMap((row) => {
@@ -113,12 +116,17 @@ export class HistorySearch extends Store<View> {
     return search?.query === query ? search : undefined
   }
 
-  #ask = (query: string, limit: number, before?: number) =>
-    this.host.command('sessions.list', { limit, ...(before !== undefined && { before }), query })
+  /** Asks once more when a session was changed meanwhile. */
+  async #ask(query: string, limit: number, before?: number): Promise<ReturnType<typeof readSearchReply>> {
+    const changes = this.#changes
+    const params = { limit, ...(before !== undefined && { before }), query }
+    const reply = readSearchReply(await this.host.command('sessions.list', params))
+    return changes === this.#changes ? reply : this.#ask(query, limit, before)
+  }
 
   async #search(query: string, limit: number, signal: AbortSignal) {
     const isSame = sameSignIn(this.host.ctl)
-    const reply = await this.#ask(query, limit).then(parseSessionSearchReply, () => undefined)
+    const reply = await this.#ask(query, limit).catch(() => undefined)
     if (signal.aborted || !isSame()) return
     const { rows = [], count = 0, queryApplied } = reply ?? {}
     const state = !reply ? 'offline' : queryApplied ? 'done' : 'legacy'
@@ -130,7 +138,7 @@ export class HistorySearch extends Store<View> {
 }
 
 /** An older computer sends its plain list, whatever is searched for. */
-function parseSessionSearchReply(reply: unknown) {
+function readSearchReply(reply: unknown) {
   const isAnswer = isRecord(reply) && reply.queryApplied === true
   const sessions = isAnswer ? reply.sessions : reply
   if (!Array.isArray(sessions)) return undefined
