@@ -70,7 +70,9 @@ export function BackgroundTaskCard({ work, row, now, isOpen, onToggle }: Props) 
       }
     >
       {isActive && <TaskProgressBar task={row} now={now} />}
-      {isOpen && status === 'error' && <TaskFailureReasons work={work} task={details ?? row} />}
+      {isOpen && status === 'error' && (
+        <TaskFailureReasons work={work} task={details?.status === 'error' ? details : row} />
+      )}
       {isOpen && <TaskMembersView task={task} now={now} />}
     </WorkItem>
   )

@@ -114,7 +114,9 @@ interface FinishedProps {
 function Finished({ work, tasks, opened, cardsOf, onClear }: FinishedProps) {
   const tr = useTr()
   const [isWanted, setIsWanted] = useState(false)
-  const isOpen = isWanted || tasks.some(({ id }) => opened.has(id))
+  /** Were unfolded at the last tap, which counts more. */
+  const [before, setBefore] = useState<ReadonlySet<string>>(new Set())
+  const isOpen = isWanted || tasks.some(({ id }) => opened.has(id) && !before.has(id))
   if (tasks.length === 0) return null
   return (
     <WorkPart
@@ -123,7 +125,10 @@ function Finished({ work, tasks, opened, cardsOf, onClear }: FinishedProps) {
           type="button"
           className={styles.fold}
           aria-expanded={isOpen}
-          onClick={() => setIsWanted(!isOpen)}
+          onClick={() => {
+            setIsWanted(!isOpen)
+            setBefore(opened)
+          }}
         >
           <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={14} />
           {tr('已结束')} · {tasks.length}

@@ -29,6 +29,23 @@ test('a roster that can’t be read isn’t taken for an empty one', async () =>
   await expect.element(page.getByText(/还没有 AI 同事/)).toBeVisible()
 })
 
+test('a colleague’s sheet goes with them, and doesn’t come back with them', async () => {
+  const roster = { colleagues: [{ id: 'c', name: '小满', hostId: 'mac', sessionId: 's' }] }
+  const relay = await open({ 'GET /app/colleagues': roster })
+  const row = page.getByRole('button', { name: '同事操作' })
+  await row.click()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  const tell = (colleagues: object) => {
+    relay.replies['GET /app/colleagues'] = colleagues
+    relay.tellColleagues()
+  }
+  tell({ colleagues: [] })
+  await expect.element(row).not.toBeInTheDocument()
+  tell(roster)
+  await expect.element(row).toBeVisible()
+  expect(page.getByRole('dialog').query()).toBeNull()
+})
+
 test('a change whose answer got lost has failed only as long as nobody sees it', async () => {
   const colleague = { id: 'c', name: '小满', hostId: 'mac', sessionId: 's' }
   const relay = await open({

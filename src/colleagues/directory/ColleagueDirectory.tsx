@@ -21,6 +21,7 @@ import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
+import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { ColleagueEditor, type EditorTarget } from '../editor/ColleagueEditor.tsx'
 import styles from './ColleagueDirectory.module.css'
@@ -85,6 +86,12 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
   useEffect(() => {
     if (isNoteOver) setNoted(undefined)
   }, [isNoteOver])
+
+  const managed = useStore(menu, ({ now }) => now?.what)
+  const isGone = managed !== undefined && !rows.some(({ colleague }) => colleague.id === managed)
+  useEffect(() => {
+    if (isGone) menu.clear()
+  }, [isGone, menu])
 
   const found = rows.filter(
     ({ colleague, place }) =>

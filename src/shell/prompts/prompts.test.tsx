@@ -4,15 +4,20 @@ import { AddToHomeScreenPrompt } from './AddToHomeScreenPrompt.tsx'
 import { BackgroundPermissionPrompt } from './BackgroundPermissionPrompt.tsx'
 import { NotificationPermissionPrompt } from './NotificationPermissionPrompt.tsx'
 
+const phone = vi.hoisted(() => ({ runsInBackground: false }))
+
 vi.mock('#platform/plugins/backgroundService.ts', async (original) => ({
   ...(await original<object>()),
-  isBatteryOptimizationExempt: async () => false,
+  isBatteryOptimizationExempt: async () => phone.runsInBackground,
   areNotificationsBlocked: async () => true,
 }))
 
 vi.mock('./homeScreen.ts', async (original) => ({ ...(await original<object>()), isPhone: () => true }))
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  phone.runsInBackground = false
+  localStorage.clear()
+})
 
 const prompts = (
   <>
@@ -33,6 +38,14 @@ test('a first start asks for one permission after the other, and the next one fo
   await render(prompts)
   await new Promise((resolve) => setTimeout(resolve))
   expect(sheet.query()).toBeNull()
+})
+
+test('the request for a permission goes once that was given in the settings', async () => {
+  const page = await render(<BackgroundPermissionPrompt />)
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  phone.runsInBackground = true
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
 /** Draws it once the time has come for an invitation. */
