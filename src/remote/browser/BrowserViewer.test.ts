@@ -181,6 +181,19 @@ test('an address is tried once more on a page that has changed', async () => {
   expect(sent('input')).toHaveLength(2)
 })
 
+test('buttons tapped quickly take turns, and so does the hand-back right after a return', async () => {
+  const { viewer, sent, now } = look()
+  await viewer.open()
+  await Promise.all(Array.from({ length: 4 }, () => viewer.inTurn({ type: 'back' })))
+  expect(sent('input').map(({ seq }) => seq)).toEqual([1, 2, 3, 4])
+  viewer.suspend()
+  viewer.resume()
+  void viewer.inTurn({ type: 'back' })
+  await viewer.handBack()
+  expect(sent('input')).toHaveLength(5)
+  expect(now()).toMatchObject({ completing: false, completed: true })
+})
+
 test('a picture asked for before the first touch doesn’t give the browser back', async () => {
   const { viewer, clock, next, now, host } = look()
   await viewer.open()

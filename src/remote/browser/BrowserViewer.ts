@@ -1,5 +1,6 @@
 import { type Clock, monotonicClock, sleep } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
 import type {
   BrowserInputResult,
@@ -62,6 +63,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
   #seq = 0
   #isClosed = false
   #run: Promise<unknown> | undefined
+  readonly #inOrder = oneAfterAnother()
   #failures = 0
   /** Pictures that were asked for under an earlier one are dropped. */
   #epoch = 0
@@ -118,8 +120,12 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     return result
   }
 
-  async #free() {
-    while (this.#run) await this.#run
+  /** Waits for what is under way. Of several that wait, each has its turn: whatever it begins at once isn't dropped. */
+  #whenFree<Result>(task: () => Promise<Result>) {
+    return this.#inOrder(async () => {
+      while (this.#run) await this.#run
+      return task()
+    })
   }
 
   /** Takes over what the computer says of itself; `askedAt` is when that was surely still to come. */
@@ -203,7 +209,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
 
   /** The computer was away and is there again. What it is being asked may have got lost in between. */
   computerIsBack = () =>
-    void this.#free().then(() => {
+    void this.#whenFree(async () => {
       const { error, uncertain, suspended, completing } = this.snapshot()
       if (error !== 'connection' || uncertain || suspended) return
       // It knows the name of a hand-back that it has carried out already.
@@ -212,13 +218,13 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     })
 
   /** Something may still be held down in the page: a new lease lets go of it. */
-  reanchor = async () => {
-    await this.#free()
-    const { completing, state } = this.snapshot()
-    if (this.#isClosed || completing || state?.phase !== 'human') return
-    this.#renew()
-    await this.open(false)
-  }
+  reanchor = () =>
+    this.#whenFree(async () => {
+      const { completing, state } = this.snapshot()
+      if (this.#isClosed || completing || state?.phase !== 'human') return
+      this.#renew()
+      await this.open(false)
+    })
 
   #renew() {
     this.#requestId = this.around.newId()
@@ -233,7 +239,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
       return this.change({ error: code })
     this.#recoveredAt = now
     this.#renew()
-    void this.#free().then(() => this.open(false))
+    void this.#whenFree(() => this.open(false))
   }
 
   // Looking
@@ -363,10 +369,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
   }
 
   /** The same for a button, which waits for what is under way. */
-  inTurn = async (input: BrowserViewerInput) => {
-    await this.#free()
-    return this.input(input)
-  }
+  inTurn = (input: BrowserViewerInput) => this.#whenFree(() => this.input(input))
 
   #takes(input: BrowserViewerInput) {
     const { suspended, error, uncertain, completing, state } = this.snapshot()
@@ -407,21 +410,12 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
 
   /** Lets the assistant go on; true when the computer has confirmed it. */
   complete = async () => {
-    if (this.#isClosed || this.snapshot().state?.phase !== 'human') return false
-    this.#stopVideo()
-    this.#videoLease = undefined
-    this.change({ completing: true })
-    await this.#free()
-    if (this.#isClosed) return false
-    const outcome = await this.#whileFree(async () => {
-      try {
-        const { completed } = await this.#ask('complete', { completionId: this.#completionId })
-        if (completed !== true) throw new Error('connection')
-        return 'confirmed'
-      } catch (error) {
-        if (isAnswered(error, 'not_controlling')) return 'not_controlling'
-        throw error
-      }
+    const outcome = await this.#whenFree(async () => {
+      if (this.#isClosed || this.snapshot().state?.phase !== 'human') return undefined
+      this.#stopVideo()
+      this.#videoLease = undefined
+      this.change({ completing: true })
+      return this.#whileFree(this.#askForCompletion)
     })
     if (!outcome) return false
     this.#completionId = this.around.newId()
@@ -433,6 +427,17 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     })
     void this.#lookAgain()
     return isConfirmed
+  }
+
+  #askForCompletion = async () => {
+    try {
+      const { completed } = await this.#ask('complete', { completionId: this.#completionId })
+      if (completed !== true) throw new Error('connection')
+      return 'confirmed'
+    } catch (error) {
+      if (isAnswered(error, 'not_controlling')) return 'not_controlling'
+      throw error
+    }
   }
 
   /** The same, and there is nothing to look at any more. */
@@ -451,8 +456,8 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     const { suspended, state } = this.snapshot()
     if (this.#isClosed || !suspended) return
     this.change({ suspended: false })
-    void this.#free().then(() => {
-      if (!this.snapshot().suspended) void this.open(state === undefined)
+    void this.#whenFree(async () => {
+      if (!this.snapshot().suspended) await this.open(state === undefined)
     })
   }
 
@@ -461,7 +466,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     if (this.#isClosed) return
     this.#isClosed = true
     this.#stopVideo()
-    void this.#free().then(() => {
+    void this.#whenFree(async () => {
       if (this.snapshot().state) this.#ask('release').catch(() => {})
     })
   }

@@ -168,6 +168,7 @@ export function BrowserDirectSurface(props: Props) {
   const turnWheel = useEffectEvent((event: WheelEvent) => {
     if (!enabled || isHalted) return
     event.preventDefault()
+    if (pointers.isActing) return
     const unit = [1, linePixels, frame.height][event.deltaMode] ?? 1
     const pixels = (delta: number) => Math.min(mostScroll, Math.max(-mostScroll, delta * unit))
     const at = partOf(image.current!.getBoundingClientRect(), event.clientX, event.clientY)

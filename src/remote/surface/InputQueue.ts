@@ -47,8 +47,10 @@ const weightOf = ({ input }: Entry) =>
 export class InputQueue extends Store<View> {
   #waiting: Entry[] = []
   #isSending = false
-  /** The gesture that failed: what is left of it is dropped. */
+  /** The gesture that failed or never began: what is left of it is dropped. */
   #failedGesture: string | undefined
+  /** The gesture that the page knows and that isn't over there. */
+  #heldGesture: string | undefined
 
   constructor(private readonly options: Options) {
     super({ isHalted: false, isBusy: false })
@@ -79,6 +81,10 @@ export class InputQueue extends Store<View> {
         const { input } = next
         const result = await (input.type === 'edit' ? this.#type(input) : this.#touch(input, next.frameId))
         if (result !== 'sent') await this.#settle(input, result)
+        else if (input.type === 'direct') {
+          const isOver = input.phase === 'end' || input.phase === 'cancel'
+          this.#heldGesture = isOver ? undefined : input.interactionId
+        }
       }
     } catch {
       this.#giveUp()
@@ -128,8 +134,12 @@ export class InputQueue extends Store<View> {
   }
 
   async #settle(input: Input, result: BrowserInputResult | 'unfocused') {
-    this.#waiting = []
-    if (input.type === 'direct') this.#failedGesture = input.interactionId
+    if (input.type === 'direct' || result === 'uncertain') this.#heldGesture = undefined
+    // What is held down in the page is let go of all the same.
+    const isHeld = (one: Input) => one.type === 'direct' && one.interactionId === this.#heldGesture
+    for (const one of [input, ...this.#waiting.map(({ input }) => input)])
+      if (one.type === 'direct' && !isHeld(one)) this.#failedGesture = one.interactionId
+    this.#waiting = this.#waiting.filter(({ input }) => isHeld(input))
     this.change({ notice: result === 'uncertain' || result === 'unfocused' ? 'uncertain' : 'stale' })
     const isUnderWay = input.type === 'direct' && input.phase !== 'start'
     if (result === 'uncertain' || (result === 'not_sent' && isUnderWay)) {

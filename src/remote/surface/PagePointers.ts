@@ -38,6 +38,11 @@ export class PagePointers {
 
   constructor(private readonly options: Options) {}
 
+  /** One finger or the mouse is at it. */
+  get isActing() {
+    return this.#gesture !== undefined
+  }
+
   down(id: number, point: Point, pointer: DirectInput['pointer']) {
     const { frameId, place, randomId } = this.options
     this.#points.set(id, point)

@@ -97,6 +97,28 @@ describe('what is done to the page', () => {
     expect(sent).toHaveLength(isHalted ? 1 : 2)
   })
 
+  test('a refused letter or scroll takes no gesture apart', async () => {
+    const { queue, clock, sent, page, now } = openQueue()
+    const refuse = async (input: EditInput | WheelTurn, meanwhile: DirectInput) => {
+      sent.length = 0
+      let answer = (_: BrowserInputResult) => {}
+      page.answers = [new Promise((resolve) => (answer = resolve))]
+      queue.add(input, 'f1')
+      queue.add(meanwhile, 'f1')
+      await clock.advance(0)
+      answer('not_sent')
+      await clock.advance(0)
+      queue.add(touch('end'), 'f1')
+      await clock.advance(0)
+      return sent.slice(1).map(([input]) => input)
+    }
+    expect(await refuse(wheel(9), touch('start'))).toEqual([])
+    queue.add(touch('start', 0.5, 'next'), 'f1')
+    await clock.advance(0)
+    expect(await refuse(insert('a'), touch('end', 0.5, 'next'))).toEqual([touch('end', 0.5, 'next')])
+    expect(now()).toMatchObject({ isHalted: false })
+  })
+
   test('two fingers scroll a slow page as far as they go', async () => {
     const { queue, clock, sent, slowDown, now } = openQueue()
     slowDown(60)
