@@ -99,6 +99,10 @@ test('new replies are read to those who want it, new messages only into silence'
   const giveBack = takeMicrophone()
   expect(reader.readNew('五', 'ai')).toBeUndefined()
   giveBack()
+  const endQuiet = reader.keepQuiet()
+  expect(reader.readNew('五', 'ai')).toBeUndefined()
+  endQuiet()
+  expect(reader.readNew('五', 'ai')).toBeDefined()
 })
 
 const request = (text = '你好', voice?: string) => ({
@@ -133,6 +137,40 @@ test.each([
   const fetch = async () => Response.json(body, { status })
   const clips = new SpeechClips({ clock: new ManualClock(), fetch, canStream: false })
   await expect(clips.fetch(request(), whole)).rejects.toThrow(text)
+})
+
+test('a full buffer is tried again once a second, and no more once the reading has ended', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('URL', { createObjectURL: () => 'blob:speech', revokeObjectURL: () => {} })
+  const append = vi.fn(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const buffer = Object.assign(new EventTarget(), {
+    appendBuffer: append,
+    remove: () => void Promise.resolve().then(() => buffer.dispatchEvent(new Event('updateend'))),
+  })
+  let source = new EventTarget()
+  class FakeSource extends EventTarget {
+    readyState = 'open'
+    addSourceBuffer = () => buffer
+    constructor() {
+      super()
+      source = this
+    }
+  }
+  vi.stubGlobal('MediaSource', FakeSource)
+  const fetch = async () => new Response('mp3')
+  const clips = new SpeechClips({ clock: new ManualClock(), fetch, canStream: true })
+  const clip = await clips.fetch(request(), whole)
+  const unload = clip.load({ currentTime: 60 } as HTMLAudioElement)
+  source.dispatchEvent(new Event('sourceopen'))
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(append).toHaveBeenCalledTimes(4)
+  unload()
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(append).toHaveBeenCalledTimes(4)
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
 test('a long reply may take its time, but not fall silent', async () => {

@@ -44,6 +44,7 @@ interface Parts {
 export class ReadAloud extends Store<View> {
   account: SpeechAccount | undefined
   #end = () => {}
+  #listeners = 0
 
   constructor(private readonly parts: Parts) {
     super({ current: undefined })
@@ -64,11 +65,18 @@ export class ReadAloud extends Store<View> {
 
   stop = () => this.#end()
 
-  /** Reads what has just come in, if its reader wants that and nobody is talking. */
+  /** From now on somebody listens to whom new texts aren't meant for; the answer ends that. */
+  keepQuiet = () => {
+    this.#listeners++
+    return () => void this.#listeners--
+  }
+
+  /** Reads what has just come in, if its reader wants that, is alone and isn't talking. */
   readNew(text: string, scope: 'ai' | 'im'): AutoRead | undefined {
     const wish = scope === 'im' ? imAutoReadFlag : autoReadFlag
     const { current } = this.snapshot()
-    if (!wish.get() || isMicrophoneInUse() || !cleanTextForSpeech(text)) return undefined
+    if (!wish.get() || this.#listeners > 0 || isMicrophoneInUse() || !cleanTextForSpeech(text))
+      return undefined
     if (current && (scope === 'im' || current.key === this.#piecesOf(text).join('\n'))) return undefined
     const { done, stop } = this.#begin(text)
     const forgetWish = wish.subscribe((isWanted) => {

@@ -38,6 +38,9 @@ export const stopReadAloud = reader.stop
 export const autoReadAiMessage = (text: string) => void reader.readNew(text, 'ai')
 export const autoReadImMessage = (text: string) => reader.readNew(text, 'im')
 
+/** Nothing is read by itself until the answer is called. */
+export const keepAutoReadQuiet = reader.keepQuiet
+
 export const readAloudStore = reader
 
 /** Whoever signs out isn't read to any more, and nothing of what was read stays. */

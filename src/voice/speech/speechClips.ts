@@ -71,8 +71,14 @@ const blobClip = (speech: Blob): SpeechClip => ({ load: (audio) => putInto(audio
 const streamClip = (stream: SpeechStream): SpeechClip => ({
   load(audio) {
     const source = new MediaSource()
-    source.addEventListener('sourceopen', () => void feed(source, stream, audio), { once: true })
-    return putInto(audio, source)
+    const unloaded = new AbortController()
+    const begin = () => void feed(source, stream, audio, unloaded.signal)
+    source.addEventListener('sourceopen', begin, { once: true })
+    const takeOut = putInto(audio, source)
+    return () => {
+      unloaded.abort()
+      takeOut()
+    }
   },
   failure: () => stream.error,
 })
@@ -83,14 +89,16 @@ function putInto(audio: HTMLAudioElement, sound: Blob | MediaSource) {
   return () => URL.revokeObjectURL(address)
 }
 
-async function feed(source: MediaSource, stream: SpeechStream, audio: HTMLAudioElement) {
+async function feed(source: MediaSource, stream: SpeechStream, audio: HTMLAudioElement, end: AbortSignal) {
   try {
     const buffer = source.addSourceBuffer(mediaType)
     for (let place = 0; await stream.has(place); place++) {
       while (source.readyState === 'open' && !(await append(buffer, stream.pieces[place]!))) {
         const played = audio.currentTime - keptBehind
         if (played > 0) await change(buffer, () => buffer.remove(0, played))
-        else await sleep(1000)
+        // Even then there is room only for what is heard meanwhile.
+        await sleep(1000)
+        if (end.aborted) return
       }
     }
     if (source.readyState === 'open') source.endOfStream()

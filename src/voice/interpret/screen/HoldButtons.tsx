@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -40,6 +40,7 @@ function HoldButton({ interpreter, side, isCopy = false }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const view = useStore(interpreter)
+  const isTappedForUser = useRef(false)
   const { phase, mode, turns } = view
   const direction = directionFrom(view, side)
   if (!direction) return null
@@ -66,9 +67,9 @@ function HoldButton({ interpreter, side, isCopy = false }: Props) {
       finish(`k${side}`)
     },
     onBlur: () => finish(`k${side}`),
-    // Only assistive technology clicks without a press: there one activation begins and the next one ends.
+    // With assistive technology one activation begins and the next one ends.
     onClick(event: { detail: number }) {
-      if (event.detail > 0) return
+      if (event.detail > 0 && !isTappedForUser.current) return
       if (isBusy) finish(`a${side}`)
       else begin(`a${side}`, side)
     },
@@ -83,7 +84,8 @@ function HoldButton({ interpreter, side, isCopy = false }: Props) {
       aria-disabled={(isBusy && !isHeld) || undefined}
       disabled={!canStart(view) || (isBusy && !isOwn)}
       onPointerDown={(event) => {
-        if (!event.isPrimary || event.button !== 0) return
+        isTappedForUser.current = isMadeUp(event)
+        if (!event.isPrimary || event.button !== 0 || isTappedForUser.current) return
         capturePointer(event)
         begin(`p${event.pointerId}`, side)
       }}
@@ -99,5 +101,8 @@ function HoldButton({ interpreter, side, isCopy = false }: Props) {
     </button>
   )
 }
+
+/** A phone's screen reader taps for its user: a press and a click at once, of no finger's size. */
+const isMadeUp = ({ pressure, width, height }: PointerEvent) => pressure === 0 && width <= 1 && height <= 1
 
 const isHoldKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter'

@@ -12,6 +12,7 @@ import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { keepAutoReadQuiet } from '../../speech/speaker.ts'
 import { activePair, canStart, type Interpreter, type InterpreterMode, type Side } from '../Interpreter.ts'
 import { languageName } from '../languages.ts'
 import { HoldButtons } from './HoldButtons.tsx'
@@ -93,6 +94,9 @@ function useInterpreterLife(interpreter: Interpreter) {
     return () => ended.abort()
   }, [interpreter])
   useEffect(() => (isBusy ? keepScreenOn() : undefined), [isBusy])
+  // Between two turns, too, the phone lies before a stranger.
+  const isHeard = isShown || isBusy
+  useEffect(() => (isHeard ? keepAutoReadQuiet() : undefined), [isHeard])
   const tr = useTr()
   const confirm = useConfirm()
   useLedAwayQuestion(isBusy, () =>

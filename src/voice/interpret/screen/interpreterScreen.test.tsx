@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { imAutoReadFlag } from '#shared/voice/readAloud.ts'
+import { autoReadImMessage } from '../../speech/speaker.ts'
 import { Interpreter } from '../Interpreter.ts'
 import { readCapabilities } from '../service/capabilities.ts'
 import type { InterpreterClient } from '../service/InterpreterClient.ts'
@@ -58,6 +60,23 @@ test('who can’t hold a button begins with one tap and ends with another', asyn
   tap()
   expect(isReleased()).toBe(true)
   expect(start).toHaveBeenCalledTimes(1)
+  start.mock.lastCall![1].settled()
+  await expect.element(button).toHaveTextContent('按住说话')
+  // A phone's screen reader sends a press along, which is over at once.
+  for (const type of ['pointerdown', 'pointerup'])
+    button.element().dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, pressure: 0 }))
+  button.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  expect(start).toHaveBeenCalledTimes(2)
+  expect(isReleased()).toBe(false)
+})
+
+test('what comes in isn’t read to a stranger', async () => {
+  imAutoReadFlag.set(true)
+  const { screen } = await open()
+  expect(autoReadImMessage('只给你')).toBeUndefined()
+  await screen.unmount()
+  expect(autoReadImMessage('只给你')).toBeDefined()
+  imAutoReadFlag.set(false)
 })
 
 test('whoever leaves the window has stopped talking', async () => {

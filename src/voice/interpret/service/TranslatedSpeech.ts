@@ -21,6 +21,8 @@ export class TranslatedSpeech {
   #kept: Uint8Array<ArrayBuffer>[] | undefined = []
   #held: Uint8Array<ArrayBuffer>[] = []
   #heldBytes = 0
+  /** How much of that had to wait for the speaker, which isn't too long. */
+  #patientBytes = 0
   #cancelFeeding: (() => void) | undefined
 
   constructor(
@@ -48,8 +50,9 @@ export class TranslatedSpeech {
     this.#kept?.push(pcm)
     this.#held.push(pcm)
     this.#heldBytes += pcm.length
+    if (this.isHeldBack) this.#patientBytes = Math.min(this.#heldBytes, longestKept)
     this.#feed()
-    if (this.#heldBytes > longestHeld) throw queuedTooLong()
+    if (this.#heldBytes - this.#patientBytes > longestHeld) throw queuedTooLong()
   }
 
   /** The speaker has finished: what was held back is heard now. */
@@ -77,6 +80,7 @@ export class TranslatedSpeech {
       this.output.push(next)
       this.#held.shift()
       this.#heldBytes -= next.length
+      this.#patientBytes = Math.max(0, this.#patientBytes - next.length)
     }
     if (this.#held.length === 0 || this.#cancelFeeding) return
     this.#cancelFeeding = this.clock.after(feedEveryMs, () => {

@@ -203,15 +203,15 @@ test('a translation plays while somebody speaks, or once they have let go', asyn
 
 test('after a long speech all of the translation is heard', async () => {
   const { clock, service, played, told, failed, letGo } = await speak({ halfDuplex: true })
-  for (let second = 0; second < 28; second++) service.say(soundOf(1000))
+  for (let second = 0; second < 58; second++) service.say(soundOf(1000))
   await letGo()
   for (let second = 0; second < 12; second++) service.say(soundOf(1000))
   service.say({ t: 'ended', credits: 4 })
-  await clock.advance(39_000)
+  await clock.advance(69_000)
   expect(told).not.toContain('settled')
   await clock.advance(1000)
   expect(told).toContain('settled')
-  expect(lengthOf(played)).toBe(40_000)
+  expect(lengthOf(played)).toBe(70_000)
   expect(failed).not.toHaveBeenCalled()
 })
 
