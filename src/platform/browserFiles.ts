@@ -6,28 +6,22 @@ interface FileChoice {
   camera?: boolean
 }
 
-/** After the dialog has closed, older browsers say nothing when no file was chosen. */
-const noAnswerMs = 1500
-
-/** Lets the user choose files with the browser's own dialog; none when it is closed without a choice. */
+/**
+ * Lets the user choose files with the browser's own dialog, which may hand them over long after it has closed. None when
+ * it is closed without a choice; the oldest browsers don't tell of that, and nothing ever comes.
+ */
 export function chooseFiles({ accept = '', multiple = false, camera = false }: FileChoice = {}) {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple })
   if (camera) input.setAttribute('capture', 'environment')
   input.hidden = true
   document.body.append(input)
   return new Promise<File[]>((resolve) => {
-    const ended = new AbortController()
     const settle = () => {
-      ended.abort()
       resolve([...(input.files ?? [])])
       input.remove()
     }
     input.addEventListener('change', settle)
     input.addEventListener('cancel', settle)
-    window.addEventListener('focus', () => setTimeout(settle, noAnswerMs), {
-      once: true,
-      signal: ended.signal,
-    })
     input.click()
   })
 }

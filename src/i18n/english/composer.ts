@@ -287,6 +287,7 @@ export default {
   '最近添加': 'Recently Added',
   '收藏': 'Favorites',
   '相机': 'Camera',
+  '打不开相机，请到系统设置里允许使用相机': 'The camera can’t be opened. Allow it in the system settings',
   '录屏': 'Screen recordings',
   '微信': 'WeChat',
   '下载': 'Download',

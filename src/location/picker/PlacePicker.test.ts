@@ -144,7 +144,7 @@ test('a broken place from the relay takes no other with it', () => {
   expect(validPlaces('none')).toEqual([])
 })
 
-test('places that were searched for come too late once something else is', async () => {
+test('places that were searched for come too late once something else is, and leave the tick where it was put meanwhile', async () => {
   const opened = open(async () => fix(31))
   const { picker, geo, clock, names } = opened
   await picker.locate()
@@ -155,6 +155,13 @@ test('places that were searched for come too late once something else is', async
   find([place('茶一')])
   await settled()
   expect(names()).toEqual(['书一', '书二'])
+  geo.search.mockReturnValueOnce(new Promise((resolve) => (find = resolve)))
+  await search(opened, '茶')
+  const [, tapped] = placesOf(picker.snapshot())
+  picker.select(tapped)
+  find([place('茶一'), place('书二')])
+  await settled()
+  expect([names(), picker.snapshot().selected]).toEqual([['书二', '茶一'], tapped])
   geo.search.mockReturnValueOnce(new Promise((resolve) => (find = resolve)))
   await search(opened, '茶')
   await search(opened, '')

@@ -46,6 +46,8 @@ export const isPlaced = ({ failure, locating: isLocating, reading }: PickerView)
 export const canPick = (view: PickerView) =>
   isPlaced(view) && !view.isPicking && (view.selected !== undefined || !view.isDescribing)
 
+const isSame = (a: GeoPlace, b: GeoPlace) => a.name === b.name && a.lat === b.lat && a.lng === b.lng
+
 /** Finds out where the phone is, and lets the user choose that or a place. */
 export class PlacePicker extends Store<PickerView> {
   /** The position that is being found or refined; aborted once it isn't wanted. */
@@ -54,6 +56,8 @@ export class PlacePicker extends Store<PickerView> {
   #isTouched = false
   /** What is searched for, without blanks around it. */
   #wanted = ''
+  /** A row was tapped since these words were written: the tick stays there, whatever is found. */
+  #hasChosen = false
   /** The position whose surroundings are shown or on their way. */
   #described: LocationFix | undefined
   #stopTimer = () => {}
@@ -117,6 +121,7 @@ export class PlacePicker extends Store<PickerView> {
 
   select = (place?: GeoPlace) => {
     this.#isTouched = true
+    this.#hasChosen = true
     this.change({ selected: place })
   }
 
@@ -130,6 +135,7 @@ export class PlacePicker extends Store<PickerView> {
     const wanted = text.trim()
     if (wanted === this.#wanted) return
     this.#wanted = wanted
+    this.#hasChosen = false
     this.#stopTimer()
     if (wanted) this.#stopTimer = this.services.clock.after(searchDelayMs, this.#search)
     else if (this.snapshot().found) this.change({ found: undefined, selected: undefined })
@@ -182,6 +188,10 @@ export class PlacePicker extends Store<PickerView> {
     if (!wanted || !reading || !isPlaced(this.snapshot())) return
     const found = await this.services.geo.search(reading, wanted)
     if (!found || signal.aborted || wanted !== this.#wanted || !isPlaced(this.snapshot())) return
-    this.change({ found, selected: found[0] })
+    if (!this.#hasChosen) return this.change({ found, selected: found[0] })
+    const { selected } = this.snapshot()
+    this.change({
+      found: selected ? [selected, ...found.filter((place) => !isSame(place, selected))] : found,
+    })
   }
 }

@@ -139,6 +139,11 @@ test('the camera gives one photo, or none', async () => {
   const left = openCamera({ quality: 85 })
   await page.getByRole('button', { name: 'Cancel' }).click()
   expect(await left).toBeUndefined()
+  const toast = page.getByText('打不开相机')
+  expect(toast.query()).toBeNull()
+  phone.setOption('camera', 'denied')
+  expect(await openCamera({ quality: 85 })).toBeUndefined()
+  expect(toast.query()).not.toBeNull()
 })
 
 describe('pictures from the library', () => {

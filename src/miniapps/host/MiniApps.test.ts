@@ -65,7 +65,8 @@ test('a shared app that comes late takes no place from what was opened since', a
   await get('slow-breath')
   expect(shown()).toEqual(['slow-breath', undefined])
   openRoom({ room: 'miniapps', share: { appId: 'four-in-a-row' } })
-  apps.closed()
+  // The floor is still on its way out.
+  apps.close()
   await get('slow-breath')
   expect(shown()).toBeUndefined()
   end()
@@ -90,8 +91,12 @@ test('an app that is taken back loses its network, and one that loses the screen
   await expect(apps.prepare(launch)).rejects.toThrow('held')
   expect(unregister).toHaveBeenCalledOnce()
   vi.mocked(holdScreen).mockResolvedValueOnce(() => {})
-  await apps.prepare(launch)
+  const undo = await apps.prepare(launch)
   const changed = vi.mocked(holdScreen).mock.lastCall![2]
+  changed({ supported: true } as never)
+  expect(apps.snapshot().screen).toBeDefined()
+  undo()
+  expect(apps.snapshot().screen).toBeUndefined()
   changed({ reason: 'screen-lease-lost' } as never)
   expect(shown()).toBeUndefined()
   end()

@@ -114,17 +114,23 @@ export class MiniApps extends Store<MiniAppsView> {
   prepare = async (launch: MiniAppLaunch) => {
     const wanted = appFacts(this.snapshot().app!.listing, launch).orientation
     const unregister = this.services.gateway.register(launch)
+    let screen: MiniAppsView['screen']
+    const end = () => {
+      unregister()
+      if (screen && screen === this.snapshot().screen) this.change({ screen: undefined })
+    }
     try {
       const release = await holdScreen(wanted, launch.launchId, (state) => {
-        if (state.reason === 'screen-lease-lost') this.leaveApp()
-        else this.change({ screen: { state, wanted } })
+        if (state.reason === 'screen-lease-lost') return this.leaveApp()
+        screen = { state, wanted }
+        this.change({ screen })
       })
       return () => {
-        unregister()
+        end()
         release()
       }
     } catch (error) {
-      unregister()
+      end()
       throw error
     }
   }
@@ -149,8 +155,10 @@ export class MiniApps extends Store<MiniAppsView> {
 
   close = () => {
     // Of the floor behind an app nothing is in sight.
-    if (this.snapshot().app) this.floor.reset()
-    else this.floor.close()
+    if (this.snapshot().app) return this.floor.reset()
+    this.#opening.abort()
+    this.change({ link: undefined })
+    this.floor.close()
   }
 
   /** The floor is gone, by whatever way. Whoever is choosing a chat goes on with that. */

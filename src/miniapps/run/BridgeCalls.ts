@@ -82,6 +82,9 @@ const invalid = (message: string) => new MiniAppError(message, 'invalid_params')
 
 /** What an app may ask of the phone, and what becomes of it. `signal` ends with the bridge. */
 export class BridgeCalls {
+  /** The question whether the app may recognise its user, until the relay knows the answer. */
+  #consent: Promise<void> | undefined
+
   constructor(
     private readonly options: CallOptions,
     private readonly signal: AbortSignal,
@@ -123,18 +126,26 @@ export class BridgeCalls {
 
   async #login() {
     this.#expect('login')
-    const { client, session, confirmLogin, onLoginConsented } = this.options
+    const { client, session } = this.options
     const { launchId, app } = session
     try {
       return await client.login(app.id, launchId, this.signal)
     } catch (error) {
       if (!(error instanceof MiniAppError) || error.code !== 'login_consent_required') throw error
     }
+    this.#consent ??= this.#askForConsent().finally(() => {
+      this.#consent = undefined
+    })
+    await this.#consent
+    return client.login(app.id, launchId, this.signal)
+  }
+
+  async #askForConsent() {
+    const { client, session, confirmLogin, onLoginConsented } = this.options
     if (!(await confirmLogin()))
       throw new MiniAppError('The user declined to share their identity', 'login_declined')
-    await client.loginConsent(app.id, launchId, this.signal)
+    await client.loginConsent(session.app.id, session.launchId, this.signal)
     onLoginConsented()
-    return client.login(app.id, launchId, this.signal)
   }
 
   #network(params: unknown) {

@@ -199,7 +199,7 @@ export class MiniAppRun extends Store<RunView> {
     const { client, app, prepare } = this.parts
     const { signal } = this.#over
     try {
-      const launch = await client.launch(app.id, signal)
+      const launch = await client.launch(app.id)
       if (signal.aborted) return void client.release(app.id, launch.launchId).catch(() => {})
       this.#launch = launch
       if (!miniAppCanvasSize(appFacts(app, launch).canvas, 'portrait'))
@@ -261,9 +261,7 @@ export class MiniAppRun extends Store<RunView> {
     }
   }
 
-  /** A new question takes the place of one that still stands. */
   #confirmLogin = () => {
-    this.#answerLogin(false)
     const answered = new Promise<boolean>((resolve) => {
       this.#answerLogin = resolve
     })

@@ -276,9 +276,9 @@ test('what comes after the end is undone at once', async () => {
   expect([view().phase, calls.at(-1)]).toEqual(['over', 'release'])
 })
 
-test('each new question about the login answers the one before with no, and the end answers the last', async () => {
+test('whoever asks for the login while that question stands shares its answer, and the end answers the last', async () => {
   let consents = 0
-  const { getReady, heard, run, send, view } = await start(
+  const { calls, getReady, heard, run, send, view } = await start(
     { permissions: ['login'] },
     {
       login: async () => {
@@ -295,14 +295,14 @@ test('each new question about the login answers the one before with no, and the 
   send({ id: 'a', method: 'login' })
   await vi.waitFor(() => expect(view().isAskingLogin).toBe(true))
   send({ id: 'b', method: 'login' })
-  await answer('a')
-  expect(heard).toEqual([{ id: 'a', ok: false, error: expect.objectContaining({ code: 'login_declined' }) }])
-  expect(view()).toMatchObject({ isAskingLogin: true, isLoginConsented: false })
-
+  await vi.waitFor(() => expect(calls.filter((call) => call === 'login')).toHaveLength(2))
+  await settled()
+  expect([heard, view().isLoginConsented]).toEqual([[], false])
   run.answerLogin(true)
+  await answer('a')
   await answer('b')
-  expect(heard.at(-1)).toMatchObject({ ok: true, result: { code: 'once' } })
-  expect(view()).toMatchObject({ isAskingLogin: false, isLoginConsented: true })
+  expect(heard.map(({ ok }) => ok)).toEqual([true, true])
+  expect([view(), consents]).toMatchObject([{ isAskingLogin: false, isLoginConsented: true }, 1])
 
   consents = 0
   send({ id: 'c', method: 'login' })

@@ -67,8 +67,9 @@ export class MiniAppClient {
     await this.request(pathOf(id, '/favorite'), { method: on ? 'PUT' : 'DELETE', signal })
   }
 
-  launch = async (id: string, signal?: AbortSignal): Promise<MiniAppLaunch> =>
-    readLaunch(await this.request(pathOf(id, '/launch'), { method: 'POST', signal }), id)
+  /** Nothing stops this one either: only a launch that is known can be given back. */
+  launch = async (id: string): Promise<MiniAppLaunch> =>
+    readLaunch(await this.request(pathOf(id, '/launch'), { method: 'POST' }), id)
 
   /** Nothing stops this one: a launch that nobody uses must not go on. */
   release = async (id: string, launchId: string) => {

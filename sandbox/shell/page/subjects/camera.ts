@@ -3,7 +3,7 @@ import { toBase64 } from '../bytes.ts'
 import type { Subject } from '../Phone.ts'
 import { method, Refusal } from '../plugin.ts'
 
-/** The system's camera: it shows what it sees and takes one photo. */
+/** The system's camera: it shows what it sees and takes one photo. With "camera=denied" the app may not use it. */
 export const camera: Subject = (phone) => ({
   Camera: {
     getPhoto: method(
@@ -16,6 +16,7 @@ export const camera: Subject = (phone) => ({
         source: oneOf('CAMERA'),
       }),
       async ({ quality, width = 4000, height = 3000 }) => {
+        if (phone.option('camera') === 'denied') throw new Refusal('User denied access to camera')
         const picture = await scene(width, height, quality / 100)
         const answer = await phone.ask({ title: 'Camera', picture, buttons: ['Use this photo', 'Cancel'] })
         if (answer !== 'Use this photo') throw new Refusal('User cancelled photos app')

@@ -1,7 +1,10 @@
+import { tr } from '#i18n/locale.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { type PhotoRequest, takePhoto } from '#platform/plugins/camera.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { showToast } from '#ui/layers/toast.ts'
 
-/** One photo; nothing when its user leaves without one or it can't be had. */
+/** One photo; nothing when its user leaves without one or it can't be had, of which they are told. */
 export async function openCamera(request: PhotoRequest): Promise<Blob | undefined> {
   if (!hasWebcam()) return takeWithPhone(request)
   const [stream, screen] = await Promise.all([
@@ -11,8 +14,12 @@ export async function openCamera(request: PhotoRequest): Promise<Blob | undefine
   if (stream && screen) return screen.showWebcam(stream, request.quality)
   for (const track of stream?.getTracks() ?? []) track.stop()
   // Later the browser would not open its chooser any more.
-  return navigator.userActivation?.isActive ? takeWithPhone(request) : undefined
+  if (navigator.userActivation?.isActive) return takeWithPhone(request)
+  tellFailure()
+  return undefined
 }
+
+const tellFailure = () => void showToast(tr('打不开相机，请到系统设置里允许使用相机'))
 
 /** Phones have a camera of their own, which does better than a page could. */
 const hasWebcam = () =>
@@ -24,7 +31,10 @@ const openWebcam = () =>
     .catch(() => undefined)
 
 async function takeWithPhone(request: PhotoRequest) {
-  const photo = await takePhoto(request).catch(() => undefined)
+  const photo = await takePhoto(request).catch((error) => {
+    // So the phone's camera says that it was left.
+    if (!/cancel/i.test(errorMessage(error))) tellFailure()
+  })
   if (!photo) return undefined
   return 'file' in photo ? photo.file : (await fetch(`data:;base64,${photo.base64}`)).blob()
 }

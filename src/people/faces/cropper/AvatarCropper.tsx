@@ -53,7 +53,11 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
   const frame = { width, height: width / aspect }
   const [error, setError] = useState('')
   const [url, setUrl] = useState<string>()
-  useDialog(page, onCancel)
+  // What is on its way can't be called back.
+  const cancel = () => {
+    if (!busy) onCancel()
+  }
+  useDialog(page, cancel)
   useEffect(() => {
     const made = URL.createObjectURL(file)
     setUrl(made)
@@ -103,7 +107,7 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
         </p>
       )}
       <div className={styles.actions}>
-        <Button size="tall" onClick={onCancel}>
+        <Button size="tall" disabled={busy} onClick={cancel}>
           {tr('取消')}
         </Button>
         <Button size="tall" kind="primary" disabled={!crop} busy={busy} onClick={finish}>

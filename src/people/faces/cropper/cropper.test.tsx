@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { colorAt, testPicture } from '../testFaces.ts'
 import { AvatarCropper } from './AvatarCropper.tsx'
@@ -74,10 +75,11 @@ test('the chosen part becomes a small picture', async () => {
 
 test('a look at another room leaves the chosen part and its way to the relay as they are', async () => {
   const done = vi.fn(() => new Promise<void>(() => {}))
+  const cancelled = vi.fn()
   const file = await testPicture('blue', 60, 20)
   const inRoom = (isShown: boolean) => (
     <PaneShown value={isShown}>
-      <AvatarCropper file={file} onDone={done} onCancel={() => {}} />
+      <AvatarCropper file={file} onDone={done} onCancel={cancelled} />
     </PaneShown>
   )
   const page = await render(inRoom(true))
@@ -91,6 +93,9 @@ test('a look at another room leaves the chosen part and its way to the relay as 
   await expect.poll(() => picture()!.style.transform).toContain('translate(30px, 0px) scale(1)')
   await ok.click()
   await expect.poll(() => done.mock.calls.length).toBe(1)
+  await expect.element(page.getByRole('button', { name: '取消' })).toBeDisabled()
+  dispatchBack()
+  expect(cancelled).not.toHaveBeenCalled()
 
   await page.rerender(inRoom(false))
   await expect.poll(() => picture()!.checkVisibility()).toBe(false)
