@@ -78,6 +78,12 @@ export class Moments {
     return draft
   }
 
+  /** Gives up a post that isn't out yet; one that got out meanwhile is deleted. */
+  discard = async (key: string) => {
+    const posted = this.queue.discard(key)
+    if (posted) await this.acts.remove(posted)
+  }
+
   newestNotices = () => fetchMomentNotices(this.#parts.signIn, 6)
 
   /** Answers what went wrong. */

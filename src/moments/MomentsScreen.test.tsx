@@ -167,6 +167,38 @@ test('a post by itself can be asked for again, and leads back once it is gone', 
   expect(closed).toHaveBeenCalledOnce()
 })
 
+test('a video opens only while it is waited for, also out of its menu', async () => {
+  const video = { durationMs: 1000, width: 4, height: 3 }
+  const { host, went } = start({
+    'GET /app/im/moments': { moments: [post('早安', { images: [{ file: 'clip', video }] })] },
+  })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  const fetcher = fetch
+  const arrivals: (() => void)[] = []
+  const clip = () => new Promise<Response>((give) => arrivals.push(() => give(new Response('clip'))))
+  vi.stubGlobal('fetch', (url: string, options?: RequestInit) =>
+    url.includes('/app/im/file/') ? clip() : fetcher(url, options),
+  )
+  const play = page.getByRole('button', { name: '播放视频' })
+  const viewer = page.getByRole('dialog', { name: 'video.mp4' })
+  await play.click()
+  await page.getByRole('button', { name: '赞或评论' }).click()
+  await page.getByRole('menuitem', { name: '评论' }).click()
+  await page.getByPlaceholder('评论…').fill('好')
+  await vi.waitFor(() => expect(arrivals).not.toEqual([]))
+  for (const arrive of arrivals) arrive()
+  await expect.element(viewer).not.toBeInTheDocument()
+
+  expect(dispatchBack()).toBe(true)
+  play.element().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+  await page.getByRole('menuitem', { name: '静音播放' }).click()
+  await expect.element(viewer).toBeVisible()
+})
+
 test('a cover that was seen shows at once after a restart, even if the relay won’t give it', async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 800 })
   canvas.getContext('2d')!.fillRect(0, 0, 1200, 800)

@@ -93,6 +93,20 @@ test('a post that stands alone stays while it is asked whether it may still be s
   lin.end()
 })
 
+test('a post that got out while its author was asked whether to give it up is deleted', async () => {
+  const { discard, queue } = page.moments
+  queue.enqueueMoment({
+    ...{ text: '后悔了', picks: [], visibility: 'friends' },
+    audience: { users: [], groups: [], orgs: [] },
+  })
+  const { key } = queue.snapshot().posts[0]!
+  const newest = () => page.feed.snapshot().posts[0]!
+  await vi.waitFor(() => expect(newest().text).toBe('后悔了'))
+  await discard(key)
+  await page.feed.refresh()
+  expect(newest().text).toBe('早安')
+})
+
 test('a like and a comment show at once, and are undone when the relay refuses them', async () => {
   const { acts } = page.moments
   refused = '/like'
@@ -121,6 +135,17 @@ test('a like and a comment show at once, and are undone when the relay refuses t
   })
   await acts.removeComment(post(), post().comments[0]!)
   expect(post().commentCount).toBe(0)
+})
+
+test('a like can be taken back though the relay names only some of many', async () => {
+  const { acts } = page.moments
+  for (let others = 0; others < 20; others++) order('likeMoment', { from: phones.newAccount().username, id })
+  await acts.like(post(), true)
+  expect([post().likes.length, post().likeCount, post().likes.at(-1)]).toEqual([21, 21, 'demo'])
+  await page.feed.refresh()
+  expect(post().likes).toContain('demo')
+  await acts.like(post(), false)
+  expect([post().likes.includes('demo'), post().likeCount]).toEqual([false, 20])
 })
 
 test('of two quick taps on a heart the last one counts, unless the relay takes neither', async () => {
@@ -162,6 +187,17 @@ test('a refused comment never takes the place of one that was begun since', asyn
   const afterRestart = new Moments(page.messaging).commentOn('another screen')
   afterRestart.open(post(), 'lin')
   expect(afterRestart.snapshot().text).toBe('第二条')
+
+  draft.write('第一条')
+  const again = draft.send()
+  draft.open(post())
+  draft.write('另一条')
+  await again
+  expect(draft.snapshot().text).toBe('第一条\n另一条')
+  refused = undefined
+  await draft.send()
+  draft.open(post())
+  expect(draft.snapshot().text).toBe('')
 })
 
 test.each([

@@ -91,7 +91,7 @@ export class Composing extends Store<PostDraft> {
     const draft = this.snapshot()
     releasePicks(draft.picks)
     this.#write({ ...nothing, attempt: undefined })
-    void this.parts.queue.recall(draft)
+    this.parts.queue.recall(draft)
   }
 
   async #addPoster(key: string, video: Blob) {

@@ -21,7 +21,7 @@ const pageSize = 20
 /** Posts of the user that aren't out yet. */
 function usePendingMoments() {
   const { queue } = useMomentsHost().moments
-  return useStore(queue).posts.filter(queue.isOwn)
+  return useStore(queue).posts.filter((post) => queue.isOwn(post) && !post.isUnwanted)
 }
 
 interface Props {
@@ -51,7 +51,7 @@ export function MomentsFeed({ author, onOpenUser }: Props) {
     compose()
   }
   const discard = async ({ key }: PendingMoment) => {
-    if (await asksToDiscard()) moments.queue.discard(key)
+    if (await asksToDiscard()) await moments.discard(key)
   }
   const isEmpty = posts.length + queued.length === 0
   return (

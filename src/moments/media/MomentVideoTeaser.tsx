@@ -7,6 +7,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Menu } from '#ui/kit/Menu.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost, useViewing } from '../MomentsHost.ts'
 import type { MomentImage } from '../records/moment.ts'
@@ -21,6 +22,7 @@ const holdMs = 450
 export function MomentVideoTeaser({ image }: { image: MomentImage }) {
   const tr = useTr()
   const viewing = useViewing()
+  const beginWish = useStillWanted()
   const isLoading = useStore(viewing, ({ loading }) => loading === image.file)
   const place = useRef<HTMLButtonElement>(null)
   const [anchor, setAnchor] = useState<Element>()
@@ -34,7 +36,7 @@ export function MomentVideoTeaser({ image }: { image: MomentImage }) {
         type="button"
         className={styles.video}
         aria-label={tr('播放视频')}
-        onClick={() => void viewing.openVideo(image)}
+        onClick={() => void viewing.openVideo(image, beginWish())}
         {...hold}
       >
         <MomentImageTile image={image} />
@@ -59,7 +61,7 @@ export function MomentVideoTeaser({ image }: { image: MomentImage }) {
             {
               icon: 'speakerOff',
               label: tr('静音播放'),
-              onSelect: () => void viewing.openVideo(image, true),
+              onSelect: () => void viewing.openVideo(image, beginWish(), true),
             },
           ]}
         />

@@ -30,15 +30,17 @@ export class Viewing extends Store<View> {
     if (images) this.change({ images: { ...images, index: images.index + step } })
   }
 
-  /** Of several that were tapped, only the last one opens. */
-  openVideo = async (image: MomentImage, muted = false) => {
+  /** Opens once it is there, if `isWanted` then. */
+  openVideo = async (image: MomentImage, isWanted: () => boolean, muted = false) => {
     const { file } = image
     if (this.snapshot().loading === file) return
     this.change({ loading: file })
     const name = videoNameOf(image)
     const url = await videoObjectUrl(this.ctl, file, name).catch(() => undefined)
     if (this.snapshot().loading !== file) return
-    this.change({ loading: undefined, ...(url && { video: { url, name, muted } }) })
-    if (!url) showToast(tr('视频加载失败'))
+    this.change({ loading: undefined })
+    if (!isWanted()) return
+    if (url) this.change({ video: { url, name, muted } })
+    else showToast(tr('视频加载失败'))
   }
 }

@@ -16,8 +16,8 @@ interface Comment {
 
 const keyOf = ({ post, replyTo }: Comment) => `${post.id} ${replyTo}`
 
-/** What was written and not sent, by what it is about. */
-export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'drop' | 'get' | 'keep'>
+/** What was written and not sent, by what it is about; what was sent has its own words in its key as well. */
+export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'drop' | 'get' | 'keep' | 'snapshot'>
 
 /** What is being sent stays kept until the answer comes, but isn't offered to be written any further. */
 const leaving = new Set<string>()
@@ -37,9 +37,7 @@ export class CommentDraft extends Store<{ text: string }> {
 
   /** What was written is there again when the same is commented on. */
   open = (post: Moment, replyTo = '') => {
-    const comment = { post, replyTo, isBack: false }
-    const key = keyOf(comment)
-    this.#show(comment, leaving.has(key) ? '' : (this.unsent.get(key)?.text ?? ''))
+    this.#show({ post, replyTo, isBack: false })
   }
 
   write = (text: string) => {
@@ -56,21 +54,37 @@ export class CommentDraft extends Store<{ text: string }> {
     if (!comment || !text) return
     if (countCodePoints(text) > momentLimits.comment) return this.say(tr('评论最多 500 字'))
     const key = keyOf(comment)
-    this.write(text)
-    const kept = this.unsent.get(key)
-    leaving.add(key)
+    const sent = `${key}\n${text}`
+    this.unsent.keep(sent, { text })
+    this.unsent.drop(key)
+    leaving.add(sent)
     this.bar.clear()
     const error = await this.acts.comment(comment.post, text, comment.replyTo)
-    leaving.delete(key)
-    // Another one may have been begun since.
-    const isLatest = this.unsent.get(key) === kept
-    if (error === undefined) return isLatest && this.unsent.drop(key)
+    leaving.delete(sent)
+    if (error === undefined) return this.unsent.drop(sent)
+    this.unsent.keep(sent, { text })
     if (error) this.say(error)
-    if (isLatest && !this.bar.snapshot().now) this.#show({ ...comment, isBack: true }, text)
+    // Another one may have been begun since.
+    const { now } = this.bar.snapshot()
+    if (!now) this.#show({ ...comment, isBack: true })
+    else if (keyOf(now.what) === key) this.change({ text: this.#textOf(key) })
   }
 
-  #show(comment: Comment, text: string) {
-    this.change({ text })
+  #show(comment: Comment) {
+    this.change({ text: this.#textOf(keyOf(comment)) })
     this.bar.open(comment)
+  }
+
+  /** What came back comes before what was begun since. */
+  #textOf(key: string) {
+    const back = [...this.unsent.snapshot().drafts].filter(
+      ([id]) => id.startsWith(`${key}\n`) && !leaving.has(id),
+    )
+    const text = [...back.map(([, draft]) => draft.text), this.unsent.get(key)?.text]
+      .filter(Boolean)
+      .join('\n')
+    if (back.length > 0) this.unsent.keep(key, { text })
+    for (const [id] of back) this.unsent.drop(id)
+    return text
   }
 }

@@ -5,6 +5,7 @@ import { type ImAuxKey, readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { readRows } from '#shared/records.ts'
 import type { MomentsNews } from '../MomentsNews.ts'
 import { type Moment, readMoment } from '../records/moment.ts'
+import { keepLike } from './applyLike.ts'
 import { mergeMomentPages } from './mergeMomentPages.ts'
 import { PostList } from './PostList.ts'
 
@@ -109,9 +110,10 @@ export class Feed extends PostList {
 
   #take(given: readonly Moment[], more: boolean, isFirst: boolean) {
     const { posts } = this.snapshot()
-    const page = given.flatMap((post) =>
-      this.#edited.has(post.id) ? (posts.find(({ id }) => id === post.id) ?? []) : post,
-    )
+    const page = given.flatMap((post) => {
+      const known = posts.find(({ id }) => id === post.id)
+      return this.#edited.has(post.id) ? (known ?? []) : keepLike(post, known, this.#parts.signIn.me)
+    })
     // Between a first page and the posts from before there may be others that never came.
     const isNext = !isFirst || (more && page.some(({ id }) => posts.some((post) => post.id === id)))
     if (!isFirst && page.length > 0) this.#isAtEnd = false

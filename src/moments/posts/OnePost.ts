@@ -2,6 +2,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { isGoneReply } from '../isGoneReply.ts'
 import type { MomentsNews } from '../MomentsNews.ts'
 import { readMoment } from '../records/moment.ts'
+import { keepLike } from './applyLike.ts'
 import { PostList } from './PostList.ts'
 
 /** A post that is shown by itself: one in the list, or none once it is gone. */
@@ -28,7 +29,8 @@ export class OnePost extends PostList {
     if (run !== this.#newest) return
     const isGone = isGoneReply(reply)
     const post = reply?.ok && readMoment(reply.ok.moment)
-    if (post || isGone) this.change({ posts: post ? [post] : [] })
+    const [known] = this.snapshot().posts
+    if (post || isGone) this.change({ posts: post ? [keepLike(post, known, this.signIn.me)] : [] })
     this.change({ isLoading: false, isLoaded: true, error: isGone ? '' : (reply?.error ?? '') })
   }
 }

@@ -65,11 +65,16 @@ export class PostActs {
       return say(reply.error)
     }
     const { likeCount, likes } = reply.ok
-    edit(id, (post) => ({
-      ...post,
-      ...(Array.isArray(likes) && { likes: readNames(likes) }),
-      likeCount: finiteNumber(likeCount) ?? post.likeCount,
-    }))
+    edit(id, (post) => {
+      const names = Array.isArray(likes) ? readNames(likes) : post.likes
+      const others = names.filter((name) => name !== signIn.me)
+      return {
+        ...post,
+        // The relay may name only some of many.
+        likes: isLiked ? [...others, signIn.me] : others,
+        likeCount: finiteNumber(likeCount) ?? post.likeCount,
+      }
+    })
   }
 
   /** Answers what went wrong. */

@@ -159,7 +159,8 @@ function readRow(value: unknown): Row | undefined {
   if (!isRecord(value)) return undefined
   const [key, author, window] = [value.key, value.author, value.window].map(filledText)
   if (!key || !author || !window) return undefined
-  const { attempt, audience, base, createdAt, error, picks, retryable, text, visibility } = value
+  const { attempt, audience, base, createdAt, error, isUnwanted, picks, retryable, text, visibility } = value
+  const given = readAttempt(attempt)
   return {
     key,
     author,
@@ -169,7 +170,8 @@ function readRow(value: unknown): Row | undefined {
     createdAt: finiteNumber(createdAt) ?? 0,
     visibility: readVisibility(visibility),
     audience: normalizeAudience(audience),
-    attempt: readAttempt(attempt),
+    attempt: given,
+    isUnwanted: isUnwanted === true && given !== undefined,
     error: filledText(error),
     retryable: retryable === true,
     picks: readRows(picks, readPick),

@@ -2,6 +2,7 @@ import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { relayBaseOf } from '#im/data/outbox/roads.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
 import { isSameRelay } from '#relay/http/relayService.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
@@ -43,7 +44,11 @@ export interface PendingMoment extends PostDraft {
   error?: string | undefined
   /** It is tried again without the user. */
   retryable?: boolean
+  /** The user has given it up: what may have got out of it is still to be deleted. */
+  isUnwanted?: boolean
 }
+
+type Owner = Pick<PendingMoment, 'author' | 'base'>
 
 interface Parts {
   clock: Clock
@@ -66,8 +71,8 @@ const interrupted: PostFailure = { error: undefined, retryable: true }
  */
 export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   #poster: Poster | undefined
-  /** Posts that came from here, so that one isn't taken for another with the same words. */
-  readonly #made = new Set<string>()
+  /** Posts that came from here by their ids, so that one isn't taken for another with the same words. */
+  readonly #made = new Map<string, { key: string; post: Moment }>()
   readonly #uploads = new Map<string, AbortController>()
 
   constructor(private readonly parts: Parts) {
@@ -88,7 +93,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   }
 
   /** Whether a post is by whoever is signed in. */
-  isOwn = ({ author, base }: Pick<PendingMoment, 'author' | 'base'>) => {
+  isOwn = ({ author, base }: Owner) => {
     const signIn = this.#poster?.signIn
     if (!signIn?.isCurrent() || signIn.me !== author) return false
     const current = relayBaseOf(signIn)
@@ -97,10 +102,13 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
 
   enqueueMoment(draft: PostDraft) {
     const { signIn } = this.#poster!
+    this.#add({ ...draft, author: signIn.me, base: relayBaseOf(signIn) })
+  }
+
+  #add(given: PostDraft & Owner & Pick<PendingMoment, 'isUnwanted'>) {
     const createdAt = this.parts.clock.now()
     const key = `${createdAt}:${this.parts.randomId()}`
-    const owner = { author: signIn.me, base: relayBaseOf(signIn) }
-    const post: PendingMoment = { ...draft, ...owner, key, createdAt, status: 'uploading' }
+    const post: PendingMoment = { ...given, key, createdAt, status: 'uploading' }
     this.change({ posts: [post, ...this.snapshot().posts] })
     void this.parts.kept.add(post).then(() => this.#find(key) && this.#runPendingMoment(key))
   }
@@ -113,13 +121,14 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     return post
   }
 
-  discard(key: string) {
+  /** Answers the post that has got out of it since the user was asked. */
+  discard(key: string): Moment | undefined {
     const post = this.#find(key)
-    if (!post) return
+    if (!post) return [...this.#made.values()].find((made) => made.key === key)?.post
     this.#removePendingMoment(key)
     releasePicks(post.picks)
-    // One that is under way looks after itself.
-    if (post.status === 'failed') void this.recall(post)
+    this.recall(post, post)
+    return undefined
   }
 
   /** An account is gone, and with it what it wanted to post. */
@@ -132,12 +141,11 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     void this.parts.kept.forget(account)
   }
 
-  /** Deletes a post that isn't wanted any more, in case it got out. */
-  async recall({ attempt }: Pick<PostDraft, 'attempt'>, signIn = this.#poster?.signIn) {
-    if (!attempt || !signIn) return
-    const listed = await listOwnPosts(signIn)
-    const found = 'error' in listed ? undefined : findAttempt(attempt, listed, this.#made)
-    if (found) await signIn.ask('POST', '/app/im/moments/delete', { body: { id: found.id } })
+  /** Deletes a post that isn't wanted any more, in case it got out: now, or once the relay can be reached. */
+  recall({ attempt }: Pick<PostDraft, 'attempt'>, owner?: Owner) {
+    const { signIn } = this.#poster!
+    const { author, base } = owner ?? { author: signIn.me, base: relayBaseOf(signIn) }
+    if (attempt) this.#add({ ...attempt.body, picks: [], attempt, author, base, isUnwanted: true })
   }
 
   /** Tries again what only the way to the relay has stopped. */
@@ -169,8 +177,13 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
 
   async #runPendingMoment(key: string) {
     const poster = this.#poster!
+    const post = this.#find(key)!
+    // Its author may have signed out while it was stored.
+    if (!this.isOwn(post)) return this.#edit(key, { status: 'failed', ...interrupted })
     this.#edit(key, { status: 'uploading', error: undefined, retryable: false })
-    const failure = (await this.#upload(key, poster.signIn)) ?? (await this.#post(key, poster))
+    const failure = post.isUnwanted
+      ? await this.#delete(post, poster)
+      : ((await this.#upload(key, poster.signIn)) ?? (await this.#post(key, poster)))
     if (!failure) return
     this.#edit(key, { status: 'failed', ...failure })
     void this.#keep(key)
@@ -206,6 +219,25 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     void this.#keep(key)
   }
 
+  /** Nothing once what the user gave up isn't out, or the relay keeps it. */
+  async #delete({ attempt, key }: PendingMoment, { onPosted, signIn }: Poster) {
+    const listed = await listOwnPosts(signIn)
+    if ('error' in listed) return interrupted
+    const out = findAttempt(attempt!, listed, this.#made)
+    // It may as well have come of a post with the same words that is wanted.
+    const isDoubtful = (post: PendingMoment) =>
+      !post.isUnwanted && post.attempt && findAttempt(post.attempt, [out!], this.#made)
+    if (out && this.snapshot().posts.some(isDoubtful)) return interrupted
+    const reply = out && (await this.#deleteOut(out, signIn))
+    if (out && (!reply || (!reply.ok && isUncertain(reply)))) return interrupted
+    this.#removePendingMoment(key)
+    if (out && !reply?.ok && !isGoneReply(reply)) onPosted(out)
+    return undefined
+  }
+
+  #deleteOut = ({ id }: Moment, signIn: MessagingSignIn) =>
+    signIn.ask('POST', '/app/im/moments/delete', { body: { id } })
+
   /** Nothing once the post is out, or isn't wanted any more. */
   async #post(key: string, { onPosted, signIn }: Poster): Promise<PostFailure | undefined> {
     this.#edit(key, { status: 'posting' })
@@ -218,7 +250,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const body: PostBody = { text, images, visibility, audience }
     const out = before && findAttempt(before, listed, this.#made)
     if (out && sameJson(before.body, body)) return this.#done(post, out, onPosted)
-    const deleted = out && (await signIn.ask('POST', '/app/im/moments/delete', { body: { id: out.id } }))
+    const deleted = out && (await this.#deleteOut(out, signIn))
     if (!this.#find(key)) return undefined
     if (out && !deleted?.ok && !isGoneReply(deleted)) return failureOf(deleted)
 
@@ -228,14 +260,14 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     await this.#keep(key)
     if (!this.#find(key)) return undefined
     const reply = await signIn.ask('POST', '/app/im/moments', { body })
-    if (!this.#find(key)) await this.recall({ attempt }, signIn)
+    if (!this.#find(key)) this.recall({ attempt }, post)
     else if (reply?.ok) return this.#done(post, readMoment(reply.ok.moment), onPosted)
     else if (reply?.status !== undefined && reply.status < 500) this.#edit(key, { attempt: undefined })
     return failureOf(reply)
   }
 
   #done({ key, picks }: PendingMoment, made: Moment | undefined, onPosted: Poster['onPosted']) {
-    if (made) this.#made.add(made.id)
+    if (made) this.#made.set(made.id, { key, post: made })
     this.#removePendingMoment(key)
     releasePicks(picks)
     if (made) onPosted(made)

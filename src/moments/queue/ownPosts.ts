@@ -61,7 +61,11 @@ export async function listOwnPosts(signIn: Asker): Promise<readonly Moment[] | P
 const filesOf = ({ images }: Pick<PostBody, 'images'>) => images.map(({ file }) => file)
 
 /** The post that came of an attempt, if it got out. */
-export function findAttempt({ body, known }: Attempt, posts: readonly Moment[], others: ReadonlySet<string>) {
+export function findAttempt(
+  { body, known }: Attempt,
+  posts: readonly Moment[],
+  others: ReadonlyMap<string, unknown>,
+) {
   return posts.find((post) => {
     if (known.includes(post.id) || others.has(post.id)) return false
     return sameJson(filesOf(post), filesOf(body)) && (body.images.length > 0 || post.text === body.text)

@@ -141,6 +141,16 @@ test.each([
   expect(await onRelay()).toEqual(['只属于我*'])
 })
 
+test('a post waits for its author, who signs out while it is being stored', async () => {
+  const other = await signInTo(phones, newAccount())
+  queue.enqueueMoment(draft('只属于我', 1))
+  signedIn.close()
+  signedIn = other
+  queue.serve(other.messaging.signIn, () => {})
+  await vi.waitFor(() => expect(status()).toEqual(['只属于我 failed']))
+  expect(await onRelay()).toEqual([])
+})
+
 const atOnce = { 'POST /app/im/upload/init': [...away, ...away, ...away] }
 
 test.each<[string, Record<string, Trouble[]>, () => unknown]>([
@@ -198,6 +208,25 @@ test('a post that is discarded while it goes out is gone', async () => {
   queue.discard(queue.snapshot().posts[0]!.key)
   await vi.waitFor(async () => expect(await onRelay()).toEqual([]))
   expect([status(), posted]).toEqual([[], []])
+})
+
+test.each([
+  ['the line is back', false],
+  ['the app has started anew', true],
+])('a post whose answer was lost, given up without a network, is deleted once %s', async (_, isNewStart) => {
+  troubles = { [create]: [...lost], 'GET /app/im/moments': ['none', 'unreachable', 'unreachable'] }
+  queue.enqueueMoment(draft('后悔了'))
+  await vi.waitFor(() => expect(status()).toEqual(['后悔了 failed']))
+  queue.discard(queue.snapshot().posts[0]!.key)
+  if (isNewStart) {
+    signedIn.close()
+    start()
+    await signIn(account)
+  }
+  await vi.waitFor(async () => expect([await onRelay(), status()]).toEqual([[], []]))
+  queue.enqueueMoment(draft('后悔了'))
+  await isDone()
+  expect(await onRelay()).toEqual(['后悔了'])
 })
 
 test('what is edited after a lost answer takes the place of what got out', async () => {

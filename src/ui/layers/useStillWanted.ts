@@ -14,7 +14,9 @@ export function useStillWanted() {
   return () => {
     const wish = ++wishes
     const topLayer = () => openLayers.snapshot().layers.at(-1)
-    const [top, focused] = [topLayer(), document.activeElement]
+    // The menu in which it was chosen is about to close.
+    const top = openLayers.snapshot().layers.findLast(({ kind }) => kind !== 'menu')
+    const focused = document.activeElement
     const isTyping = () => document.activeElement !== focused && isEditableElement(document.activeElement)
     return () => wish === wishes && sight.snapshot().isShown && topLayer() === top && !isTyping()
   }
