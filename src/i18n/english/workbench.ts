@@ -206,6 +206,7 @@ export default {
   '重新指派': 'Reassign',
   '多人协同': 'Multi-assign',
   '取消指派': 'Cancel assignment',
+  '已经完成的部分也会一起删除：{names}': 'What has been finished goes, too: {names}',
   '批准': 'Approve',
   '拒绝整批': 'Reject batch',
   '批准整批 ({c})': 'Approve batch ({c})',

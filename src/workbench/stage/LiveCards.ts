@@ -140,12 +140,18 @@ class LiveCards extends Store<LiveStageView> {
   /** A colleague also stops when it has a question, waits for approval or has failed. */
   async #end(item: LiveStageItem) {
     this.#ending.set(item.key, item)
-    const task = await this.workbench.api.workbench.get(item.id).catch(() => undefined)
+    const isFinished = await this.#isFinished(item).catch(() => false)
     if (this.#ending.get(item.key) !== item) return
     this.#ending.delete(item.key)
     const live = this.snapshot().current.filter(({ key }) => key !== item.key && !this.#ending.has(key))
-    const savers = item.executors.map(({ saverKey }) => saverKey)
-    this.#show(live, task && hasWorkEndedWell(task, savers) ? [item] : [])
+    this.#show(live, isFinished ? [item] : [])
+  }
+
+  async #isFinished({ executors, id }: LiveStageItem) {
+    const { get, replies } = this.workbench.api.workbench
+    const task = await get(id)
+    const savers = executors.map(({ saverKey }) => saverKey)
+    return task !== undefined && hasWorkEndedWell(task, savers, async () => (await replies(id)).comments)
   }
 
   #followResults(active: ReadonlyMap<string, unknown>) {

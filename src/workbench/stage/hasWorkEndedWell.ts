@@ -1,13 +1,32 @@
-import { type SaverKey, saverKeyOf } from '../records/fields.ts'
-import type { WorkbenchTask } from '../records/task.ts'
+import type { ResultComment } from '../records/comment.ts'
+import { type SaverKey, saverKeyOf, saverOfWorker } from '../records/fields.ts'
+import type { TaskLeg, WorkbenchTask } from '../records/task.ts'
 import { taskLegs } from '../tasks/taskLegs.ts'
 
-/** Whether those who have stopped are done with a task. They may also wait for an answer, or have failed. */
-export function hasWorkEndedWell(task: WorkbenchTask, savers: readonly SaverKey[]): boolean {
+/** Bots tell nothing but that they work. */
+const isDone = ({ assignee, done, work }: TaskLeg) =>
+  done || (work ? work.state === 'done' && !work.waitingForReply : assignee.kind === 'bot')
+
+/**
+ * Whether each of those who have stopped is done with a task, be it with a part of it or with what came of its
+ * discussion. They may also wait for an answer, have failed or been stopped.
+ */
+export async function hasWorkEndedWell(
+  task: WorkbenchTask,
+  savers: readonly SaverKey[],
+  readReplies: () => Promise<readonly ResultComment[]>,
+): Promise<boolean> {
   if ((task.activeFollowups ?? 0) > 0) return false
-  return taskLegs(task).every(({ assignee, done, work }) => {
-    if (task.done || done || !savers.includes(saverKeyOf(assignee))) return true
-    // Bots tell nothing but that they work.
-    return work ? work.state === 'done' && !work.waitingForReply : assignee.kind === 'bot'
+  const legs = taskLegs(task)
+  const others = savers.filter((saver) => {
+    const leg = legs.find(({ assignee }) => saverKeyOf(assignee) === saver)
+    return !leg || !(task.done || isDone(leg))
+  })
+  if (others.length === 0) return true
+  const newestFirst = [...(await readReplies())].sort((one, other) => other.createdAt - one.createdAt)
+  const approvals = newestFirst.flatMap((reply) => reply.approvals)
+  return others.every((saver) => {
+    const last = approvals.find(({ colleagueId }) => saverOfWorker(colleagueId) === saver)
+    return last?.workState === 'done'
   })
 }

@@ -126,7 +126,13 @@ test.each([
   ['has a question', { work: { id: 'w1', state: 'running', waitingForReply: true } }, false],
   ['has failed', { work: { id: 'w1', state: 'failed' } }, false],
   ['was stopped', {}, false],
-])('a colleague who stops: it %s', async (_, state, isFinished) => {
+  ['has lost its part', { assignee: null }, false],
+  ['has done what a note said', { assignee: null }, true, 'done'],
+  ['has failed at that', { assignee: null }, false, 'failed'],
+])('a colleague who stops: it %s', async (_, state, isFinished, workState?: string) => {
+  const approval = { colleagueId: 'c1', taskId: 'w2', status: 'approved', workState }
+  const author = { kind: 'human', id: 'p1' }
+  relay.answers.replies = () => ({ comments: [{ id: 'n', author, approvals: workState ? [approval] : [] }] })
   const { keys, seen, workbench } = openStage()
   const change = (work: object) => {
     tasks['wb-1'] = { id: 'wb-1', assignee: { kind: 'ai', id: 'c1' }, ...work }

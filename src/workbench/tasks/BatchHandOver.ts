@@ -128,10 +128,10 @@ export class BatchHandOver extends Store<View> {
 
   choose = (colleague: string) => this.change({ colleague })
 
-  handOver = async () => {
+  /** Those that were on screen, as they were then: what has changed since the relay refuses. */
+  handOver = async (chosen = this.tasks()) => {
     const { colleague } = this.snapshot()
     const note = keptNotesOf(this.workbench).get(batchNote)?.draft.trim()
-    const chosen = this.tasks()
     if (chosen.length === 0 || !colleague || hasDonePart(chosen, colleague)) return
     await this.#send({
       op: 'batch_assign',

@@ -48,6 +48,8 @@ export class NewTask extends Store<View> {
 
   /** Whoever changes the words chooses anew who gets the task. */
   type = (text: string) => {
+    const { text: before } = this.snapshot()
+    if (before && !text) tasksOf(this.workbench).forget({ op: 'create', workbenchId: this.space })
     this.change({ text, canRetry: false })
     keepWords(this.workbench, keptAs(this.space), text)
   }

@@ -38,6 +38,12 @@ export type TaskOrder = WorkbenchTaskOp extends infer Op
     : never
   : never
 
+/** What tells an order from those that can be open beside it. */
+interface OrderName extends Pick<TaskOrder, 'op'> {
+  id?: string
+  workbenchId?: string
+}
+
 const followupsMs = 3000
 const longestName = 20
 const readMs = 4000
@@ -180,7 +186,7 @@ export class Tasks extends Store<View> {
     const takeBack = order.op === 'annotate' ? this.talk.mention(order.id, order.mentions) : () => {}
     if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
     const op = { ...order, ...(await this.#afterOwnChange(order)) }
-    const request = await this.keys.begin(this.#whatIs(order), contentOf(op))
+    const request = await this.keys.begin(this.#whatIs(order), contentOf(order))
     try {
       const task = await this.workbench.api.workbench.write({
         ...op,
@@ -200,15 +206,20 @@ export class Tasks extends Store<View> {
 
   /** An order whose answer was lost has turned up as done. The same once more is another wish, which waits for that. */
   settle = (order: TaskOrder) => {
-    const forgotten = this.keys.forget(this.#whatIs(order))
-    this.#last = this.#last.then(() => forgotten)
+    this.forget(order)
     this.#noteChange(order)
     this.change({ error: '' })
   }
 
-  #whatIs(order: TaskOrder): OnceOnly {
+  /** The words are gone that an order had whose answer was lost: the same ones, written anew, are another wish. */
+  forget = (order: OrderName) => {
+    const forgotten = this.keys.forget(this.#whatIs(order))
+    this.#last = this.#last.then(() => forgotten)
+  }
+
+  #whatIs({ id = '', op, workbenchId = '' }: OrderName): OnceOnly {
     const { conv, signIn } = this.workbench
-    return [signIn.me, 'task', conv, order.op, 'id' in order ? order.id : '']
+    return [signIn.me, 'task', conv, op, id || workbenchId]
   }
 
   #noteChange(order: TaskOrder) {
@@ -223,16 +234,33 @@ export class Tasks extends Store<View> {
   }
 
   /** Lets a colleague begin, or not; `batch` decides all that was handed over with it. */
-  decide = (task: string, work: string, approve: boolean, { batch = false } = {}) =>
-    this.run(async () => {
+  decide = (task: string, work: string, approve: boolean, { batch = false } = {}) => {
+    const decided = batch ? this.#batchWith(task, work) : [{ task, work }]
+    const isDecided = (each: (typeof decided)[number]) => this.#isDecided(each.task, each.work, approve)
+    return this.run(async () => {
       const problem = await this.workbench.api.workbench.decide(task, work, approve, { batch }).then(
         ({ unavailable }) => unavailable && new Error(workbenchTr('审批已失效')),
         (error: unknown) => error,
       )
       // It may have been done though the answer got lost, or by somebody else.
-      if (problem && !(await this.#isDecided(task, work, approve).catch(() => false))) throw problem
+      const answers = problem ? await Promise.all(decided.map(isDecided)).catch(() => [false]) : []
+      if (answers.includes(false)) throw problem
       this.workbench.news.tell({ records: true, people: false })
     }, this.#tellerFor(task))
+  }
+
+  /** All work that waits for leave together with this one, as far as it is known. */
+  #batchWith(task: string, work: string) {
+    const legs = this.#all().flatMap((each) =>
+      taskLegs(each).map((leg) => ({ task: each.id, work: leg.work })),
+    )
+    const batch = legs.find((leg) => leg.work?.id === work)?.work?.batch?.id
+    const waiting = legs.flatMap((leg) => {
+      if (!batch || leg.work?.batch?.id !== batch) return []
+      return leg.work.state === 'awaiting' && leg.work.canDecide ? { task: leg.task, work: leg.work.id } : []
+    })
+    return waiting.length > 0 ? waiting : [{ task, work }]
+  }
 
   async #isDecided(id: string, work: string, approve: boolean) {
     const task = await this.read(id)
@@ -291,7 +319,8 @@ export class Tasks extends Store<View> {
     this.#asked.add(id)
     const page = await this.workbench.api.workbench.replies(id).catch(() => undefined)
     this.#asked.delete(id)
-    if (page) this.talk.mergeReplyDigest(id, replyActivityDigest(page.comments))
+    const task = page && this.find(id)
+    if (task) this.talk.mergeReplyDigest(id, replyActivityDigest(task, page.comments))
   }
 
   #listed = () => [...this.open.snapshot().rows, ...this.done.list.snapshot().rows]
@@ -339,10 +368,13 @@ export class Tasks extends Store<View> {
   }
 }
 
-/** What tells one wish from another. A change whose answer got lost has raised the revisions itself. */
+/**
+ * What tells one wish from another. An assignment that was carried out has raised the revision of its task, so that the
+ * next one for the same colleague is another. A note is the same for as long as its words are.
+ */
 function contentOf(order: TaskOrder) {
-  if (order.op === 'batch_assign') return { ...order, tasks: order.tasks.map(({ id }) => id) }
-  const { revision: _, ...content } = { revision: 0, ...order }
+  if (order.op !== 'annotate') return order
+  const { revision: _, ...content } = order
   return content
 }
 

@@ -1,14 +1,23 @@
 import type { ResultComment } from '../records/comment.ts'
+import type { WorkbenchTask } from '../records/task.ts'
 import type { ReplyActivityDigest } from './taskSavers.ts'
 
 const mostMentioned = 8
 
-/** A reply that only tells who has the task. */
-export const isAssignmentRecord = ({ mentions, targetId }: ResultComment) =>
-  targetId === undefined && mentions.length > 0
+/** What tells the records of a task's assignments. */
+export type AssignedTask = Pick<WorkbenchTask, 'assignmentId' | 'assignments' | 'text'>
+
+/** A reply that only tells who has the task, or had it: such a one says no more than the task itself. */
+export function isAssignmentRecord(task: AssignedTask, { id, mentions, targetId, text }: ResultComment) {
+  if (id === task.assignmentId || task.assignments.some((leg) => leg.assignmentId === id)) return true
+  return targetId === undefined && mentions.length > 0 && task.text.includes(text.trim())
+}
 
 /** What a task's discussion tells of the colleagues in it. */
-export function replyActivityDigest(replies: readonly ResultComment[]): ReplyActivityDigest {
+export function replyActivityDigest(
+  task: AssignedTask,
+  replies: readonly ResultComment[],
+): ReplyActivityDigest {
   const active = new Set<string>()
   const engaged = new Set<string>()
   const newestFirst = [...replies].sort((one, other) => other.createdAt - one.createdAt)
@@ -18,7 +27,7 @@ export function replyActivityDigest(replies: readonly ResultComment[]): ReplyAct
       if (status !== 'denied') engaged.add(colleagueId)
       if (status === 'approved' && workState === 'running' && !waitingForReply) active.add(colleagueId)
     }
-    if (!isAssignmentRecord(reply))
+    if (!isAssignmentRecord(task, reply))
       for (const { kind, id } of [...mentions, author]) if (kind === 'ai' && id) engaged.add(id)
   }
   return {

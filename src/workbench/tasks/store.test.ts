@@ -171,7 +171,8 @@ test('a search finds done tasks by words and by who did them, each once', async 
 
 test.each([
   [
-    'a note',
+    'a note, whoever has changed its task,',
+    2,
     (revision: number) =>
       ({
         op: 'annotate',
@@ -183,6 +184,7 @@ test.each([
   ],
   [
     'a hand-over',
+    1,
     (revision: number) =>
       ({
         op: 'batch_assign',
@@ -190,14 +192,21 @@ test.each([
         assignee: { kind: 'ai', id: 'mia' },
       }) as const,
   ],
-])('%s whose answer got lost is the same when it is tried again', async (_, order) => {
+  [
+    'an assignment',
+    1,
+    (revision: number) =>
+      ({ op: 'assign', id: 'wb-1', revision, assignee: { kind: 'ai', id: 'mia' } }) as const,
+  ],
+])('%s whose answer got lost is the same when it is tried again, but not later', async (_, next, order) => {
   const store = new Tasks(relay.workbench, new RequestKeys({ store: memoryKeyValue() }))
   const { op } = order(1)
   relay.answers[op] = () => refuse()
   expect(await store.writeTaskOp(order(1))).toBe(false)
-  relay.answers[op] = () => ({})
-  expect(await store.writeTaskOp(order(2))).toBe(true)
-  expect(await store.writeTaskOp(order(2))).toBe(true)
+  expect(await store.writeTaskOp(order(next))).toBe(false)
+  // The note's words go, and the task is shown with the colleague.
+  store.forget({ op: 'annotate', id: 'wb-1' })
+  expect(await store.writeTaskOp(order(2))).toBe(false)
   const [lost, again, another] = relay.askedFor(op).map(({ requestId }) => requestId)
   expect(again).toBe(lost)
   expect(another).not.toBe(lost)
@@ -272,6 +281,36 @@ test('a task lands in the space in which it was written, whatever is on screen w
   expect(navigationOf(relay.workbench).snapshot().task).toBeUndefined()
 })
 
+test('a task that is written down anew is another one, also if nobody knows what came of the first', async () => {
+  const newTask = new NewTask(relay.workbench)
+  relay.answers.create = () => refuse()
+  for (const text of ['发周报', '发周报', '', '发周报']) {
+    newTask.type(text)
+    await newTask.create({ needsResult: false, assignees: [] })
+  }
+  const [first, again, later] = relay.askedFor('create').map(({ requestId }) => requestId)
+  expect([again === first, later === first]).toEqual([true, false])
+})
+
+test.each([
+  ['all of them', 'running', true],
+  ['only this one', 'awaiting', false],
+])('leave for a batch whose answer got lost is told by its tasks: %s', async (_, state, isDone) => {
+  const work = (id: string, state: string) => ({ id, state, canDecide: true, batch: { id: 'b', total: 2 } })
+  const waiting = (id: string, state = 'awaiting') => ({
+    id: `wb-${id}`,
+    assignee: mia,
+    work: work(id, state),
+  })
+  tasks = [waiting('1'), waiting('2')]
+  const store = await open()
+  relay.answers.approve = () => {
+    tasks = [waiting('1', 'running'), waiting('2', state)]
+    return refuse()
+  }
+  expect(await store.decide('wb-1', '1', true, { batch: true })).toBe(isDone)
+})
+
 test('a task whose second photo doesn’t arrive is tried again with that one only, and made once', async () => {
   const newTask = new NewTask(relay.workbench)
   const uploaded: string[] = []
@@ -310,6 +349,23 @@ test('a task whose second photo doesn’t arrive is tried again with that one on
   expect(relay.askedFor('assign')).toMatchObject([{ id: 'wb-5', revision: 4, assignee: mia }])
   expect(photos[0]!.release).toHaveBeenCalledOnce()
   expect(navigationOf(relay.workbench).snapshot().task).toBe('wb-5')
+})
+
+test('emptied files end the retry, and where no more fit nobody is asked to choose some', async () => {
+  const newTask = new NewTask(relay.workbench)
+  const upload = async () => Promise.reject(new Error('没有网络'))
+  const files = (count: number, kind: 'file' | 'image') =>
+    Array.from({ length: count }, () => ({ name: 'a', kind, release: () => {}, upload }))
+  const gallery = vi.spyOn(relay.workbench.files, 'gallery')
+  gallery.mockResolvedValue([...files(99, 'image'), ...files(5, 'file')])
+  await newTask.files.pick()
+  await newTask.files.pick()
+  expect(gallery).toHaveBeenCalledOnce()
+  expect(tasksOf(relay.workbench).snapshot().error).toBe('最多可选 99 张图片')
+  await newTask.create({ needsResult: false, assignees: [] })
+  expect(newTask.snapshot().canRetry).toBe(true)
+  newTask.files.clear()
+  expect(newTask.snapshot().canRetry).toBe(false)
 })
 
 test('at most twenty tasks go to a colleague together, and none that somebody has begun', async () => {

@@ -1,4 +1,10 @@
-import { isUncertain, type KeyedRequest, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import {
+  isUncertain,
+  type KeyedRequest,
+  type OnceOnly,
+  type RequestKeys,
+  requestKeys,
+} from '#shared/RequestKeys.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
@@ -37,6 +43,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
   readonly uploads = new CommentUploads()
   #open: OpenPost | undefined
   #seen: readonly ResultComment[] = []
+  #forgotten: Promise<void> | undefined
 
   constructor(private readonly parts: Parts) {
     const kept = keptNotesOf(parts.workbench).get(parts.id)
@@ -86,6 +93,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
 
   #postResultComment = async () => {
     const { id, keys = requestKeys, onPosted, shownRevision, workbench } = this.parts
+    await this.#forgotten
     const { reply } = this.snapshot()
     const fileIds = this.uploads.snapshot().uploads.flatMap((upload) => upload.id ?? [])
     const mentions = withAuthor(this.draft.recipients(), reply, this.#people())
@@ -97,7 +105,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     }
     // A new version of the result doesn't make it another comment.
     const before = this.#seen
-    const request = await keys.begin([workbench.signIn.me, 'result-comment', workbench.conv, id], content)
+    const request = await keys.begin(this.#what(), content)
     const comment = { ...content, id, viewedRevision: shownRevision(), requestId: request.key }
     try {
       const posted = await workbench.api.results.postComment(comment)
@@ -118,6 +126,11 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     this.answer(undefined)
   }
 
+  #what(): OnceOnly {
+    const { id, workbench } = this.parts
+    return [workbench.signIn.me, 'result-comment', workbench.conv, id]
+  }
+
   #text = () => withQuote(this.draft.snapshot().draft, this.snapshot().reply)
 
   #people = () => peopleOf(this.parts.workbench).snapshot().members
@@ -126,6 +139,9 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     const notes = keptNotesOf(this.parts.workbench)
     const { draft, mentions } = this.draft.snapshot()
     const target = this.snapshot().reply
+    // The same words, written anew, are another comment.
+    if (!draft && notes.get(this.parts.id)?.draft)
+      this.#forgotten = (this.parts.keys ?? requestKeys).forget(this.#what())
     if (draft || target) notes.keep(this.parts.id, { draft, mentions, ...(target && { target }) })
     else notes.drop(this.parts.id)
   }

@@ -124,6 +124,13 @@ test('an answer to a colleague tells them, and a try whose answer got lost is th
   draft.editDraft('好', 1)
   await result.send()
   expect(askedFor('comment')[2]!.requestId).not.toBe(first!.requestId)
+  answers.comment = () => refuse()
+  for (const text of ['收到', '', '收到']) {
+    draft.editDraft(text, text.length)
+    await result.send()
+  }
+  const [today, tomorrow] = askedFor('comment').slice(3)
+  expect(tomorrow!.requestId).not.toBe(today!.requestId)
 })
 
 test.each([

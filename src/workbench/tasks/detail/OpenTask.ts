@@ -81,7 +81,9 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
   #look = () => {
     const { isLoaded, rows } = this.discussion.list.snapshot()
     if (!isLoaded) return
-    tasksOf(this.workbench).talk.mergeReplyDigest(this.id, replyActivityDigest(rows))
+    const { find, talk } = tasksOf(this.workbench)
+    const task = find(this.id)
+    if (task) talk.mergeReplyDigest(this.id, replyActivityDigest(task, rows))
     this.note.look(rows)
   }
 }

@@ -8,6 +8,7 @@ import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { CommentTime } from '../../discussion/CommentTime.tsx'
 import { peopleOf } from '../../people/People.ts'
+import type { WorkbenchTask } from '../../records/task.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { OpenTask } from './OpenTask.ts'
 import styles from './SearchBox.module.css'
@@ -15,7 +16,7 @@ import { authorName, type SearchMatch, searchMatches, searchMatchSnippet } from 
 import { nextMatch } from './TaskSearch.ts'
 
 /** Finds entries of a task's discussion, and leads to one after the other. */
-export function SearchBox({ open }: { open: OpenTask }) {
+export function SearchBox({ open, task }: { open: OpenTask; task: WorkbenchTask }) {
   const tr = useWorkbenchTr()
   const { search, workbench } = open
   const { active, found, hasFailed, isListOpen, isSearching, query, text } = useStore(search)
@@ -26,7 +27,7 @@ export function SearchBox({ open }: { open: OpenTask }) {
     return true
   })
 
-  const matches = searchMatches(query, loaded, found, (author) => authorName(members, author, tr))
+  const matches = searchMatches(task, query, loaded, found, (author) => authorName(members, author, tr))
   const place = matches.findIndex(({ id }) => id === active) + 1
   const counted = () => {
     if (matches.length === 0) return isSearching ? '…' : '0'

@@ -15,6 +15,7 @@ import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { DeleteTaskDialog } from '../dialogs/DeleteTaskDialog.tsx'
 import { ParallelAssignDialog } from '../dialogs/ParallelAssignDialog.tsx'
+import { useFinishedQuestion } from '../parts/useFinishedQuestion.ts'
 import { useTaskDisplay } from '../parts/useTask.ts'
 import { tasksOf } from '../Tasks.ts'
 import { hasFailed, taskLegs } from '../taskLegs.ts'
@@ -36,6 +37,7 @@ export function TaskActions({ workbench, task }: Props) {
   const assigning = useOver()
   const assigningSeveral = useOver()
   const deleting = useOver()
+  const mayLoseFinished = useFinishedQuestion(workbench)
   const { done, id, revision } = task
   const legs = taskLegs(task)
   const isTaken = legs.length > 0
@@ -44,7 +46,10 @@ export function TaskActions({ workbench, task }: Props) {
 
   const assign = (assignee: ParticipantRef) =>
     void tasks.writeTaskOp({ op: 'assign', id, revision, assignee })
-  const unassign = () => void tasks.writeTaskOp({ op: 'assign', id, revision, assignee: null, assignees: [] })
+  const unassign = async () => {
+    if (await mayLoseFinished([task], tr('取消指派')))
+      await tasks.writeTaskOp({ op: 'assign', id, revision, assignee: null, assignees: [] })
+  }
   return (
     <>
       {!done &&
@@ -63,7 +68,7 @@ export function TaskActions({ workbench, task }: Props) {
           </Button>
         )}
         {!done && isTaken && (
-          <Button ref={ignoreEarlyTaps} disabled={isBusy} onClick={unassign}>
+          <Button ref={ignoreEarlyTaps} disabled={isBusy} onClick={() => void unassign()}>
             {tr('取消指派')}
           </Button>
         )}

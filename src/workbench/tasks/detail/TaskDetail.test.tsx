@@ -167,6 +167,24 @@ test('whoever gives a task to several doesn’t undo unseen what others have cha
   await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ revision: 1, assignees: [] }])
 })
 
+test('a task is taken back with what somebody has finished only after a question', async () => {
+  const assignments = [
+    { assignee: mia, assignmentId: 'a', done: true },
+    { assignee: lin, assignmentId: 'b' },
+  ]
+  const screen = await open({ assignee: mia, assignments })
+  const takeBack = screen.getByRole('button', { name: '取消指派' })
+  await takeBack.click()
+  const question = browser.getByRole('alertdialog')
+  await expect.element(question).toHaveTextContent('小舟')
+  await question.getByRole('button', { name: '取消', exact: true }).click()
+  await expect.element(question).not.toBeInTheDocument()
+  expect(relay.askedFor('assign')).toEqual([])
+  await takeBack.click()
+  await question.getByRole('button', { name: '取消指派' }).click()
+  await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ assignees: [] }])
+})
+
 test('while one thing is being done, nothing else about the task can be decided', async () => {
   relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
   const asked = {

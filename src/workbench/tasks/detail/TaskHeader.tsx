@@ -63,7 +63,7 @@ export function TaskHeader(props: Props) {
           </Button>
         </Strip>
       </div>
-      {isSearching && <SearchBox open={open} />}
+      {isSearching && <SearchBox open={open} task={task} />}
       <StickyContextBar
         visible={docPassed && !isSearching}
         summary={redactUrls(task.text).replace(/\s+/g, ' ').trim() || tr('图片任务')}

@@ -113,7 +113,8 @@ export class TaskNote extends Store<View> {
     const tasks = tasksOf(this.workbench)
     const mayHaveChanged = tasks.snapshot().isBusy
     return tasks.run(async () => {
-      const known = mayHaveChanged ? await tasks.read(this.id) : undefined
+      // In another space by now, nobody else knows it.
+      const known = mayHaveChanged || !tasks.find(this.id) ? await tasks.read(this.id) : undefined
       const task = known ?? tasks.find(this.id)
       if (!task) throw new Error(workbenchTr('暂时无法查看原任务。'))
       const text = this.#text()
@@ -154,6 +155,7 @@ export class TaskNote extends Store<View> {
     const notes = keptNotesOf(this.workbench)
     const { draft, mentions } = this.draft.snapshot()
     const target = this.snapshot().reply
+    if (!draft && notes.get(this.id)?.draft) tasksOf(this.workbench).forget({ op: 'annotate', id: this.id })
     if (draft || target) notes.keep(this.id, { draft, mentions, ...(target && { target }) })
     else notes.drop(this.id)
   }

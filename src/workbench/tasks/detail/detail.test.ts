@@ -6,6 +6,7 @@ import { readResultComment } from '../../records/comment.ts'
 import { readTask } from '../../records/task.ts'
 import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
+import { spacesOf } from '../../spaces/Spaces.ts'
 import { tasksOf } from '../Tasks.ts'
 import { countSaid, historyBlocks } from './historyBlocks.ts'
 import { noteWords, taskNoteMode } from './noteMode.ts'
@@ -31,7 +32,8 @@ test('what answers an assignment begins a thread; who was given the task stands 
     read([
       reply('c', 9, { targetId: 'b' }),
       reply('late', 7, { targetId: 'assigned' }),
-      reply('again', 7, { mentions: [mia] }),
+      reply('again', 7, { text: '订帐篷', mentions: [mia] }),
+      reply('to mia', 6, { text: '@小舟 改到周五', mentions: [mia] }),
       reply('b', 5, { targetId: 'a' }),
       reply('a', 4, { targetId: 'not loaded' }),
       reply('assigned', 3, { mentions: [mia] }),
@@ -50,9 +52,10 @@ test('what answers an assignment begins a thread; who was given the task stands 
     ],
     [['late', undefined, undefined]],
     'again',
+    [['to mia', undefined, undefined]],
     'assigned',
   ])
-  expect(countSaid(blocks)).toBe(4)
+  expect(countSaid(blocks)).toBe(5)
 })
 
 test.each([
@@ -70,9 +73,9 @@ test.each([
 )
 
 test('a search finds words and authors, but no assignments, and goes round', () => {
-  const loaded = read([reply('订好', 2), reply('指派', 3, { mentions: [mia] })])
+  const loaded = read([reply('订好', 2), reply('指派', 3, { text: '订帐篷', mentions: [mia] })])
   const found = read([reply('订好', 2), reply('旧', 1, { text: '林陌说的' })])
-  const matches = searchMatches('林', loaded, found, ({ name }) => name)
+  const matches = searchMatches(task(), '林', loaded, found, ({ name }) => name)
   expect(matches.map(({ id }) => id)).toEqual(['订好', '旧'])
   const steps = [
     [undefined, 1],
@@ -219,6 +222,21 @@ test('a note goes out once with all its files, though one failed and an approval
     undefined,
     false,
   ])
+})
+
+test('a note whose file takes long is sent though somebody has gone to another space', async () => {
+  let arrive = (_: string) => {}
+  const photo = file('a.jpg', () => new Promise((resolve) => (arrive = resolve)))
+  Object.assign(relay.workbench.files, { gallery: async () => [photo] })
+  await open.note.files.pick()
+  const sent = open.note.send()
+  relay.answers.undefined = ({ id }) => (id ? { task: current } : { tasks: [], workingIds: [] })
+  navigationOf(relay.workbench).backToLive()
+  spacesOf(relay.workbench).choose('s2')
+  await vi.waitFor(() => expect(tasksOf(relay.workbench).find('wb-1')).toBeUndefined())
+  arrive('f1')
+  expect(await sent).toBe(true)
+  expect(relay.askedFor('annotate')).toMatchObject([{ id: 'wb-1', fileIds: ['f1'] }])
 })
 
 test('what a refused note said stays, and waits for whoever comes back', async () => {

@@ -1,23 +1,20 @@
 import { buildDiscussionThreads, type Thread } from '../../discussion/threads.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
-import type { WorkbenchTask } from '../../records/task.ts'
-import { isAssignmentRecord } from '../replyActivityDigest.ts'
+import { type AssignedTask, isAssignmentRecord } from '../replyActivityDigest.ts'
 
 /** What a task's discussion consists of: what is said, and who was given the task. */
 export type HistoryBlock =
   | { kind: 'thread'; thread: Thread; latestAt: number }
   | { kind: 'assignment'; reply: ResultComment; assignee: ParticipantRef; latestAt: number }
 
-type Assigned = Pick<WorkbenchTask, 'assignmentId' | 'assignments'>
-
-function assignmentIds({ assignmentId, assignments }: Assigned, replies: readonly ResultComment[]) {
-  const records = replies.filter(isAssignmentRecord).map(({ id }) => id)
-  return new Set([assignmentId, ...assignments.map((leg) => leg.assignmentId), ...records])
+function assignmentIds(task: AssignedTask, replies: readonly ResultComment[]) {
+  const records = replies.filter((reply) => isAssignmentRecord(task, reply)).map(({ id }) => id)
+  return new Set([task.assignmentId, ...task.assignments.map((leg) => leg.assignmentId), ...records])
 }
 
 /** The newest comes first. What answers an assignment begins a thread of its own. */
-export function historyBlocks(task: Assigned, replies: readonly ResultComment[]): HistoryBlock[] {
+export function historyBlocks(task: AssignedTask, replies: readonly ResultComment[]): HistoryBlock[] {
   const assigned = assignmentIds(task, replies)
   const said = replies.flatMap((reply) => {
     if (assigned.has(reply.id)) return []

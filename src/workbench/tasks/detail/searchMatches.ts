@@ -4,7 +4,7 @@ import { findRosterMember } from '../../people/mentionIdentity.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
 import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
-import { isAssignmentRecord } from '../replyActivityDigest.ts'
+import { type AssignedTask, isAssignmentRecord } from '../replyActivityDigest.ts'
 
 /** An entry of a discussion that somebody searches for. */
 export interface SearchMatch {
@@ -34,6 +34,7 @@ export function authorName(
 
 /** Those that are loaded, and those that the relay has found besides; the newest first. */
 export function searchMatches(
+  task: AssignedTask,
   query: string,
   loaded: readonly ResultComment[],
   found: readonly ResultComment[],
@@ -43,7 +44,7 @@ export function searchMatches(
   if (!wanted) return []
   const known = new Set(loaded.map(({ id }) => id))
   return [...loaded, ...found.filter(({ id }) => !known.has(id))]
-    .filter((reply) => !isAssignmentRecord(reply))
+    .filter((reply) => !isAssignmentRecord(task, reply))
     .map(({ author, createdAt, id, text }) => ({ id, authorName: nameOf(author), createdAt, text }))
     .filter((match) => [match.text, match.authorName].some((text) => text.toLowerCase().includes(wanted)))
     .sort((one, other) => other.createdAt - one.createdAt)

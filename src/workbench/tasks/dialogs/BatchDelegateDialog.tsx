@@ -13,6 +13,7 @@ import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { batchHandOverOf, batchNote, batchOf, hasDonePart } from '../BatchHandOver.ts'
 import { taskText } from '../parts/taskText.ts'
+import { useFinishedQuestion } from '../parts/useFinishedQuestion.ts'
 import { tasksOf } from '../Tasks.ts'
 import { taskLegs } from '../taskLegs.ts'
 import styles from './dialogs.module.css'
@@ -34,6 +35,10 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
   const n = chosen.length
   const colleagues = members.filter(({ kind }) => kind === 'ai')
   const isEligible = colleagues.some(({ id }) => id === colleague) && !hasDonePart(chosen, colleague)
+  const mayLoseFinished = useFinishedQuestion(workbench)
+  const handOver = async () => {
+    if (await mayLoseFinished(chosen, tr('重新指派'))) await batch.handOver(chosen)
+  }
   return (
     <Sheet
       title={tr('批量委派给 AI 同事')}
@@ -49,7 +54,7 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
             size="tall"
             busy={isBusy}
             disabled={!isEligible || n === 0}
-            onClick={() => void batch.handOver()}
+            onClick={() => void handOver()}
           >
             {fillPlaceholders(tr('委派 {n} 项任务'), { n })}
           </Button>
