@@ -133,6 +133,8 @@ export default {
   '暂不接受': 'Decline',
   '取消邀请': 'Cancel invitation',
   '结束协助': 'End assistance',
+  '离开会结束这次协助，再次连接需要新的邀请。':
+    'Leaving ends this assistance session. Connecting again takes a new invitation.',
   '正在取消…': 'Cancelling…',
   '正在读取协助状态…': 'Checking assistance status…',
   '状态待刷新': 'Refresh to check status',

@@ -32,12 +32,18 @@ function Preview({ ctl, host, initialPort, mode, onBack }: Props) {
   const tr = useTr()
   const [preview] = useState(() => new WebPreview(ctl, host.device, mode, initialPort))
   useEffect(() => preview.begin(), [preview])
+  const { slip } = useStore(preview)
   return (
     <div className={styles.page}>
       <PaneHeader className={styles.bar}>
         <IconButton icon="chevronLeft" label={tr('返回')} onClick={onBack} />
         <AddressBar preview={preview} mode={mode} />
       </PaneHeader>
+      {slip && (
+        <p className={styles.slip} role="alert">
+          {tr(slip)}
+        </p>
+      )}
       {mode === 'preview' && <Servers preview={preview} />}
       <p className={styles.note}>
         {tr('旧宿主可用兼容预览；这不是会话浏览器，不共享登录状态。要操作同一浏览器，请升级宿主。')}

@@ -18,6 +18,8 @@ interface WebPreviewView {
   servers: readonly DevServer[]
   stage: 'idle' | 'starting' | 'live' | 'error'
   error?: string
+  /** What is wrong with the address; an open page stays. */
+  slip?: string | undefined
   handle?: PreviewHandle
   /** Each one shows the page anew. */
   loads: number
@@ -56,7 +58,7 @@ export class WebPreview extends Store<WebPreviewView> {
     }
   }
 
-  type = (address: string) => this.change({ address })
+  type = (address: string) => this.change({ address, slip: undefined })
 
   #target() {
     const { address } = this.snapshot()
@@ -66,10 +68,7 @@ export class WebPreview extends Store<WebPreviewView> {
   submit = () => {
     const target = this.#target()
     if (target) return void this.open(target)
-    this.change({
-      stage: 'error',
-      error: '请输入端口、局域网地址或网址，例如 5173 或 192.168.1.5:8080',
-    })
+    this.change({ slip: '请输入端口、局域网地址或网址，例如 5173 或 192.168.1.5:8080' })
   }
 
   /** Shows the same page again, or the one that was typed. */
@@ -88,7 +87,7 @@ export class WebPreview extends Store<WebPreviewView> {
     const start = ++this.#start
     const isWanted = () => start === this.#start
     this.#name(target)
-    this.change({ stage: 'starting', error: undefined })
+    this.change({ stage: 'starting', error: undefined, slip: undefined })
     return inTurn(async () => {
       if (isWanted()) await this.#end()
       if (!isWanted()) return

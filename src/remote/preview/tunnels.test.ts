@@ -147,7 +147,8 @@ test('only the page that was asked for last is shown, and leaving ends it', asyn
   expect(told('start').length - told('stop').length).toBe(1)
 
   preview.go()
-  expect(preview.snapshot()).toMatchObject({ stage: 'error', error: expect.stringContaining('5173') })
+  expect(preview.snapshot()).toMatchObject({ stage: 'live', slip: expect.stringContaining('5173') })
+  expect(preview.snapshot().handle).toBeDefined()
   preview.openPort(3000)
   leave()
   await expect.poll(() => told('start').length - told('stop').length).toBe(0)

@@ -15,10 +15,12 @@ interface Props<Value extends string> {
   }[]
   value: Value
   onChange: (value: Value) => void
+  /** Hears of a tap on what is chosen already. */
+  onAgain?: () => void
 }
 
 /** One of two to five short choices, all in sight. */
-export function Segments<Value extends string>({ label, options, value, onChange }: Props<Value>) {
+export function Segments<Value extends string>({ label, options, value, onChange, onAgain }: Props<Value>) {
   const name = useId()
   return (
     <div role="radiogroup" aria-label={label} className={styles.track}>
@@ -31,6 +33,7 @@ export function Segments<Value extends string>({ label, options, value, onChange
             checked={option.value === value}
             disabled={option.disabled}
             onChange={() => onChange(option.value)}
+            onClick={() => option.value === value && onAgain?.()}
           />
           <span className={styles.knob}>
             {option.icon}

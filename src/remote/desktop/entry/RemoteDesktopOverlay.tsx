@@ -6,6 +6,7 @@ import { fillPlaceholders } from '#shared/text/translate.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { assistancesFor } from '../../assist/assistances.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
+import type { NamedComputer } from '../view/desktopText.ts'
 import { RemoteDesktopView } from '../view/RemoteDesktopView.tsx'
 import { DesktopTarget } from './DesktopTarget.ts'
 import { useLandscape } from './useLandscape.ts'
@@ -28,19 +29,20 @@ export function RemoteDesktopOverlay(props: Props) {
 }
 
 /** A friend's computer is called after the friend: the name that it bears could claim anything. */
-function useComputerName({ ctl, hostLabel, assistanceId }: Props) {
+function useNamedComputer({ ctl, hostLabel, assistanceId }: Props): NamedComputer {
   const tr = useRemoteTr()
   const assistanceOf = useController(ctl, assistancesFor)
   const { displayNameOf } = useContactNameResolver(ctl)
-  if (assistanceId === undefined) return hostLabel
+  if (assistanceId === undefined) return { name: hostLabel, isFriends: false }
   const { session } = assistanceOf(assistanceId).snapshot()
-  if (!session) return tr('对方的电脑')
-  return fillPlaceholders(tr('{name} 的电脑'), { name: displayNameOf(session.ownerUsername) })
+  const friend = session && displayNameOf(session.ownerUsername)
+  const name = friend ? fillPlaceholders(tr('{name} 的电脑'), { name: friend }) : tr('对方的电脑')
+  return { name, isFriends: true }
 }
 
 function RemoteDesktopEntry(props: Props) {
   const { ctl, hostId, hostLabel, assistanceId, onClose } = props
-  const computer = useComputerName(props)
+  const computer = useNamedComputer(props)
   const [target] = useState(() => new DesktopTarget(ctl, hostId, assistanceId))
   const ended = useEffectEvent(onClose)
   useEffect(() => target.show(() => ended()), [target])

@@ -76,3 +76,22 @@ test('a phone that takes the screen back says so, and lies again when asked to',
   await expect.element(desktop).toHaveTextContent('fills 90')
   await expect.poll(() => acquired).toBe(2)
 })
+
+test('a wish that was given up and made again doesn’t fail with the first one', async () => {
+  const { acquire } = native.screen!
+  let refuse = (_: Error) => {}
+  native.screen!.acquire = () => {
+    native.screen!.acquire = acquire
+    return new Promise((_, reject) => (refuse = reject))
+  }
+  const screen = await render(<Desktop />)
+  const desktop = screen.getByRole('button')
+  await expect.element(desktop).toHaveTextContent('fills 90')
+  await desktop.click()
+  await expect.element(desktop).toHaveTextContent('stands 0')
+  await desktop.click()
+  await expect.poll(() => acquired).toBe(1)
+  refuse(new Error('too late'))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect.element(desktop).toHaveTextContent('fills 90')
+})

@@ -34,7 +34,8 @@ export function useLandscape() {
 
   useEffect(() => {
     if (!fullscreen) return
-    const giveUp = (notice: string) => setWish({ display, enabled: false, notice })
+    let isWanted = true
+    const giveUp = (notice: string) => isWanted && setWish({ display, enabled: false, notice })
     if (!plugin) {
       if (isDuo) giveUp('当前环境无法自动横屏，请转动设备查看。')
       return
@@ -46,11 +47,13 @@ export function useLandscape() {
       else setLease(state)
     })
     const runId = `remote-desktop-${Date.now()}-${++lastRun}`
-    adapter.acquire('landscape', runId, isDuo ? { hideSystemStatus: false } : {}).catch((error: unknown) => {
-      const isOver = error instanceof DOMException && error.name === 'AbortError'
-      if (!isOver) giveUp('无法开启横屏，已保留当前方向。')
-    })
-    return () => void adapter.dispose()
+    adapter
+      .acquire('landscape', runId, isDuo ? { hideSystemStatus: false } : {})
+      .catch(() => giveUp('无法开启横屏，已保留当前方向。'))
+    return () => {
+      isWanted = false
+      void adapter.dispose()
+    }
   }, [plugin, fullscreen, display, isDuo, isInner])
 
   useEffect(() => {

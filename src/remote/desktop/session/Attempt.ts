@@ -23,7 +23,8 @@ interface Surroundings {
   isReconnection: boolean
   /** Settles when the computer has closed what was open before. */
   ready: Promise<void>
-  failed: (message: DesktopText, isWorthRetrying: boolean) => void
+  /** A final failure was wanted at the computer. */
+  failed: (message: DesktopText, isWorthRetrying: boolean, isFinal: boolean) => void
   connected: () => void
   /** The computer opened a session for which nobody waits any more. */
   openedTooLate: (sessionId: string) => void
@@ -61,8 +62,8 @@ export class Attempt {
   }
 
   /** Only the first failure counts. */
-  #fail(message: DesktopText, isWorthRetrying: boolean) {
-    if (!this.#isOver) this.surroundings.failed(message, isWorthRetrying)
+  #fail(message: DesktopText, isWorthRetrying: boolean, isFinal = false) {
+    if (!this.#isOver) this.surroundings.failed(message, isWorthRetrying, isFinal)
   }
 
   /** The result, as long as this try is wanted; what comes later is dropped, since only a running try can fail. */
@@ -126,7 +127,7 @@ export class Attempt {
     const peer = viewing.means.createPeer({ iceServers, bundlePolicy: 'max-bundle' })
     const connection = new Connection(peer, viewing, {
       connected: surroundings.connected,
-      failed: (message, isFinal = false) => this.#fail(message, !isFinal),
+      failed: (message, isFinal = false) => this.#fail(message, !isFinal, isFinal),
     })
     this.connection = connection
     this.switches = new Switches(sessionId, viewing, () => connection.input({ type: 'release' }))

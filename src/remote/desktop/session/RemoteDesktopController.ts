@@ -43,6 +43,8 @@ export class RemoteDesktopController {
   #reconnections = 0
   /** The computer could be reached again while the connection was being made anew. */
   #isBack = false
+  /** Somebody at the computer has closed it to the phone: only a person connects anew. */
+  #isShut = false
   #cancelRetry = () => {}
 
   constructor(
@@ -68,6 +70,7 @@ export class RemoteDesktopController {
     if (this.snapshot.phase === 'error') this.#closings.retry()
     this.#reconnections = 0
     this.#isBack = false
+    this.#isShut = false
     this.#viewing.chosen = {}
     return this.#connect(displayId)
   }
@@ -75,6 +78,7 @@ export class RemoteDesktopController {
   /** An outage is over. It outlasts all tries to connect anew, or makes them fail with what got lost in it. */
   computerIsBack = () => {
     const { phase, displayId } = this.snapshot
+    if (this.#isShut) return
     if (phase === 'error') void this.connect(displayId)
     else this.#isBack = phase === 'reconnecting'
   }
@@ -128,7 +132,10 @@ export class RemoteDesktopController {
     const attempt = new Attempt(this.#viewing, {
       isReconnection,
       ready: this.#closings.done,
-      failed: (message, isWorthRetrying) => this.#failed(message, isWorthRetrying),
+      failed: (message, isWorthRetrying, isFinal) => {
+        this.#isShut = isFinal
+        this.#failed(message, isWorthRetrying)
+      },
       connected: () => this.#connected(),
       openedTooLate: (sessionId) => this.#openedTooLate(sessionId),
     })

@@ -1,4 +1,5 @@
 import { inTime } from '#platform/clock.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import {
   checkRemoteDesktopReply,
   type DesktopText,
@@ -33,6 +34,7 @@ export class Switches {
   /** Kinds of which nobody knows what became of a change. */
   readonly #uncertain = new Set<SwitchKind>()
   #queue: Promise<unknown> = Promise.resolve()
+  readonly #restoring = oneAfterAnother()
   #isOver = false
 
   constructor(
@@ -66,15 +68,21 @@ export class Switches {
     return done
   }
 
-  /** Asks for what was chosen in an earlier connection. The computer takes input meanwhile, and may as well not answer. */
+  /**
+   * Asks for what was chosen in an earlier connection. The computer takes input meanwhile, and may as well not answer;
+   * what is chosen now doesn't wait for that.
+   */
   restore<Kind extends SwitchKind>(kind: Kind, value: SwitchValues[Kind]) {
-    this.#queue = this.#queue.then(async () => {
+    void this.#restoring(async () => {
       const { snapshot, means } = this.viewing
       const { field, ability } = switchKinds[kind]
       const isMoot = !snapshot[ability] || snapshot[field] === value || this.#newest.has(kind)
       if (this.#isOver || isMoot) return
+      const latest = this.#latest
       const { shown } = await inTime<Outcome>(means.clock, patienceMs, this.#ask({ kind, value }), {})
-      if (shown && !this.#isOver) this.viewing.update(shown)
+      if (!shown || this.#isOver || this.#newest.has(kind)) return
+      // Of the rest something newer may have been told meanwhile.
+      this.viewing.update(this.#latest === latest ? shown : { [field]: value })
     })
   }
 

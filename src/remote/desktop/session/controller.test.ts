@@ -241,6 +241,17 @@ describe('a connection that breaks', () => {
     expect(stateOf(desktop)).toBe('connected: 已连接')
   })
 
+  test('stays closed to the phone when somebody at the computer wanted that', async () => {
+    const desktop = lookAtDesktop()
+    await desktop.connect()
+    desktop.peer.receive('video').dispatchEvent(new Event('ended'))
+    desktop.controller.computerIsBack()
+    await desktop.clock.advance(10_000)
+    expect(stateOf(desktop)).toBe('error: 屏幕共享已结束。')
+    await desktop.connect()
+    expect(stateOf(desktop)).toBe('connected: 已连接')
+  })
+
   test.each([
     ['the channel closes', ({ peer }: Desktop) => peer.channel.dispatchEvent(new Event('close')), undefined],
     [

@@ -217,6 +217,23 @@ test('a new connection takes input, whatever becomes of what was chosen in the o
   expect(controller.input(key)).toBe(true)
 })
 
+test('what is chosen in a new connection doesn’t wait for the old wishes, and their late answers undo nothing', async () => {
+  const desktop = await connected()
+  const { controller, clock } = desktop
+  await controller.setQuality('high')
+  let answer = (_: object) => {}
+  desktop.answer('set-quality', () => new Promise((resolve) => (answer = resolve)))
+  desktop.peer.become('failed')
+  await clock.advance(1200)
+  await desktop.arrive()
+  const { displays } = controller.snapshot
+  expect(await controller.selectDisplay('right')).toBe(true)
+  answer({ ok: true, displays, selectedDisplayId: 'left', quality: 'high' })
+  await clock.advance(0)
+  expect(controller.snapshot).toMatchObject({ displayId: 'right', quality: 'high' })
+  expect(controller.input(key)).toBe(true)
+})
+
 test('a change that finds the connection jammed leaves nothing behind', async () => {
   const desktop = await connected()
   desktop.peer.channel.bufferedAmount = 131_073

@@ -4,12 +4,11 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useRemoteTr } from '../../remoteTr.ts'
 import type { RemoteDesktopSnapshot } from '../session/snapshot.ts'
 import styles from './ConnectionCard.module.css'
-import { useDesktopText } from './desktopText.ts'
+import { type NamedComputer, useDesktopText } from './desktopText.ts'
 
 interface Props {
   snapshot: RemoteDesktopSnapshot
-  /** How the app calls the computer. */
-  computer: string
+  computer: NamedComputer
   onReconnect: () => void
   onBack: () => void
 }

@@ -1,5 +1,7 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react'
+import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
 import { SoftKeyboard } from '../input/keyboard/SoftKeyboard.tsx'
@@ -11,6 +13,7 @@ import { ConnectionCard } from './ConnectionCard.tsx'
 import { DesktopHeader } from './DesktopHeader.tsx'
 import { DesktopStage } from './DesktopStage.tsx'
 import { DesktopToolbar } from './DesktopToolbar.tsx'
+import type { NamedComputer } from './desktopText.ts'
 import { MousePad } from './MousePad.tsx'
 import { canInput, OpenDesktop } from './OpenDesktop.ts'
 import styles from './RemoteDesktopView.module.css'
@@ -22,7 +25,7 @@ import { QualitySheet } from './sheets/QualitySheet.tsx'
 interface Props {
   hostLabel: string
   /** How the app calls the computer when it tells what that says; not always by the name that it has given itself. */
-  computer: string
+  computer: NamedComputer
   /** Stays the same for one computer. */
   command: RemoteDesktopCommand
   /** Tells when the computer can be reached again; the answer ends it. */
@@ -58,11 +61,25 @@ export function RemoteDesktopView(props: Props) {
   useLayoutEffect(() => desktop.arranged({ rotation, landscape, geometryChanged, follow, changeRoom }))
 
   const isConnected = snapshot.phase === 'connected'
-  const leave = () => {
+  const disconnect = () => {
     desktop.releaseKeys()
     onClose()
   }
-  const goBack = () => (keyboardOpen ? desktop.closeKeyboard() : leave())
+  // Only the friend can let the user in again.
+  const isAssisting = computer.isFriends && snapshot.phase !== 'error'
+  const confirm = useConfirm()
+  const askToLeave = () => {
+    desktop.releaseKeys()
+    return confirm({
+      message: tr('离开会结束这次协助，再次连接需要新的邀请。'),
+      confirmText: tr('结束协助'),
+    })
+  }
+  useLedAwayQuestion(isAssisting, askToLeave)
+  const leave = async () => {
+    if (!isAssisting || (await askToLeave())) disconnect()
+  }
+  const goBack = () => (keyboardOpen ? desktop.closeKeyboard() : void leave())
   const toggleFullscreen = () => {
     desktop.releaseKeys()
     onFullscreenChange(!fullscreen)
@@ -85,7 +102,7 @@ export function RemoteDesktopView(props: Props) {
             latency={isConnected ? snapshot.latency : undefined}
             controlsHidden={controlsHidden}
             onToggleControls={desktop.toggleControls}
-            onClose={leave}
+            onClose={() => void leave()}
           />
           {!controlsHidden && (
             <>
@@ -125,7 +142,7 @@ export function RemoteDesktopView(props: Props) {
                 snapshot={snapshot}
                 computer={computer}
                 onReconnect={desktop.reconnect}
-                onBack={leave}
+                onBack={() => void leave()}
               />
             )}
             <DesktopStage desktop={desktop} measure={stageRef} size={layout.video} follow={follow} />
@@ -138,7 +155,7 @@ export function RemoteDesktopView(props: Props) {
               hostLabel={hostLabel}
               fullscreen={fullscreen}
               onToggleFullscreen={toggleFullscreen}
-              onDisconnect={leave}
+              onDisconnect={disconnect}
             />
           )}
         </div>

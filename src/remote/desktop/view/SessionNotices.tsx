@@ -1,14 +1,13 @@
 import { useRemoteTr } from '../../remoteTr.ts'
 import type { RemoteDesktopSnapshot } from '../session/snapshot.ts'
 import { type SwitchKind, switchKinds } from '../session/switchKinds.ts'
-import { useDesktopText } from './desktopText.ts'
+import { type NamedComputer, useDesktopText } from './desktopText.ts'
 import type { DesktopSheet } from './OpenDesktop.ts'
 import styles from './SessionNotices.module.css'
 
 interface Props {
   snapshot: RemoteDesktopSnapshot
-  /** How the app calls the computer. */
-  computer: string
+  computer: NamedComputer
   /** What became of a wish to lie. */
   fullscreenNotice: string | undefined
   onOpenSheet: (sheet: DesktopSheet) => void

@@ -12,4 +12,11 @@ test.each([
     '林夏 的电脑：登录已过期。 请到 {name}',
   ],
   ['a long one', { said: '重'.repeat(999) }, `林夏 的电脑：${'重'.repeat(100)}…`],
-])('%s', (_, text, shown) => expect(translateRemoteDesktopText(tr, text, '林夏 的电脑')).toBe(shown))
+])('%s', (_, text, shown) =>
+  expect(translateRemoteDesktopText(tr, text, { name: '林夏 的电脑', isFriends: true })).toBe(shown),
+)
+
+test('one’s own computer may say more', () => {
+  const said = '重'.repeat(999)
+  expect(translateRemoteDesktopText(tr, { said }, { name: 'Mac', isFriends: false })).toBe(`Mac：${said}`)
+})

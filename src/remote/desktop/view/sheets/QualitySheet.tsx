@@ -49,6 +49,8 @@ export function QualitySheet({ desktop }: { desktop: OpenDesktop }) {
           const rate = remoteDesktopFrameRates.find((known) => String(known) === chosen)
           if (rate) desktop.chooseFrameRate(rate)
         }}
+        // Nobody may know what became of the last choice.
+        onAgain={() => desktop.chooseFrameRate(frameRate)}
       />
       <p className={styles.hint}>
         {supportsFrameRateSwitch

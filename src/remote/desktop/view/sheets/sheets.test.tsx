@@ -4,6 +4,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { initialRemoteDesktopSnapshot, type RemoteDesktopSnapshot } from '../../session/snapshot.ts'
 import type { OpenDesktop } from '../OpenDesktop.ts'
 import { DisplaySheet } from './DisplaySheet.tsx'
+import { QualitySheet } from './QualitySheet.tsx'
 
 setLocale('zh')
 
@@ -23,4 +24,14 @@ test.each<[string, Partial<RemoteDesktopSnapshot>, boolean]>([
   const second = screen.getByRole('button', { name: /^b/ }).element() as HTMLButtonElement
   second.click()
   expect(chooseDisplay.mock.calls).toEqual(canChoose ? [['b']] : [])
+})
+
+test('the frame rate that shows can be chosen again, when nobody knows what became of it', async () => {
+  const snapshot = { ...connected, frameRate: 30, supportsFrameRateSwitch: true, switchingFrameRate: 60 }
+  const view = { snapshot }
+  const chooseFrameRate = vi.fn()
+  const desktop = { subscribe: () => () => {}, snapshot: () => view, closeSheet() {}, chooseFrameRate }
+  const screen = await render(<QualitySheet desktop={desktop as unknown as OpenDesktop} />)
+  for (const name of ['30 fps', '60 fps']) (screen.getByLabelText(name).element() as HTMLElement).click()
+  expect(chooseFrameRate.mock.calls).toEqual([[30], [60]])
 })

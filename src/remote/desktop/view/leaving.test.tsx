@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { RemoteDesktopView } from './RemoteDesktopView.tsx'
+
+setLocale('zh')
+
+async function open(isFriends: boolean) {
+  const onClose = vi.fn()
+  await render(
+    <RemoteDesktopView
+      hostLabel="Mac"
+      computer={{ name: '林夏 的电脑', isFriends }}
+      command={() => new Promise(() => {})}
+      onBack={() => () => {}}
+      screen={{ displayRotation: 0 }}
+      fullscreen={false}
+      fullscreenNotice={undefined}
+      onFullscreenChange={() => {}}
+      onClose={onClose}
+    />,
+  )
+  await userEvent.keyboard('{Escape}')
+  return onClose
+}
+
+test('one Back ends no assistance on a friend’s computer', async () => {
+  const onClose = await open(true)
+  await page.getByRole('button', { name: '取消' }).click()
+  expect(onClose).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: '结束协助' }).click()
+  await expect.poll(() => onClose.mock.calls).toHaveLength(1)
+})
+
+test('one’s own computer is left at once', async () => {
+  const onClose = await open(false)
+  expect(onClose).toHaveBeenCalledOnce()
+})
