@@ -32,6 +32,8 @@ import { VersionPage } from './update/VersionPage.tsx'
 
 interface Props {
   ctl: MultiNodeController
+  /** Whether all that is under way with assistants may end. */
+  mayEnd: () => Promise<boolean>
   onSignOut: () => void
   /** The account is gone for good. */
   onDeleted: (deleted: DeletedAccount) => void
@@ -52,7 +54,7 @@ const answering: ReadonlySet<MePage> = new Set([
 ])
 
 /** The user's account, with everything that can be set. */
-export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
+export function MeTab({ ctl, mayEnd, onSignOut, onDeleted }: Props) {
   const tr = useTr()
   const [layers] = useState(() => new OpenPages<MePage>((page) => page))
   const { open } = useStore(layers)
@@ -99,7 +101,7 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   return (
     <>
       <PageStack
-        list={<MeHome {...propsOf(undefined, () => {})} />}
+        list={<MeHome {...propsOf(undefined, () => {})} mayEnd={mayEnd} />}
         pages={layers}
         render={(page, back) => pages[page](propsOf(page, back))}
         canSwipe={(page) => (lists.has(page) ? open.length === 1 : !answering.has(page))}

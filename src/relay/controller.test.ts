@@ -211,7 +211,8 @@ test('renaming and forgetting a computer shows at once', () => {
 
 test('a name given without a link reaches the relay once it listens, and shows meanwhile', async () => {
   signIn()
-  relay.greet(computer('mac'), computer('pc'))
+  const pc = computer('pc', { online: false })
+  relay.greet(computer('mac'), pc)
   relay.socket.cut()
   ctl.renameHost('mac', 'Studio')
   ctl.forgetHost('pc')
@@ -222,8 +223,8 @@ test('a name given without a link reaches the relay once it listens, and shows m
   relay.socket.cut()
   expect(relay.socket.sent).toEqual([])
   await relay.clock.advance(2000)
-  relay.greet(computer('mac'), computer('pc'))
-  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac'), computer('pc')] })
+  relay.greet(computer('mac'), pc)
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac'), pc] })
   expect(names()).toEqual(['Studio'])
   expect(relay.socket.sent).toEqual([
     { t: 'rename-host', device: 'mac', name: 'Studio' },

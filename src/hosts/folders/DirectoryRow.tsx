@@ -11,6 +11,7 @@ interface Props {
   tooltip?: string
   /** A press brings the file to the phone. */
   downloads?: boolean
+  disabled?: boolean
   onOpen: () => void
   onLong?: () => void
 }
@@ -18,7 +19,7 @@ interface Props {
 const holdMs = 480
 
 /** Something in a folder that can be opened, and held for more. */
-export function DirectoryRow({ icon, name, tooltip, downloads, onOpen, onLong }: Props) {
+export function DirectoryRow({ icon, name, tooltip, downloads, disabled, onOpen, onLong }: Props) {
   const hold = useLongPress(() => onLong?.(), holdMs)
   return (
     <Row
@@ -27,6 +28,7 @@ export function DirectoryRow({ icon, name, tooltip, downloads, onOpen, onLong }:
       tooltip={tooltip}
       value={downloads && <Icon name="download" size={16} full />}
       leads={downloads ? 'nowhere' : 'on'}
+      disabled={disabled}
       onClick={onOpen}
       hold={onLong && hold}
     />

@@ -17,7 +17,12 @@ interface Props {
   onOpen: (path: string) => void
   newFolder: NewFolder
   /** What can be done with files; without it they are only shown. */
-  files?: { onDownload: (path: string) => void; onDelete: (entry: DirectoryEntry) => void }
+  files?: {
+    /** One is on its way. */
+    isBusy: boolean
+    onDownload: (path: string) => void
+    onDelete: (entry: DirectoryEntry) => void
+  }
 }
 
 /** What is in a folder. */
@@ -99,6 +104,7 @@ function Entries({
             name={entry.name}
             tooltip={tr('点击下载到手机,长按可删除')}
             downloads
+            disabled={files.isBusy}
             onOpen={() => files.onDownload(whole)}
             onLong={onLong}
           />

@@ -173,6 +173,22 @@ test('Enter twice makes one folder', async () => {
   expect(page.getByText(/新建失败/).elements()).toEqual([])
 })
 
+test('nothing begins in the folder that somebody is just leaving', async () => {
+  const { answers } = await open()
+  const { 'fs.list': list } = answers
+  const begin = button('在此目录开始对话')
+  const upload = page.getByRole('button', { name: '上传文件' })
+  await expect.element(begin).toBeEnabled()
+  let answer = () => {}
+  answers['fs.list'] = (params) => new Promise((resolve) => (answer = () => resolve(list!(params))))
+  await button(/^site/).click()
+  await expect.element(begin).toBeDisabled()
+  await expect.element(upload).toBeDisabled()
+  answer()
+  await expect.element(begin).toBeEnabled()
+  await expect.element(upload).toBeEnabled()
+})
+
 test('whatever leads away from a file that is on its way asks first', async () => {
   const { answers, place } = await open({ browseOnly: true })
   answers['fs.stat'] = () => new Promise(() => {})
@@ -180,6 +196,7 @@ test('whatever leads away from a file that is on its way asks first', async () =
   expect(place.all).toEqual([])
   await button(/^a\.txt/).click()
   await expect.poll(() => place.all).toHaveLength(1)
+  await expect.element(page.getByRole('button', { name: '上传文件' })).toBeDisabled()
   const mayLeave = place.all[0]!()
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('文件还没有传完')
   await button('取消').click()

@@ -62,7 +62,7 @@ function FolderPage(props: Props & { host: string }) {
   const { ctl, host, defaultCwd, browseOnly, pickLabel, onCancel, onStart } = props
   const tr = useTr()
   const [{ folder, transfers }] = useState(() => openComputer(ctl, host))
-  const { path, listing, isLoading, error } = useStore(folder)
+  const { path, listing, reading, error } = useStore(folder)
   const { toast, isBusy } = useStore(transfers)
   /** The name of the new folder, while one is being made. */
   const [newName, setNewName] = useState<string>()
@@ -117,6 +117,8 @@ function FolderPage(props: Props & { host: string }) {
   }
 
   const isNowhere = !path.trim() || path.trim() === drivesPath
+  // Whoever has tapped a folder means that one, which the path field doesn't show yet.
+  const isOnTheWay = reading !== undefined && reading !== path
   const [title, note] = browseOnly
     ? [tr('文件收发'), tr('点文件下载 · 可上传 / 新建文件夹')]
     : pickLabel
@@ -129,7 +131,7 @@ function FolderPage(props: Props & { host: string }) {
         <PathBar host={host} path={path} onType={(typed) => folder.type(typed)} onOpen={open} />
         <FolderList
           listing={listing}
-          isLoading={isLoading}
+          isLoading={reading !== undefined}
           error={error}
           onOpen={open}
           newFolder={{
@@ -146,6 +148,7 @@ function FolderPage(props: Props & { host: string }) {
             pickLabel
               ? undefined
               : {
+                  isBusy,
                   onDownload: (file) => void transfers.download(file),
                   onDelete: (entry) =>
                     listing && deleting.open({ ...entry, path: entryPath(listing, entry.name) }),
@@ -161,7 +164,7 @@ function FolderPage(props: Props & { host: string }) {
               size="tall"
               icon="upload"
               title={tr('从手机上传一个文件到此目录')}
-              disabled={isNowhere}
+              disabled={isNowhere || isOnTheWay || isBusy}
               onClick={() => void upload()}
             >
               {tr('上传文件')}
@@ -177,7 +180,7 @@ function FolderPage(props: Props & { host: string }) {
               size="tall"
               busy={isStarting}
               // The folder that is being made is the next one to be shown.
-              disabled={isNowhere || isMaking}
+              disabled={isNowhere || isOnTheWay || isMaking}
               onClick={() => void start()}
             >
               {pickLabel ?? tr('在此目录开始对话')}

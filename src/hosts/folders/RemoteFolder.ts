@@ -13,7 +13,8 @@ interface FolderView {
   path: string
   /** The folder that was listed last. */
   listing?: DirectoryListing
-  isLoading: boolean
+  /** The folder that is on its way. */
+  reading?: string
   /** What the computer said, and whether it was about listing a folder. */
   error?: { text: string; isUnread: boolean }
 }
@@ -29,7 +30,7 @@ export class RemoteFolder extends Store<FolderView> {
   #making: { dir: string; name: string; made: Promise<string | undefined> } | undefined
 
   constructor(private readonly ask: AskComputer) {
-    super({ path: '', isLoading: false })
+    super({ path: '' })
   }
 
   type(path: string) {
@@ -53,8 +54,8 @@ export class RemoteFolder extends Store<FolderView> {
 
   /** Lists the shown folder again, which stays in sight meanwhile; unless one is already on the way to another. */
   async refresh() {
-    const { listing, isLoading } = this.snapshot()
-    if (listing && !isLoading) await this.#list(listing.path, true)
+    const { listing, reading } = this.snapshot()
+    if (listing && reading === undefined) await this.#list(listing.path, true)
   }
 
   /** Tries the folder again that couldn't be listed. */
@@ -66,18 +67,18 @@ export class RemoteFolder extends Store<FolderView> {
     const request = ++this.#request
     this.#wanted = wanted
     if (!isRefresh) this.#making = undefined
-    this.change({ isLoading: !isRefresh, error: undefined })
+    this.change({ reading: isRefresh ? undefined : wanted, error: undefined })
     try {
       const listing = readDirectoryListing(await this.ask('fs.list', { path: wanted }))
       if (request !== this.#request) return
       if (!listing) throw new Error('电脑的回复看不懂')
-      this.change({ listing, isLoading: false })
+      this.change({ listing, reading: undefined })
       if (this.snapshot().path !== this.#untyped) return
       this.#untyped = listing.path
       this.change({ path: listing.path })
     } catch (error) {
       if (request !== this.#request) return
-      this.change({ isLoading: false, error: { text: errorMessage(error), isUnread: true } })
+      this.change({ reading: undefined, error: { text: errorMessage(error), isUnread: true } })
     }
   }
 

@@ -134,7 +134,7 @@ test('only the newest folder counts, and what is typed meanwhile stays', async (
   await second
   answers.get('/a')!({ path: '/a', parent: '/', entries: [{ name: 'old', dir: false }] })
   await first
-  expect(folder.snapshot()).toMatchObject({ path: '/b', isLoading: false, listing: { path: '/b' } })
+  expect(folder.snapshot()).toMatchObject({ path: '/b', reading: undefined, listing: { path: '/b' } })
 
   folder.begin('/late')
   expect(folder.snapshot().path).toBe('/b')

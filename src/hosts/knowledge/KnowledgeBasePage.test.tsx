@@ -33,6 +33,39 @@ test('questions that failed to load with the connection are there once it is bac
   expect(page.getByText('连接已断开').elements()).toEqual([])
 })
 
+test('another computer is shown only once the user lets go of a file that is on its way', async () => {
+  const { ctl } = testReach('ann')
+  const command = async (method: string, _params: object, _ms: number, host: string) =>
+    method === 'kb.docOriginal'
+      ? new Promise(() => {})
+      : {
+          libraries: [{ id: host, name: `制度 ${host}` }],
+          docs: [{ id: 'd', filename: 'a.pdf', status: 'ready' }],
+        }
+  const controller = {
+    ...ctl,
+    hosts: [
+      { device: 'pc', name: '书房', online: true },
+      { device: 'mac', name: '客厅', online: true },
+    ],
+    moduleHosts: [],
+    cloudModuleHosts: async () => [],
+    command,
+  }
+  await render(<KnowledgeBasePage ctl={controller as unknown as MultiNodeController} onBack={() => {}} />)
+  await page.getByRole('button', { name: '制度 pc' }).click()
+  await page.getByRole('button', { name: /a\.pdf/ }).click()
+  const change = async (answer: string) => {
+    await page.getByRole('button', { name: /切换/ }).click()
+    await page.getByRole('button', { name: '客厅' }).click()
+    await page.getByRole('button', { name: answer }).click()
+  }
+  await change('取消')
+  await expect.element(page.getByRole('heading', { name: '制度 pc' })).toBeVisible()
+  await change('退出')
+  await expect.element(page.getByRole('button', { name: '制度 mac' })).toBeVisible()
+})
+
 test('whoever goes on after the first press has deleted nothing, and is asked anew', async () => {
   const onConfirm = vi.fn()
   await render(

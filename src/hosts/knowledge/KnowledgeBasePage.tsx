@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
@@ -15,6 +15,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { askBefore, LeaveQuestions, LeavingContext, useLeavingPlace } from '#ui/layers/leaving.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
@@ -63,24 +64,27 @@ function PageOfAccount({ ctl, onBack }: Props) {
   const [known, setKnown] = useState({ device, identity })
   if (device !== known.device || (identity && identity !== known.identity)) setKnown({ device, identity })
 
+  // A file that is on its way to the one or from it stops with a change, too.
+  const [questions] = useState(() => new LeaveQuestions())
+  const leaving = useLeavingPlace(questions, useContext(LeavingContext).onBack)
+  const choose = (next: string) =>
+    askBefore(questions.all, (isFree) => {
+      if (!isFree) return
+      keyValue.set(knowledgeHostKey(account), next)
+      setChosen(next)
+    })
+
   return (
-    <LibrariesOfHost
-      key={JSON.stringify(known)}
-      ctl={ctl}
-      device={device ?? ''}
-      isUsable={isThere && hosts.some((host) => host.device === device && !host.status)}
-      computer={
-        <KnowledgeBaseComputerCard
-          hosts={hosts}
-          device={device}
-          onChoose={(next) => {
-            keyValue.set(knowledgeHostKey(account), next)
-            setChosen(next)
-          }}
-        />
-      }
-      onBack={onBack}
-    />
+    <LeavingContext value={leaving}>
+      <LibrariesOfHost
+        key={JSON.stringify(known)}
+        ctl={ctl}
+        device={device ?? ''}
+        isUsable={isThere && hosts.some((host) => host.device === device && !host.status)}
+        computer={<KnowledgeBaseComputerCard hosts={hosts} device={device} onChoose={choose} />}
+        onBack={onBack}
+      />
+    </LeavingContext>
   )
 }
 

@@ -1,9 +1,10 @@
-import { useContext, useRef, useState, useSyncExternalStore } from 'react'
+import { type ComponentProps, useContext, useRef, useState, useSyncExternalStore } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { supportsRemoteDesktop } from '#relay/hosts/supportsRemoteDesktop.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
 import { useMiniAppPullDown } from '#ui/floor/useMiniAppPullDown.ts'
@@ -61,6 +62,13 @@ function useListedHosts(ctl: MultiNodeController, inCloud: readonly CloudHostRow
   return [...computers, ...inCloud.filter(({ cloudCode }) => cloudCode || !code)]
 }
 
+/** One that can be removed while it is off. Without a link all look as if they were. */
+function OwnComputer({ ctl, host, ...props }: ComponentProps<typeof ComputerCard> & Pick<Props, 'ctl'>) {
+  const isAway = useController(ctl, (ctl) => ctl.reachOf(host.device) === 'away')
+  const forget = () => ctl.forgetHost(host.device)
+  return <ComputerCard {...props} host={host} onForget={isAway ? forget : undefined} />
+}
+
 /** The user's computers, to be searched, looked after and opened. */
 export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, onConnect }: Props) {
   const tr = useTr()
@@ -101,14 +109,14 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, 
   const cards = (rows: readonly HostRow[]) => (
     <Card>
       {rows.map((host) => (
-        <ComputerCard
+        <OwnComputer
           key={host.device}
+          ctl={ctl}
           host={host}
           current={host.device === current}
           node={nodeOf(host.device)}
           onSelect={() => onSelect(host)}
           onRename={() => tending.open({ kind: 'rename', host })}
-          onForget={() => ctl.forgetHost(host.device)}
           onMaintain={() => tending.open({ kind: 'maintain', host })}
           onRemoteDesktop={supportsRemoteDesktop(host) ? () => openDesktop(host) : null}
         />

@@ -18,7 +18,8 @@ interface Props {
   onSelect: () => void
   /** Without it there is no menu. */
   onRename?: () => void
-  onForget?: () => void
+  /** Only for one that is known to be off. */
+  onForget?: (() => void) | undefined
   onMaintain?: () => void
   /** `null` for a computer whose screen can't be shown: the menu then says why. */
   onRemoteDesktop?: (() => void) | null
@@ -64,15 +65,13 @@ export function ComputerCard({ host, current, node, onSelect, onRename, onForget
           </span>
         </span>
       </button>
-      {!isCloud && onRename && onForget && (
-        <ComputerMenu host={host} onRename={onRename} onForget={onForget} {...care} />
-      )}
+      {!isCloud && onRename && <ComputerMenu host={host} onRename={onRename} onForget={onForget} {...care} />}
     </div>
   )
 }
 
-type MenuProps = Pick<Props, 'host' | 'onMaintain' | 'onRemoteDesktop'> &
-  Required<Pick<Props, 'onRename' | 'onForget'>>
+type MenuProps = Pick<Props, 'host' | 'onForget' | 'onMaintain' | 'onRemoteDesktop'> &
+  Required<Pick<Props, 'onRename'>>
 
 function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }: MenuProps) {
   const tr = useTr()
@@ -93,14 +92,17 @@ function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }:
   if (onMaintain && canUpdateDesktop(host)) {
     actions.push({ label: tr('更新 / 重启'), icon: 'refresh', onSelect: onMaintain })
   }
-  if (!host.online) {
+  if (onForget) {
     const ask = () => menu && setMenu({ ...menu, removing: true })
     actions.push({ label: tr('移除'), icon: 'trash', danger: true, onSelect: ask })
   }
-  const question: MenuItem[] = [
-    { label: tr('确认移除'), icon: 'trash', danger: true, onSelect: onForget },
-    { label: tr('取消'), onSelect: () => menu && setMenu({ anchor: menu.anchor }) },
-  ]
+  const question: MenuItem[] | undefined =
+    menu?.removing && onForget
+      ? [
+          { label: tr('确认移除'), icon: 'trash', danger: true, onSelect: onForget },
+          { label: tr('取消'), onSelect: () => setMenu({ anchor: menu.anchor }) },
+        ]
+      : undefined
 
   return (
     <>
@@ -114,9 +116,9 @@ function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }:
       />
       {menu && (
         <Menu
-          key={String(menu.removing)}
+          key={String(question !== undefined)}
           label={label}
-          items={menu.removing ? question : actions}
+          items={question ?? actions}
           anchor={menu.anchor}
           close={close}
         />

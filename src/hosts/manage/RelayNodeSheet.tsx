@@ -9,8 +9,14 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './RelayNodeSheet.module.css'
 import { chooseRegion, regionLabel } from './relayRegions.ts'
 
+interface Props {
+  ctl: MultiNodeController
+  mayEnd: () => Promise<boolean>
+  close: Close
+}
+
 /** The relay's regions, and the automatic choice among them. */
-export function RelayNodeSheet({ ctl, close }: { ctl: MultiNodeController; close: Close }) {
+export function RelayNodeSheet({ ctl, mayEnd, close }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const preferred = useController(ctl, ({ preferredNode }) => preferredNode)
@@ -20,9 +26,9 @@ export function RelayNodeSheet({ ctl, close }: { ctl: MultiNodeController; close
     list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
   }, [])
 
-  const choose = (id?: RelayNodeId) => {
+  const choose = async (id?: RelayNodeId) => {
     close()
-    void chooseRegion(ctl, id)
+    if (id !== preferred && (await mayEnd())) await chooseRegion(ctl, id)
   }
   return (
     <Sheet title={tr('主中转节点')} close={close}>
@@ -31,14 +37,14 @@ export function RelayNodeSheet({ ctl, close }: { ctl: MultiNodeController; close
           title={tr('自动')}
           note={!preferred && regionLabel(primary, locale)}
           selected={!preferred}
-          onClick={() => choose()}
+          onClick={() => void choose()}
         />
         {relayNodes.map(({ id }) => (
           <Row
             key={id}
             title={regionLabel(id, locale)}
             selected={id === preferred}
-            onClick={() => choose(id)}
+            onClick={() => void choose(id)}
           />
         ))}
       </div>

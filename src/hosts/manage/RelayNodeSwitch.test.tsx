@@ -9,6 +9,7 @@ import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { RelayNodeButton } from './RelayNodeSwitch.tsx'
 
 let ctl: MultiNodeController
+let isFree: boolean
 
 const button = (choice: string) => page.getByRole('button', { name: `主中转节点 · ${choice}` })
 const sheet = page.getByRole('dialog', { name: '主中转节点' })
@@ -18,7 +19,8 @@ beforeEach(async () => {
   setLocale('zh')
   storedSession.url = 'wss://signed-in.example'
   ctl = new MultiNodeController({}, memoryKeyValue())
-  await render(<RelayNodeButton ctl={ctl} />)
+  isFree = true
+  await render(<RelayNodeButton ctl={ctl} mayEnd={async () => isFree} />)
 })
 
 test('a chosen region is in use at once and kept for the next sign-in', async () => {
@@ -34,6 +36,14 @@ test('a chosen region is in use at once and kept for the next sign-in', async ()
   await option('自动').click()
   await expect.element(button('自动')).toBeVisible()
   expect(storedSession.url).toBe(relayNodes[1]!.ws)
+})
+
+test('whoever keeps what is under way keeps the region', async () => {
+  isFree = false
+  await button('自动').click()
+  await option('中国香港').click()
+  await expect.element(sheet).not.toBeInTheDocument()
+  expect([ctl.preferredNode, storedSession.url]).toEqual([undefined, 'wss://signed-in.example'])
 })
 
 test('choosing what is chosen changes nothing', async () => {

@@ -7,11 +7,16 @@ import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { RelayNodeSheet } from './RelayNodeSheet.tsx'
 import { regionLabel } from './relayRegions.ts'
 
-/** Shows and changes the relay region in use. A web page has none to choose: its relay is its own host. */
-export const RelayNodeSwitch = ({ ctl }: { ctl: MultiNodeController }) =>
-  isWebBuild ? null : <RelayNodeButton ctl={ctl} />
+interface Props {
+  ctl: MultiNodeController
+  /** Whether what is under way over the region in use may end. */
+  mayEnd: () => Promise<boolean>
+}
 
-export function RelayNodeButton({ ctl }: { ctl: MultiNodeController }) {
+/** Shows and changes the relay region in use. A web page has none to choose: its relay is its own host. */
+export const RelayNodeSwitch = (props: Props) => (isWebBuild ? null : <RelayNodeButton {...props} />)
+
+export function RelayNodeButton({ ctl, mayEnd }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const preferred = useController(ctl, ({ preferredNode }) => preferredNode)
@@ -29,7 +34,9 @@ export function RelayNodeButton({ ctl }: { ctl: MultiNodeController }) {
       >
         {choice}
       </Button>
-      <Opened over={choosing}>{(_, close) => <RelayNodeSheet ctl={ctl} close={close} />}</Opened>
+      <Opened over={choosing}>
+        {(_, close) => <RelayNodeSheet ctl={ctl} mayEnd={mayEnd} close={close} />}
+      </Opened>
     </>
   )
 }

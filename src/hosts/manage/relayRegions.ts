@@ -11,7 +11,6 @@ type Regions = Pick<MultiNodeController, 'preferredNode' | 'setPreferredNode'>
 
 /** Makes the region the primary one, now and at the next sign-in; without one the fastest serves. */
 export async function chooseRegion(ctl: Regions, id: RelayNodeId | undefined) {
-  if (id === ctl.preferredNode) return
   const region = relayNodes.find((node) => node.id === id)
   if (region) storedSession.url = region.ws
   await ctl.setPreferredNode(id)

@@ -15,8 +15,13 @@ import styles from './MeHome.module.css'
 import { MeServices } from './MeServices.tsx'
 import { useTools, useWorkGroup } from './services.tsx'
 
+interface Props extends Omit<MePageProps, 'onBack'> {
+  /** Whether all that is under way with assistants may end. */
+  mayEnd: () => Promise<boolean>
+}
+
 /** The tab's own list: the account at a glance, and the ways to everything else. */
-export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
+export function MeHome({ ctl, onOpen, over, mayEnd }: Props) {
   const tr = useTr()
   const work = useWorkGroup({ ctl, onOpen, over })
   const tools = useTools({ ctl, onOpen })
@@ -24,7 +29,7 @@ export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   useMiniAppPullDown(list)
   return (
     <div ref={list} className={styles.list} onScroll={(event) => toggleCompactHeader(event.currentTarget)}>
-      <PageHeader large title={tr('我的')} actions={<RelayNodeSwitch ctl={ctl} />} />
+      <PageHeader large title={tr('我的')} actions={<RelayNodeSwitch ctl={ctl} mayEnd={mayEnd} />} />
       <Section>
         <MeAccountCard ctl={ctl} onOpen={onOpen} over={over} />
       </Section>

@@ -3,7 +3,7 @@ import { ManualClock } from '#platform/manualClock.ts'
 import { computer } from '../scriptedRelay.ts'
 import { HostEdits } from './HostEdits.ts'
 
-const mac = computer('mac', { name: 'Mac' })
+const mac = computer('mac', { name: 'Mac', online: false })
 const pc = computer('pc', { name: 'PC' })
 
 test.each([
@@ -28,6 +28,14 @@ test.each([
   expect(send).toHaveBeenCalledTimes(3)
   // From now on it is the relay's list again.
   expect(edits.settle([mac, pc])).toEqual([mac, pc])
+})
+
+test('a computer that passed for off without a network isn’t removed when it is on', () => {
+  const send = vi.fn(() => true)
+  const edits = new HostEdits(send, new ManualClock())
+  edits.forget('mac')
+  expect(edits.settle([{ ...mac, online: true }])).toHaveLength(1)
+  expect(send).not.toHaveBeenCalled()
 })
 
 test('what the relay hasn’t done ten seconds after it was told is given up', async () => {

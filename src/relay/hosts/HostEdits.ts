@@ -9,13 +9,15 @@ interface Edit {
   frame: OutgoingFrame
   /** The list as the user wants it: the same one when nothing is left to change. */
   apply(rows: readonly HostRow[]): readonly HostRow[]
+  /** It was asked for by mistake, as the relay's own list shows. */
+  isMistaken?: (rows: readonly HostRow[]) => boolean
   /** When the relay was told over the present socket. */
   toldAt?: number
 }
 
 /**
  * What the user changed in the list of computers. It shows at once, and the relay is told over each new socket until
- * its own list shows it too.
+ * its own list shows it too. Only a computer that is off is removed.
  */
 export class HostEdits {
   readonly #edits = new Map<string, Edit>()
@@ -43,6 +45,7 @@ export class HostEdits {
       frame: { t: 'forget-host', device },
       apply: (rows) =>
         rows.some((row) => row.device === device) ? rows.filter((row) => row.device !== device) : rows,
+      isMistaken: (rows) => rows.some((row) => row.device === device && row.online),
     })
   }
 
@@ -59,8 +62,9 @@ export class HostEdits {
 
   /** Takes a list of the relay: what it shows is settled, and what it was told long ago it won't do. */
   settle(rows: readonly HostRow[]) {
-    for (const [device, { apply, toldAt = this.clock.now() }] of this.#edits) {
-      if (apply(rows) === rows || this.clock.now() - toldAt > patienceMs) this.#edits.delete(device)
+    for (const [device, { apply, isMistaken, toldAt = this.clock.now() }] of this.#edits) {
+      const isSettled = apply(rows) === rows || isMistaken?.(rows)
+      if (isSettled || this.clock.now() - toldAt > patienceMs) this.#edits.delete(device)
     }
     this.tell()
     return this.apply(rows)

@@ -198,6 +198,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       screen={meTab}
       waiting={<MeSkeleton />}
       ctl={ctl}
+      mayEnd={navigator.mayEnd}
       onSignOut={() => void askToSignOut(ctl, confirm, navigator.mayEnd)}
       onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
     />
