@@ -254,7 +254,8 @@ export class ConversationCoordinator {
   get isUnfinished() {
     const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')
     const isUnsent = isUnknown || this.pending.isKeeping || this.localQueue.isDue(this.edits.has)
-    const isLeaving = isUnsent || this.#outgoing.turns.isBeginning
+    const isDeparting = this.draft.snapshot().departure !== undefined
+    const isLeaving = isUnsent || isDeparting || this.#outgoing.turns.isBeginning
     return isLeaving || this.actions.stops.any || this.#outgoing.queues.cancels.any
   }
 

@@ -37,6 +37,7 @@ const deliveryRestMs = 3000
 /** Remembers what is due and takes one step after the other, as `nextStep` says. */
 export class ConversationFlow {
   #isHistoryDue = false
+  #isRefreshing = false
   #areDeliveriesDue = false
   #isQueueDue = false
   #runToFollow: HostRun | undefined
@@ -90,7 +91,8 @@ export class ConversationFlow {
       isInReach: binding.reach === 'there',
       run: run.phase,
       hasRunToFollow: this.#runToFollow !== undefined,
-      isHistoryDue: this.#isHistoryDue,
+      // What came during a refresh may not be in it, so the next one follows.
+      isHistoryDue: this.#isHistoryDue && !(this.#isRefreshing && run.phase === 'followed'),
       isHistoryKnown: this.#catchUp === undefined && !sync.snapshot().failed,
       areDeliveriesDue:
         !isRoadTaken && (this.#areDeliveriesDue || (areUnconfirmed && !this.#areDeliveriesResting)),
@@ -107,7 +109,10 @@ export class ConversationFlow {
         break
       case 'refresh':
         this.#isHistoryDue = false
+        this.#isRefreshing = true
         await sync.refresh()
+        this.#isRefreshing = false
+        this.due({})
         break
       case 'catch-up':
         this.#isHistoryDue = false

@@ -120,10 +120,10 @@ class TestWindow {
     const { transcript, run, pending, hostQueue, localQueue, draft, voice } = this.#chat
     const { messages, msgOffset, shownCount } = transcript.snapshot()
     const { live, runId, retained, running } = run.snapshot()
-    const { items, drain } = hostQueue.snapshot()
+    const queue = hostQueue.snapshot()
     const { entries, held } = localQueue.snapshot()
-    const isHeld = !running && (held || drain?.drainPaused === true)
-    const waiting = unshown(pending.snapshot().items, items, shownIds({ messages, live }), isHeld)
+    const isHeld = !running && (held || queue.drain?.drainPaused === true)
+    const waiting = unshown(pending.snapshot().items, queue, shownIds({ messages, live }), isHeld)
     const shown = {
       message: assembleChatRows({ messages, msgOffset, shownCount, live, runId, retained }).flatMap(drawnOf),
       'on its way': waiting.pending,

@@ -169,7 +169,7 @@ export class HostedChat {
       },
       notices: { screen: (text, ms) => this.#open.note(text, ms) },
       auth: () => this.signIn.ctl.httpAuth(),
-      isOpen: this.signIn.isCurrent,
+      isWanted: this.signIn.isCurrent,
     })
   }
 

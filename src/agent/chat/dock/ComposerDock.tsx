@@ -152,7 +152,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
             draftKey={`${binding.account}|${binding.imageDraftKey}`}
             onClose={close}
             onConfirm={async (image) => {
-              const refusal = pictures.addDraftImage(image)
+              const refusal = await pictures.addDraftImage(image)
               if (refusal) throw new Error(refusal)
               close()
             }}

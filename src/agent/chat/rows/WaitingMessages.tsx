@@ -13,10 +13,10 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
   const messages = useStore(chat.transcript, ({ messages }) => messages)
   const { live, running } = useStore(chat.run)
   const { held } = useStore(chat.localQueue)
-  const { items, drain } = useStore(chat.hostQueue)
+  const queue = useStore(chat.hostQueue)
   const sent = useStore(chat.pending).items
-  const isHeld = !running && (held || drain?.drainPaused === true)
-  const { pending, queued, delivered } = unshown(sent, items, shownIds({ messages, live }), isHeld)
+  const isHeld = !running && (held || queue.drain?.drainPaused === true)
+  const { pending, queued, delivered } = unshown(sent, queue, shownIds({ messages, live }), isHeld)
   const { drafts } = useStore(chat.edits)
   const isRewritten = ({ id }: PendingUserMessage) => drafts.has(id) && !delivered.has(id)
   return (

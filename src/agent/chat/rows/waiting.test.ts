@@ -17,11 +17,18 @@ const queued = [
   { id: 'queued' },
 ] as HostQueueItem[]
 
+const begun = ['in-transcript', 'on-its-way', 'begun'].map((id) => ({ id })) as HostQueueItem[]
+
 test.each([
-  ['while a turn runs, it has what was offered', false, ['on-its-way', 'offered'], ['elsewhere!', 'queued']],
-  ['after a stop all of it waits', true, ['on-its-way'], ['offered', 'elsewhere', 'queued']],
+  [
+    'while a turn runs, it has what was offered',
+    false,
+    ['on-its-way', 'offered'],
+    ['begun!', 'elsewhere!', 'queued'],
+  ],
+  ['after a stop all of it waits', true, ['on-its-way'], ['begun!', 'offered', 'elsewhere', 'queued']],
 ])('each message shows once: %s', (_, isHeld, sent, waiting) => {
-  const rows = unshown(pending, queued, shown, isHeld)
+  const rows = unshown(pending, { items: queued, begun }, shown, isHeld)
   expect(rows.pending.map(({ id }) => id)).toEqual(sent)
   expect(rows.queued.map(({ id, isDelivered }) => (isDelivered ? `${id}!` : id))).toEqual(waiting)
 })

@@ -3,6 +3,7 @@ import { isEmptyOutputRetry, isRetryExhaustedNotice } from '#shared/transcript/e
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { HostQueueItem, PendingUserMessage } from '../model.ts'
+import type { HostQueueView } from '../sending/HostQueue.ts'
 
 interface Shown {
   messages: readonly SessionMessage[]
@@ -25,18 +26,21 @@ const isWithTurn = ({ deliveryWorld }: HostQueueItem, isHeld: boolean) =>
 /** What is on its way, and what waits on the computer for a turn of its own: each message once. */
 export function unshown(
   pending: readonly PendingUserMessage[],
-  queued: readonly HostQueueItem[],
+  { items, begun }: Pick<HostQueueView, 'items' | 'begun'>,
   shown: ReadonlySet<string>,
   isHeld: boolean,
 ) {
   const sent = new Set(pending.map(({ id }) => id))
-  const delivered = new Set(queued.flatMap((item) => (isWithTurn(item, isHeld) ? item.id : [])))
-  const waiting = queued.filter(({ id }) => !shown.has(id) && !(delivered.has(id) && sent.has(id)))
+  const withTurn = [...begun, ...items.filter((item) => isWithTurn(item, isHeld))]
+  const delivered = new Set(withTurn.map(({ id }) => id))
+  const waiting = [...begun, ...items].filter(
+    ({ id }) => !shown.has(id) && !(delivered.has(id) && sent.has(id)),
+  )
   const ids = new Set(waiting.map(({ id }) => id))
   return {
     delivered,
     pending: pending.filter(({ id }) => !shown.has(id) && !ids.has(id)),
-    queued: waiting.map((item) => ({ ...item, isDelivered: isWithTurn(item, isHeld) })),
+    queued: waiting.map((item) => ({ ...item, isDelivered: delivered.has(item.id) })),
   }
 }
 

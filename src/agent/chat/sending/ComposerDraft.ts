@@ -22,6 +22,8 @@ export interface DraftView {
   place?: MapLocation
   /** Messages that have left the composer wait for their files. */
   sendWhenUploaded?: boolean
+  /** It was sent, and leaves once its pictures are small enough. */
+  departure?: Departure
   /** The phone refuses to store the text, so it lasts only as long as the page. */
   isUnsafe?: boolean
   /** The same for the pictures. */
@@ -31,17 +33,23 @@ export interface DraftView {
 /** What the user had written when they sent it. */
 export type DraftWords = Pick<DraftView, 'text' | 'quote' | 'place'>
 
+interface Departure {
+  written: DraftWords
+  /** What the assistant asked at that time. */
+  question?: string
+}
+
 export const isEmptyDraft = ({ text, attachments, files = [], place }: DraftView) =>
   !text.trim() && attachments.length === 0 && files.length === 0 && !place
 
 /** For a composer whose pictures go with the page. */
 const forgetful = { load: async () => ({ images: [], isLegacy: false }), save: async () => {} }
 
-/** Composers with a message that isn't safe yet. */
+/** Composers with a message that isn't safe yet, or a picture that isn't ready. */
 const unsettled = new WeakMap<KeyValueStore, Map<string, ComposerDraft>>()
 const nameOf = (draftKey: string, account: string) => `${account}|${draftKey}`
 
-/** A conversation that is opened anew while its message is still being put by goes on with the same composer. */
+/** A conversation that is opened anew meanwhile goes on with the same composer. */
 export const unsettledComposer = (storage: KeyValueStore, draftKey: string, account: string) =>
   unsettled.get(storage)?.get(nameOf(draftKey, account))
 
@@ -86,11 +94,7 @@ export class ComposerDraft extends Store<DraftView> {
 
   /** Goes on with the files that were there when the conversation was last open; the answer ends that. */
   start() {
-    const stop = this.files?.start()
-    return () => {
-      this.#preparing.clear()
-      stop?.()
-    }
+    return this.files?.start() ?? (() => {})
   }
 
   /** Another window has changed what lies on the phone under a key: both show every letter. */
@@ -110,8 +114,8 @@ export class ComposerDraft extends Store<DraftView> {
 
   /** Pictures are on their way into the composer: the message waits for them. */
   expectPictures(arrival: Promise<boolean>) {
-    this.#preparing.add(arrival)
-    void arrival.finally(() => this.#preparing.delete(arrival))
+    this.#hold(() => this.#preparing.add(arrival))
+    void arrival.finally(() => this.#hold(() => this.#preparing.delete(arrival)))
   }
 
   get isPreparing() {
@@ -120,6 +124,9 @@ export class ComposerDraft extends Store<DraftView> {
 
   /** Settles once they are there; false when one can't be sent. */
   picturesArrive = async () => (await Promise.all(this.#preparing)).every(Boolean)
+
+  /** The message leaves with them, or without an argument stays. */
+  depart = (departure?: Departure) => this.#hold(() => this.change({ departure }))
 
   detach(images: readonly ImagePart[]) {
     if (images.length) void this.images.update((all) => all.filter((image) => !images.includes(image)))
@@ -200,7 +207,7 @@ export class ComposerDraft extends Store<DraftView> {
     const draft = this.snapshot()
     const files = this.files?.take()
     const taken = { ...draft, text, quote, place, files }
-    this.#hold((leaving) => leaving.add(taken))
+    this.#hold(() => this.#leaving.add(taken))
     this.write(draft.text.startsWith(text) ? draft.text.slice(text.length) : draft.text)
     if (draft.quote === quote) this.quote()
     if (draft.place === place) this.point()
@@ -209,19 +216,20 @@ export class ComposerDraft extends Store<DraftView> {
     return taken
   }
 
-  #hold(change: (leaving: Set<DraftView>) => void) {
-    change(this.#leaving)
+  #hold(change: () => void) {
+    change()
     const composers = unsettled.get(this.storage) ?? new Map<string, ComposerDraft>()
     unsettled.set(this.storage, composers)
     const name = nameOf(this.draftKey, this.account)
-    if (this.#leaving.size > 0) composers.set(name, this)
+    const isUnsettled = this.#leaving.size > 0 || this.isPreparing || this.snapshot().departure
+    if (isUnsettled) composers.set(name, this)
     else composers.delete(name)
   }
 
   /** What was taken is safe elsewhere. */
   letGo(taken: DraftView) {
     const { attachments, files = [] } = taken
-    this.#hold((leaving) => leaving.delete(taken))
+    this.#hold(() => this.#leaving.delete(taken))
     if (attachments.length) this.#store(this.snapshot().text)
     this.images.letGo(attachments.map(({ image }) => image))
     // The others are read from here until they are uploaded.
@@ -232,7 +240,7 @@ export class ComposerDraft extends Store<DraftView> {
   restore(taken: DraftView, files = taken.files ?? []) {
     if (!this.isEmpty) return false
     const { text, quote, attachments, place } = taken
-    this.#hold((leaving) => leaving.delete(taken))
+    this.#hold(() => this.#leaving.delete(taken))
     this.write(text)
     this.quote(this.snapshot().quote ?? quote)
     if (place) this.point(place)

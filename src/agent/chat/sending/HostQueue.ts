@@ -10,20 +10,22 @@ import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { HostQueueItem, UserInput } from '../model.ts'
 
-interface HostQueueView {
+export interface HostQueueView {
   items: readonly HostQueueItem[]
+  /** Messages that have just left it for a turn, so that the history may not have them yet. */
+  begun: readonly HostQueueItem[]
   /** Whether the computer lets the queue go on; none from older computers, or once a run shows that it does. */
   drain?: QueueDrainState
 }
 
 interface QueueNews {
-  /** Something left the queue that nobody here cancelled, and so it runs now. */
-  hasStarted: boolean
+  /** What left the queue and wasn't cancelled here, and so runs now. */
+  begun: readonly string[]
   /** Messages of this phone that stand in the queue, whatever the computer calls them. */
   listed: readonly string[]
 }
 
-const noNews: QueueNews = { hasStarted: false, listed: [] }
+const noNews: QueueNews = { begun: [], listed: [] }
 
 const contentOf = (images: number, text: string) => `${images} ${text}`
 
@@ -40,7 +42,7 @@ export class HostQueue extends Store<HostQueueView> {
   #outlived: QueueDrainState | undefined
 
   constructor(private readonly binding: Pick<ConversationBinding, 'hostCommand' | 'id' | 'world'>) {
-    super({ items: [] })
+    super({ items: [], begun: [] })
   }
 
   /** Reads the queue. */
@@ -63,9 +65,12 @@ export class HostQueue extends Store<HostQueueView> {
       .flatMap((item) => readQueueItem(item) ?? [])
       .filter(({ id, deliveryWorld }) => !isRetired(id) && (!deliveryWorld || deliveryWorld === world))
     const gone = this.snapshot().items.filter(({ id }) => !rows.some((row) => row.id === id))
-    const started = gone.filter(({ id }) => !this.#cancelled.delete(id))
-    this.change({ items: rows })
-    return { hasStarted: started.length > 0, listed: this.#findUnnamed(rows) }
+    const begun = gone.filter(({ id }) => !this.#cancelled.delete(id))
+    const messages = begun.filter(({ id, bgTaskId }) => !bgTaskId && !isRetired(id))
+    // After a stop a message may wait there again.
+    const earlier = this.snapshot().begun.filter(({ id }) => !rows.some((row) => row.id === id))
+    this.change({ items: rows, begun: [...earlier, ...messages] })
+    return { begun: begun.map(({ id }) => id), listed: this.#findUnnamed(rows) }
   }
 
   /** The computer queued a message of this phone under an id of its own, so only its content tells which. */
@@ -101,6 +106,12 @@ export class HostQueue extends Store<HostQueueView> {
 
   remove(id: string) {
     this.change({ items: this.snapshot().items.filter((item) => item.id !== id) })
+    this.letGo([id])
+  }
+
+  /** The history has told of messages that left for a turn. */
+  letGo(ids: readonly string[]) {
+    this.change({ begun: this.snapshot().begun.filter(({ id }) => !ids.includes(id)) })
   }
 
   /** Takes an item out of the queue before it runs. */

@@ -1,6 +1,7 @@
 import { MeetingRecorder } from '#media/audio/meeting/MeetingRecorder.ts'
 import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import { isIos } from '#platform/native.ts'
+import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { AppEvents } from '#shared/events.ts'
 import { filesOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
@@ -80,7 +81,9 @@ export class Outgoing {
     const mayLeave = async () => (await around.consents()) && around.isThere(binding.id, binding.host)
     this.draft = unsettledComposer(storage, draftKey, account) ?? this.#openDraft()
     const auth = () => binding.ctl.httpAuth()
-    this.pictures = new DraftPictures({ draft: this.draft, notices, capabilities, auth, isOpen })
+    const signOuts = signOutGeneration()
+    const isWanted = () => signOutGeneration() === signOuts
+    this.pictures = new DraftPictures({ draft: this.draft, notices, capabilities, auth, isWanted })
     this.voice = new VoiceMessage({
       binding,
       drafts: around.voiceDrafts,
@@ -200,6 +203,7 @@ export class Outgoing {
       }),
     ]
     void others.look()
+    void this.sender.sendPrepared(this.parts.routeState)
     this.refreshHostQueue()
     void this.draft.loadImages()
     void this.localQueue.loadPictures().then(() => news.due({ queue: this.localQueue.isDue() }))

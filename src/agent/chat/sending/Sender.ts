@@ -87,9 +87,6 @@ interface Delivery {
 
 /** Takes what the user wrote to the computer. Whatever can't leave comes back, and nothing leaves twice. */
 export class Sender {
-  /** The pictures of the draft are being made small enough. */
-  #isSending = false
-
   constructor(private readonly parts: SenderParts) {}
 
   /** Sends the draft; the answer is a command that its text stands for. */
@@ -98,7 +95,7 @@ export class Sender {
     const written = draft.snapshot()
     const question = this.#question
     const route = chooseRoute(written, state())
-    if (this.#isSending || route.kind === 'nowhere') return undefined
+    if (written.departure || route.kind === 'nowhere') return undefined
     const isStop = route.kind === 'command' && route.command === '/stop'
     if (!isStop && turns.projectSaveUnconfirmed()) return undefined
     if (route.kind === 'command') {
@@ -107,16 +104,23 @@ export class Sender {
     }
     // Only the user lets go on what a stop holds, not a message that leaves late.
     localQueue.hold(false)
-    if (draft.isPreparing && !(await this.#picturesArrive())) return undefined
-    if (!state().isBlocked) await this.#send(draft.take(written), question)
+    if (draft.isPreparing) {
+      draft.depart({ written, question })
+      await this.sendPrepared(state)
+    } else await this.#send(draft.take(written), question)
     return undefined
   }
 
-  async #picturesArrive() {
-    this.#isSending = true
-    const areThere = await this.parts.draft.picturesArrive()
-    this.#isSending = false
-    return areThere
+  /** Sends what waits in the composer for its pictures. */
+  async sendPrepared(state: () => RouteState) {
+    const { draft, isOpen } = this.parts
+    const { departure } = draft.snapshot()
+    if (!departure) return
+    const areThere = await draft.picturesArrive()
+    // Once the conversation was left, whoever has it by then goes on.
+    if (!isOpen() || draft.snapshot().departure !== departure) return
+    draft.depart()
+    if (areThere && !state().isBlocked) await this.#send(draft.take(departure.written), departure.question)
   }
 
   async #send(sent: DraftView, question: string | undefined) {

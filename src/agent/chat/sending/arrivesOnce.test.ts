@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
+import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { said } from '../testComputer.ts'
@@ -57,6 +58,7 @@ class Sending {
   chat!: ConversationCoordinator
   /** Moments in which the screen didn't show the first message in exactly one place. */
   readonly troubles: string[] = []
+  isCleared = false
   #at = 0
 
   constructor(readonly kind: Kind) {
@@ -85,6 +87,13 @@ class Sending {
       }
       await this.phone.clock.advance(Math.min(left, step))
     }
+  }
+
+  /** What was heard before is out of sight from now on, and what was just beginning is for the user to send again. */
+  clear() {
+    this.#at = 0
+    this.isCleared = true
+    this.phone.assistant.clear()
   }
 
   async beBusy() {
@@ -166,6 +175,16 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     sending.window.kill()
     sending.window = sending.phone.start()
   },
+  async 'the sign-in is renewed'(sending) {
+    await sending.send()
+    await sending.pass(500)
+    sending.computer.renewToken()
+  },
+  async 'the conversation is cleared elsewhere'(sending, ms) {
+    await sending.send()
+    await sending.pass(ms)
+    sending.clear()
+  },
   async 'its window is closed, and an older one shows the conversation'(sending, ms) {
     const older = sending.phone.start()
     const { window } = sending
@@ -211,5 +230,26 @@ test.each(cells)('%s after %i ms: %s', async (_event, ms, _name, happen, kind) =
   expect(sending.troubles).toEqual([])
   sending.window.leave()
   const chat = await sending.window.show()
-  expect([chat.draft.isEmpty, chat.run.running, chat.isUnfinished]).toEqual([true, false, false])
+  expect([chat.draft.isEmpty || sending.isCleared, chat.run.running, chat.isUnfinished]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
+test('a photo that is still being made smaller goes with its message, though the conversation is left', async () => {
+  const sending = new Sending(kinds.words!)
+  await sending.open()
+  const { draft } = sending.chat
+  const arrival = sleep(2000, sending.phone.clock).then(() => {
+    draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
+    return true
+  })
+  draft.expectPictures(arrival)
+  write(sending.chat, 'look 4711')
+  await sending.pass(500)
+  sending.window.leave()
+  await sending.pass(10_000)
+  expect(sending.phone.assistant.heard).toEqual(['look 4711+'])
+  expect((await sending.window.show()).draft.isEmpty).toBe(true)
 })

@@ -234,6 +234,26 @@ test('a held queue of which nothing is left lets the assistant go on, but only w
   }
 })
 
+test('what leaves the computer’s queue stays in sight until the history has it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  computer.answers['queue.list'] = () => [{ id: 'q1', text: 'from elsewhere' }]
+  const chat = await phone.open()
+  const shown = () => {
+    const { items, begun } = chat.hostQueue.snapshot()
+    return [...items, ...begun].map(({ id }) => id)
+  }
+  computer.answers['queue.list'] = () => []
+  computer.delayMs = 200
+  computer.notify('queue')
+  await clock.advance(500)
+  expect(shown()).toEqual(['q1'])
+  computer.write(said('q1', 'from elsewhere'))
+  await clock.advance(1000)
+  expect(shown()).toEqual([])
+})
+
 test('the computer queues a new turn behind one that it runs already', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

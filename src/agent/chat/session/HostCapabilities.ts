@@ -38,11 +38,11 @@ export class HostCapabilities extends Store<CapabilitiesView> {
 
   /** The same as far as it is known already. */
   get takesOriginals() {
-    return this.#images?.isSupported === true
+    return this.#images?.isSupported
   }
 
-  /** How many images one message may have. */
-  imageLimit = () => this.#images?.limit ?? fewestImages
+  /** How many images one message may have, or may turn out to have. */
+  imageLimit = () => this.#images?.limit ?? usualImages
 
   /** Reads the commands of skills that are switched on for this world; the first skill with a command has it. */
   async readSkillCommands() {

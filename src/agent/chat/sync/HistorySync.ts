@@ -60,8 +60,6 @@ export interface SyncParts {
 
 /** Keeps the transcript in step with the computer and follows the run that is under way there. */
 export class HistorySync extends Store<SyncView> {
-  #isRefreshing = false
-
   constructor(private readonly parts: SyncParts) {
     super({ syncing: true, failed: false, retrying: false })
   }
@@ -142,8 +140,6 @@ export class HistorySync extends Store<SyncView> {
 
   /** Brings the transcript up to date beside a run that is followed. */
   async refresh() {
-    if (this.#isRefreshing) return
-    this.#isRefreshing = true
     const { history, transcript, run } = this.parts
     const { runId } = run
     const generation = transcript.windows.next()
@@ -153,7 +149,6 @@ export class HistorySync extends Store<SyncView> {
       if (fetched?.kind === 'record')
         this.#commitTranscriptWindow(fetched.record, generation, { ...fetched, runId })
     })
-    this.#isRefreshing = false
     this.change({ syncing: false })
   }
 

@@ -7,20 +7,21 @@ import { ComposerDraft } from '../ComposerDraft.ts'
 import { DraftPictures } from './DraftPictures.ts'
 import { imageDraftOriginals } from './ImageDraftStore.ts'
 
-function composer() {
+function composer(capabilities?: ConstructorParameters<typeof DraftPictures>[0]['capabilities']) {
   const draft = new ComposerDraft(memoryKeyValue(), 'draft', 'lin')
   const notices = new ConversationNotices(new ManualClock())
   const encode = async (file: Blob): Promise<ImagePayload | undefined> => {
     const dataBase64 = await file.text()
     return dataBase64 === 'broken' ? undefined : { mediaType: 'image/png', dataBase64 }
   }
-  const state = { isOpen: true }
+  const state = { isWanted: true }
   const pictures = new DraftPictures({
     draft,
     notices,
     encode,
     auth: () => null,
-    isOpen: () => state.isOpen,
+    isWanted: () => state.isWanted,
+    capabilities,
   })
   const names = () => draft.snapshot().attachments.map(({ image }) => image.dataBase64)
   return { draft, notices, pictures, names, state }
@@ -39,10 +40,10 @@ test('pictures come in their order; one that can’t be read is left out and tol
   expect(imageDraftOriginals.get(draft.snapshot().attachments[1]!.image)).toBe(b)
 })
 
-test('a picture that is ready only after the conversation was left is dropped', async () => {
+test('a picture that is ready only after somebody else has signed in is dropped', async () => {
   const { pictures, names, state } = composer()
   const adding = pictures.add(files('a'))
-  state.isOpen = false
+  state.isWanted = false
   await adding
   expect(names()).toEqual([])
 })
@@ -52,7 +53,25 @@ test('a message takes five', async () => {
   await pictures.add(files('1', '2', '3', '4', '5', '6'))
   expect(names()).toHaveLength(5)
   expect(notices.snapshot().screen).toBe('一条消息最多 5 张图片,请分批发送')
-  expect(pictures.addDraftImage({ mediaType: 'image/png', dataBase64: 'a' })).toBe(notices.snapshot().screen)
+  const refusal = await pictures.addDraftImage({ mediaType: 'image/png', dataBase64: 'a' })
+  expect(refusal).toBe(notices.snapshot().screen)
+})
+
+test('none is refused before the computer has told how many it takes', async () => {
+  const capabilities = {
+    takesOriginals: undefined as boolean | undefined,
+    imageLimit: () => 40,
+    async checkImageSupport() {
+      await Promise.resolve()
+      capabilities.takesOriginals = true
+      return true
+    },
+  }
+  const { notices, pictures, names } = composer(capabilities)
+  pictures.expect = () => {}
+  await pictures.add(files('1', '2', '3', '4', '5', '6'))
+  expect(names()).toHaveLength(6)
+  expect(notices.snapshot().screen).toBeUndefined()
 })
 
 test.each([

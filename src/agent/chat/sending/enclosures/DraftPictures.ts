@@ -9,6 +9,7 @@ import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { checkImageBatch } from '#media/picker/options/sizeChecks.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { ComposerDraft } from '../ComposerDraft.ts'
 import { imageDraftOriginals } from './ImageDraftStore.ts'
 
@@ -19,8 +20,8 @@ interface Parts {
   capabilities?: Pick<HostCapabilities, 'checkImageSupport' | 'imageLimit' | 'takesOriginals'>
   /** Lets the relay convert what this phone can't read. */
   auth: () => HttpAuth | null
-  /** A picture that is ready only after the conversation was left belongs to no composer. */
-  isOpen: () => boolean
+  /** Nobody else has signed in since the picture was chosen. */
+  isWanted: () => boolean
   encode?: typeof encodeImage
 }
 
@@ -34,34 +35,40 @@ export class DraftPictures {
   expect = () => void this.parts.capabilities?.checkImageSupport()
 
   /** One after the other, in their order. */
-  async add(files: readonly Blob[]) {
-    if (!files.length) return
-    const adding = this.#add(files)
+  add = (files: readonly Blob[]) => this.#prepare(this.#add(files))
+
+  /** From the phone's library, which may have to fetch it first. */
+  addPicked = (photo: PickedMedia) => this.#prepare(this.#addPicked(photo))
+
+  async #prepare(adding: Promise<boolean>) {
     this.parts.draft.expectPictures(adding)
     await adding
   }
 
   async #add(files: readonly Blob[]) {
-    const { notices, auth, isOpen, encode = encodeImage } = this.parts
+    if (!files.length) return true
+    const { notices, auth, isWanted, encode = encodeImage } = this.parts
     this.expect()
     this.#tellOf(files.length)
     let problem: string | undefined
     for (const file of files) {
       const image = await encode(file, { quality: jpegQuality, auth: auth() })
-      if (!isOpen()) return false
-      problem =
-        (image ? this.addDraftImage(image, file) : tr('图片无法解码或压缩到 2MiB，请换一张图片')) ?? problem
+      if (!isWanted()) return false
+      const refusal = image
+        ? await this.addDraftImage(image, file)
+        : tr('图片无法解码或压缩到 2MiB，请换一张图片')
+      problem = refusal ?? problem
     }
     notices.screen(problem)
     return problem === undefined
   }
 
-  async addPicked(photo: PickedMedia) {
+  async #addPicked(photo: PickedMedia) {
     const read = await photo.readFile()
     photo.release()
-    if (!this.parts.isOpen()) return
-    if (read.ok) await this.add([read.file])
-    else this.parts.notices.screen(mediaFailureText(read.reason, 1, read.detail))
+    if (read.ok) return this.#add([read.file])
+    this.parts.notices.screen(mediaFailureText(read.reason, 1, read.detail))
+    return false
   }
 
   /** Lets the user choose from their photos. */
@@ -79,41 +86,54 @@ export class DraftPictures {
   }
 
   async #choose(onPicked: (count: number) => void) {
-    const { draft, notices, auth, isOpen, capabilities } = this.parts
+    const { draft, notices, auth, isWanted, capabilities } = this.parts
     const staged = draft.snapshot().attachments.length
-    const isOriginal = capabilities?.takesOriginals === true
+    // A browser opens the album only right after the tap: what isn't known by then is counted afterwards.
+    const isOriginal = capabilities !== undefined && capabilities.takesOriginals !== false
     const batch = await pickImagesForAi({
       entry: 'ai',
       staged,
       quality: jpegQuality,
       auth: auth(),
       // Pictures that travel as they are may be larger than a message.
-      ...(isOriginal && { limit: Math.max(1, capabilities!.imageLimit() - staged), keepFiles: true }),
+      ...(isOriginal && { limit: Math.max(1, capabilities.imageLimit() - staged), keepFiles: true }),
       keepPreviewFiles: true,
       onPicked,
     })
     for (const { release } of batch.files ?? []) release()
-    if (!isOpen()) return false
+    if (!isWanted()) return false
     if (batch.cancelled) return true
-    const problems = batch.images.map((image, at) => this.addDraftImage(image, batch.previewFiles?.[at]))
-    const problem = preparedImagesError(batch) || problems.find(Boolean)
+    let problem = preparedImagesError(batch) || undefined
+    for (const [at, image] of batch.images.entries()) {
+      const refusal = await this.addDraftImage(image, batch.previewFiles?.[at])
+      problem ??= refusal
+    }
     notices.screen(problem)
     return !problem
   }
 
   /** Adds one that is small enough already; what it says is why it can't. */
-  addDraftImage(image: ImagePayload, original?: Blob): string | undefined {
+  async addDraftImage(image: ImagePayload, original?: Blob): Promise<string | undefined> {
     const { draft, capabilities } = this.parts
     const part = { type: 'image', ...image } as const
-    const all = [...draft.snapshot().attachments.map(({ image }) => image), part]
-    try {
-      checkImageBatch(all, capabilities?.takesOriginals, capabilities?.imageLimit())
-    } catch (error) {
-      return errorMessage(error)
-    }
+    // Only a computer that doesn't answer takes no more than every other.
+    if (this.#refusalOf(part)) await capabilities?.checkImageSupport()
+    const refusal = this.#refusalOf(part)
+    if (refusal) return refusal
     if (original) imageDraftOriginals.set(part, original)
     draft.attach(part)
     return undefined
+  }
+
+  #refusalOf(part: ImagePart) {
+    const { draft, capabilities } = this.parts
+    const all = [...draft.snapshot().attachments.map(({ image }) => image), part]
+    try {
+      checkImageBatch(all, capabilities?.takesOriginals, capabilities?.imageLimit())
+      return undefined
+    } catch (error) {
+      return errorMessage(error)
+    }
   }
 
   #tellOf = (n: number) =>
