@@ -24,6 +24,8 @@ export class TestAssistant {
   #version = 1
   #followers: OpenStream[] = []
   #turns = 0
+  /** What was said before the conversation was cleared. */
+  #cleared: SessionMessage[] = []
 
   constructor(private readonly computer: TestComputer) {
     const { answers, clock } = computer
@@ -58,7 +60,18 @@ export class TestAssistant {
   /** What this phone has said, as the assistant read it: with a plus for each picture, and the names of files. */
   get heard() {
     const isHeard = ({ id, role }: SessionMessage) => role === 'user' && id !== otherId
-    return this.computer.messages.filter(isHeard).map(wholeText)
+    return [...this.#cleared, ...this.computer.messages].filter(isHeard).map(wholeText)
+  }
+
+  /** Somebody begins a new conversation in place of this one, from another device. */
+  clear() {
+    const { computer } = this
+    this.#queue = []
+    if (computer.runId) this.#end({ type: 'aborted' })
+    this.#cleared.push(...computer.messages.splice(0))
+    computer.write()
+    const { revision } = computer
+    computer.notify('sessions', { historyReset: { revision, runId: 'cleared', cutIndex: 0 } })
   }
 
   /** Works on something that somebody else has asked for. */

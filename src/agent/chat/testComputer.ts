@@ -61,6 +61,7 @@ export class TestComputer {
   /** Every computer that something was sent to. */
   readonly addressees = new Set<unknown>()
   #isLinked = true
+  #token = 'token'
   readonly #changes = new Changes()
   /** Breaks off whatever is on its way when the link goes away. */
   readonly #cut = new Listeners()
@@ -88,6 +89,12 @@ export class TestComputer {
 
   restoreLink() {
     this.#isLinked = true
+    this.#changes.tell()
+  }
+
+  /** As every hour: the same person is still signed in. */
+  renewToken() {
+    this.#token = `${this.#token}+`
     this.#changes.tell()
   }
 
@@ -226,7 +233,7 @@ export class TestComputer {
       moduleHosts: [],
       boundCloud: undefined,
       boundCloudCurrent: true,
-      httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
+      httpAuth: () => ({ base: 'https://relay.example.org', token: this.#token }),
       moduleIdentity: () => undefined,
       changes,
       reachOf: () => (isLinked() ? (isOnline() ? 'there' : 'away') : 'no link'),
