@@ -18,6 +18,8 @@ interface Options<Value> {
   read: (id: string) => Promise<RecordRead<Value>>
   idOf: (value: Value) => string
   isFinal: (value: Value) => boolean
+  /** What a final record announces may change: such a record is read again whenever a card of it comes into sight. */
+  isAnnouncing?: (value: Value) => boolean
   pollMs?: number
   retryMs?: number
   maxEntries?: number
@@ -35,7 +37,14 @@ export class FollowedRecords<Value> {
   readonly #options: Required<Options<Value>>
 
   constructor(options: Options<Value>) {
-    this.#options = { pollMs: 5000, retryMs: 15_000, maxEntries: 200, clock: systemClock, ...options }
+    this.#options = {
+      isAnnouncing: () => false,
+      pollMs: 5000,
+      retryMs: 15_000,
+      maxEntries: 200,
+      clock: systemClock,
+      ...options,
+    }
   }
 
   snapshot = (id: string): FollowedRecord<Value> => this.#entries.get(id)?.record ?? unknown
@@ -51,6 +60,7 @@ export class FollowedRecords<Value> {
       setVisible(visible: boolean) {
         if (!entry.holders.has(holder) || entry.holders.get(holder) === visible) return
         entry.holders.set(holder, visible)
+        if (visible) entry.lookAhead()
         entry.visibilityChanged()
       },
       release() {
@@ -63,7 +73,7 @@ export class FollowedRecords<Value> {
   put = (value: Value, asOf = this.#options.clock.now()) =>
     this.#entries.get(this.#options.idOf(value))?.put(value, asOf)
 
-  /** Something tells that the record has changed: it is read as soon as one of its cards is in sight. */
+  /** Something tells that the record has changed, though it was final: it is read as soon as one of its cards is in sight. */
   expire = (id: string) => this.#entries.get(id)?.expire()
 
   /** Reads at once what couldn't be read: the relay is back, or somebody has signed in again. */
@@ -126,7 +136,12 @@ class Entry<Value> {
 
   get #isStopped() {
     const { final, issue } = this.record
-    return final || issue === 'missing'
+    return (final && !this.#isExpired) || issue === 'missing'
+  }
+
+  lookAhead() {
+    const { final, value } = this.record
+    if (final && value !== undefined && this.options.isAnnouncing(value)) this.#isExpired = true
   }
 
   visibilityChanged() {
@@ -135,6 +150,8 @@ class Entry<Value> {
   }
 
   put(value: Value, asOf: number) {
+    // Which of the two is right only another look can tell.
+    if (this.#isOutdated(asOf)) return this.expire()
     this.#lastFailed = false
     this.#isExpired = false
     this.#lastReadAt = this.options.clock.now()
@@ -185,10 +202,15 @@ class Entry<Value> {
     if (this.isKept()) this.#schedule()
   }
 
+  /** What was asked for first may be answered last. A time that is still to come is from before the clock was set. */
+  #isOutdated(asOf = 0) {
+    const { asOf: known = 0 } = this.record
+    return asOf < known && known <= this.options.clock.now()
+  }
+
   #publish(record: FollowedRecord<Value>) {
-    const { value, asOf = 0, issue, final } = this.record
-    // What was asked for first may be answered last. A time that is still to come is from before the clock was set.
-    if ((record.asOf ?? 0) < asOf && asOf <= this.options.clock.now()) return
+    const { value, issue, final } = this.record
+    if (this.#isOutdated(record.asOf)) return
     if (record.value === value && record.issue === issue && record.final === final) return
     this.record = Object.freeze(record)
     this.#heard.tell()

@@ -68,6 +68,41 @@ test('a record is read while one of its cards is in sight, until it is final', a
   expect(clock.pending).toBe(0)
 })
 
+test('a record that announces something is read again when it comes into sight or was expired, not otherwise', async () => {
+  const clock = new ManualClock()
+  const read = vi.fn(
+    async (): Promise<RecordRead<Task>> => ({ state: 'found', value: { id: 'a', done: true } }),
+  )
+  const records = new FollowedRecords<Task>({
+    read,
+    clock,
+    idOf: ({ id }) => id,
+    isFinal: ({ done }) => done === true,
+    isAnnouncing: () => true,
+  })
+  const card = records.hold('a')
+  for (const look of [() => {}, () => card.setVisible(false), () => records.expire('a')]) {
+    card.setVisible(true)
+    look()
+    card.setVisible(true)
+    await clock.advance(60_000)
+  }
+  expect(read).toHaveBeenCalledTimes(3)
+})
+
+test('an answer that a newer look has overtaken is followed by another look at once', async () => {
+  const clock = new ManualClock()
+  const read = vi.fn(async (): Promise<RecordRead<Task>> => ({ state: 'found', value: { id: 'a' } }))
+  const records = new FollowedRecords<Task>({ read, clock, idOf: ({ id }) => id, isFinal: () => false })
+  const asOf = clock.now()
+  await clock.advance(10)
+  records.hold('a').setVisible(true)
+  await clock.advance(10)
+  records.put({ id: 'a', done: true }, asOf)
+  await clock.advance(0)
+  expect(read).toHaveBeenCalledTimes(2)
+})
+
 test('after a sign-out and an outage a record is read as soon as there is a chance, but not one that is gone', async () => {
   const clock = new ManualClock()
   const answers: RecordRead<Task>[] = [{ state: 'signedOut' }, { state: 'unavailable' }, { state: 'missing' }]

@@ -37,6 +37,7 @@ export class DialClient {
       read: (id) => this.read(id),
       idOf: ({ id }) => id,
       isFinal: isOutboundCallFinal,
+      isAnnouncing: hasRetryAhead,
       pollMs,
       clock,
     })
@@ -72,7 +73,13 @@ export class DialClient {
     this.#act(id, 'answer', { questionId, text, by: 'owner' })
 
   /** Calls off a call that waits for its time, or what would follow one that nobody answered. */
-  cancel = (id: string) => this.#act(id, 'cancel', {})
+  cancel = async (id: string) => {
+    const result = await this.#act(id, 'cancel', {})
+    const before = this.dials.snapshot(id).value?.retryOf
+    if (before) this.dials.expire(before)
+    if (!result.ok) this.dials.expire(id)
+    return result
+  }
 
   async #find(id: string, text: string) {
     const read = await this.read(id)
@@ -108,6 +115,10 @@ export class DialClient {
 }
 
 type Action = keyof typeof dialFailures
+
+/** Nobody has answered, and the relay is going to call again. */
+export const hasRetryAhead = ({ nextRetry }: Pick<OutboundDial, 'nextRetry'>) =>
+  nextRetry?.status === 'scheduled'
 
 const dialIn = (answer: Answer | undefined) => normalizeDial((answer?.ok ?? answer?.body)?.dial)
 

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { OutboundCallActionRow } from './card/OutboundCallActionRow.tsx'
 import { OutboundCallToolCard } from './card/OutboundCallToolCard.tsx'
 import { DialClient, DialClientContext } from './DialClient.ts'
 import { CallQuestionCard } from './reports/CallQuestionCard.tsx'
@@ -101,6 +102,36 @@ test('a question waits although the record that other cards share is older', asy
   known.dial = talking
   await clock.advance(60_000)
   await expect.element(page.getByText('这个问题已经过去了', { exact: false })).toBeVisible()
+})
+
+test('an answer whose receipt was lost shows once the callee has got it', async () => {
+  const clock = new ManualClock(Date.now())
+  const answer = { role: 'owner', content: '白的', at: 1, by: 'owner', questionId: 'q1', delivered: false }
+  const { known, within } = relayWith({ ...talking, turns: [said, answer] }, clock)
+  await render(within(<CallQuestionCard question={report} />))
+  await clock.advance(3000)
+  known.dial = { ...talking, turns: [said, { ...answer, delivered: true }] }
+  await clock.advance(3000)
+  await expect.element(page.getByRole('status')).toHaveTextContent('「白的」')
+})
+
+test('another try that was called off elsewhere is announced no more', async () => {
+  const nextRetry = { id: 'd2', attempt: 2, status: 'scheduled', scheduledAt: Date.now() + 600_000 }
+  const { known, within } = relayWith({ ...over, outcome: 'no_answer', nextRetry })
+  const calledOff = { kind: 'outbound-call-action', action: 'cancel', ok: true, message: '', dialId: 'd1' }
+  const { rerender } = await render(within(card))
+  const stop = page.getByRole('button', { name: '不再重拨' })
+  await expect.element(stop).toBeVisible()
+  known.dial = { ...over, nextRetry: { ...nextRetry, status: 'cancelled' } }
+  await rerender(
+    within(
+      <>
+        {card}
+        <OutboundCallActionRow name="outbound_call_cancel" details={calledOff} />
+      </>,
+    ),
+  )
+  await expect.element(stop).not.toBeInTheDocument()
 })
 
 test('no further try: the call that nobody answered is called off, not the one that is planned', async () => {

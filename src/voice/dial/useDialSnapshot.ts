@@ -1,7 +1,7 @@
 import { type RefObject, useContext, useEffect, useSyncExternalStore } from 'react'
 import type { OutboundDial } from '#shared/calls/dial.ts'
 import type { FollowedRecord } from '#shared/sync/FollowedRecords.ts'
-import { DialClientContext } from './DialClient.ts'
+import { DialClientContext, hasRetryAhead } from './DialClient.ts'
 
 /** A call as far as this screen knows it. */
 interface DialSnapshot extends Omit<FollowedRecord<OutboundDial>, 'value'> {
@@ -10,7 +10,7 @@ interface DialSnapshot extends Omit<FollowedRecord<OutboundDial>, 'value'> {
 
 /**
  * The call with this id. As long as `wanted` it is read again and again while its card is in sight, until nothing
- * about it can change. On a screen that can't ask for it the issue is "unavailable".
+ * about it can change but whether a further try follows. On a screen that can't ask for it the issue is "unavailable".
  */
 export function useDialSnapshot(
   dialId: string | undefined,
@@ -22,7 +22,7 @@ export function useDialSnapshot(
     (listener) => (dialId && dials ? dials.subscribe(dialId, listener) : () => {}),
     () => (dialId ? dials?.snapshot(dialId) : undefined),
   )
-  const isFollowed = wanted && record?.final === false
+  const isFollowed = wanted && (record?.final === false || (record?.value && hasRetryAhead(record.value)))
   useEffect(() => {
     if (!dials || !dialId || !isFollowed) return
     const holder = dials.hold(dialId)

@@ -1,6 +1,8 @@
+import { useContext, useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
+import { DialClientContext } from '../DialClient.ts'
 import { callCardTexts as texts } from '../dialTexts.ts'
 import styles from './callCard.module.css'
 
@@ -33,6 +35,12 @@ export function OutboundCallActionRow({ name, input = {}, details, isError, resu
   const named = name.replace('outbound_call_', '')
   const action = [told?.action, named].find(isAction) ?? 'say'
   const text = wordsOf(told?.text, input.text, input.answer)
+  const client = useContext(DialClientContext)
+  const calledOff = action === 'cancel' ? filledText(told?.dialId) : undefined
+  // The card of that call may still announce another try.
+  useEffect(() => {
+    if (calledOff) client?.dials.expire(calledOff)
+  }, [client, calledOff])
   const isDone = told !== undefined || result === true
   const isBusy = !isDone && running === true
   const isFine = told ? told.ok === true : isDone && !isError

@@ -6,7 +6,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { CallReplyInput } from '../CallReplyInput.tsx'
-import { DialClientContext } from '../DialClient.ts'
+import { DialClientContext, hasRetryAhead } from '../DialClient.ts'
 import { callResultTexts, formatText, callCardTexts as texts } from '../dialTexts.ts'
 import { OutboundCallSummary } from '../OutboundCallSummary.tsx'
 import { useDialSnapshot } from '../useDialSnapshot.ts'
@@ -37,14 +37,14 @@ export function OutboundCallCard({ args, index = 0, who }: Props) {
   const client = useContext(DialClientContext)
   const noted = outboundCallCardModel({ ...args, index })
   const { dialId } = noted
-  const isFollowed = dialId !== undefined && noted.final === false
-  const { dial: live, issue } = useDialSnapshot(dialId, isFollowed, card)
-  const liveIssue = isFollowed ? issue : undefined
+  const wasUnderWay = dialId !== undefined && noted.final === false
+  const { dial: live, issue } = useDialSnapshot(dialId, wasUnderWay || hasRetryAhead(noted), card)
+  const liveIssue = wasUnderWay ? issue : undefined
   const view = outboundCallCardModel({ ...args, index, live, liveIssue })
 
   // What the conversation holds is as old as the tool call; only the relay knows whether the call still went on.
   const [wasLive, setWasLive] = useState<boolean>()
-  if (wasLive === undefined && isFollowed && live) setWasLive(!view.final)
+  if (wasLive === undefined && wasUnderWay && live) setWasLive(!view.final)
   const isGone = liveIssue === 'missing'
   const isSure = live !== undefined && !isGone
 
@@ -58,7 +58,7 @@ export function OutboundCallCard({ args, index = 0, who }: Props) {
   const now = useCallClock(isSure && (clock !== undefined || question?.expiresAt !== undefined))
   const minute = useNow(minuteMs, nextRetry !== undefined)
   const isRetryAhead =
-    final && nextRetry?.status === 'scheduled' && (!nextRetry.scheduledAt || nextRetry.scheduledAt > minute)
+    final && nextRetry && hasRetryAhead(view) && (!nextRetry.scheduledAt || nextRetry.scheduledAt > minute)
 
   const hangup = useCallRequest(() => client!.hangup(dialId!))
   const cancel = useCallRequest(() => client!.cancel(dialId!))

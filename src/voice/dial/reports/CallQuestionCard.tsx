@@ -10,7 +10,7 @@ import { useCallClock } from '../card/useCallClock.ts'
 import { DialClientContext } from '../DialClient.ts'
 import { callCardTexts, dialIssueText, formatText, callQuestionTexts as texts } from '../dialTexts.ts'
 import { useDialSnapshot } from '../useDialSnapshot.ts'
-import { callQuestionState, callQuestionView, toldAnswer } from './callQuestion.ts'
+import { callQuestionState, callQuestionView, isAnswerOnItsWay, toldAnswer } from './callQuestion.ts'
 
 interface Props {
   question: CallQuestionReport
@@ -32,7 +32,8 @@ export function CallQuestionCard({ question: report, tag }: Props) {
   useEffect(() => client?.dials.expire(dialId), [client, dialId])
 
   const state = callQuestionState(dial, questionId)
-  if (!isClosed && state === 'closed' && (final || asOf >= appearedAt)) setIsClosed(true)
+  const isPast = state === 'closed' && !isAnswerOnItsWay(questionId, dial, final)
+  if (!isClosed && isPast && (final || asOf >= appearedAt)) setIsClosed(true)
   const answer = toldAnswer(questionId, dial, final, sent)
   const isWaiting = state === 'waiting' && !isClosed && answer === undefined
   const expiresAt = isWaiting ? dial?.pendingQuestion?.expiresAt : undefined

@@ -16,6 +16,15 @@ export function callQuestionState(dial: OutboundDial | undefined, questionId: st
   return dial.status === 'in_call' && dial.pendingQuestion?.id === questionId ? 'waiting' : 'closed'
 }
 
+const answerTo = (questionId: string, dial: OutboundDial | undefined) =>
+  dial?.turns.find((turn) => turn.questionId === questionId && turn.by !== 'assistant')
+
+/** The relay has the user's answer, and the callee is yet to hear it. */
+export function isAnswerOnItsWay(questionId: string, dial: OutboundDial | undefined, isFinal: boolean) {
+  const own = answerTo(questionId, dial)
+  return own !== undefined && !own.delivered && !isFinal
+}
+
 /**
  * What the callee was told: the user's answer, from whichever screen. One that was just sent here counts until the
  * record of the whole call says that it never got there.
@@ -26,7 +35,7 @@ export function toldAnswer(
   isFinal: boolean,
   sent?: string,
 ) {
-  const own = dial?.turns.find((turn) => turn.questionId === questionId && turn.by !== 'assistant')
+  const own = answerTo(questionId, dial)
   if (own?.delivered) return own.content
   return own && isFinal ? undefined : sent
 }
