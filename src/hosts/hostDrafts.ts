@@ -1,6 +1,8 @@
 import { keyValue } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf, isRecord } from '#shared/records.ts'
+import { wireHash } from '#shared/sync/wireHash.ts'
 
 type Texts = Readonly<Record<string, string>>
 
@@ -19,6 +21,19 @@ export const hostDrafts = new KeptDrafts<Texts>({
   read: readTexts,
   clean: (draft) => draft,
 })
+
+/** What is written, with a mark of what each text is to replace. */
+export function writtenOver(texts: Texts, now: Texts): Texts {
+  const marks = Object.keys(texts).flatMap((field) => (field in now ? [[field, wireHash(now[field])]] : []))
+  return { ...texts, over: JSON.stringify(Object.fromEntries(marks)) }
+}
+
+/** The texts of an earlier visit that still replace what they were written over; others are outdated. */
+export function stillMeant({ over = '', ...texts }: Texts, now: Texts): Texts {
+  const marks = fieldsOf(parseJson(over))
+  const isMeant = (field: string) => marks[field] === undefined || marks[field] === wireHash(now[field])
+  return Object.fromEntries(Object.entries(texts).filter(([field]) => isMeant(field)))
+}
 
 /** Names what is written by the account and its place on the computer. */
 export const hostDraftId = (account: string, ...place: string[]) => JSON.stringify([account, ...place])

@@ -89,7 +89,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
             size="tall"
             kind="primary"
             busy={isSaving}
-            disabled={face.isCutting || isOffline}
+            disabled={face.isCutting || isDrafting || isOffline}
             onClick={() => void save()}
           >
             {tr(isSaving ? '保存中…' : saveLabel)}

@@ -1,4 +1,4 @@
-import { hostDraftId, hostDrafts } from '#hosts/hostDrafts.ts'
+import { hostDraftId, hostDrafts, stillMeant, writtenOver } from '#hosts/hostDrafts.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
 import { hostDisplayName, hostTooOldMessage } from '#people/roster/hostPresence.ts'
@@ -19,7 +19,7 @@ import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { truncateCodePoints } from '#shared/text/graphemes.ts'
 import { type Attempt, attemptOn, readAttempt, resultOf } from './attempt.ts'
-import { textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
+import { profileOf, textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
 
 /** Whom the editor is about. */
 export type EditorTarget =
@@ -69,14 +69,9 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     const suggested = target.kind === 'promote' ? (target.suggestedTitle ?? '') : ''
     super({
       colleague,
-      name: colleague?.name ?? '',
-      title: colleague?.title ?? truncateCodePoints(suggested, colleagueTitleMaxChars),
-      avatar: colleague?.avatar ?? '',
-      persona: colleague?.persona ?? '',
+      ...profileOf(colleague ?? { name: '', title: truncateCodePoints(suggested, colleagueTitleMaxChars) }),
       host: colleague?.hostId ?? (target.kind === 'promote' ? target.host : ''),
       cwd: '',
-      usesKnowledge: Boolean(colleague?.kbIds?.length),
-      kbIds: new Set(colleague?.kbIds),
       isSaving: false,
       isDrafting: false,
       error: '',
@@ -89,7 +84,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     const isSent = target.kind === 'create' && earlier && !earlier.isOutdated
     const isMade = isSent && resultOf(earlier, roster.snapshot().rows)
     this.#attempt = isMade ? undefined : earlier
-    this.#written = isMade ? {} : writtenIn(texts)
+    this.#written = isMade ? {} : writtenIn(stillMeant(texts, this.#storedTexts))
     this.change(this.#written)
   }
 
@@ -132,8 +127,14 @@ export class ProfileDraft extends Store<ProfileDraftView> {
 
   #keep() {
     const attempt = this.#attempt && { attempt: JSON.stringify(this.#attempt) }
-    this.#kept = { ...textsOf(this.#written), ...attempt }
+    this.#kept = { ...writtenOver(textsOf(this.#written), this.#storedTexts), ...attempt }
     hostDrafts.keep(this.#place, this.#kept)
+  }
+
+  /** What there is to be replaced. */
+  get #storedTexts() {
+    const { colleague } = this.snapshot()
+    return colleague ? textsOf(profileOf(colleague)) : {}
   }
 
   #isKept = () => hostDrafts.get(this.#place) === this.#kept
@@ -160,21 +161,22 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   save = async (): Promise<'all' | 'some' | undefined> => {
     const view = this.snapshot()
     const isHomeless = this.target.kind === 'create' && !view.colleague && !this.#isOnline(view.host)
-    if (view.isSaving || isHomeless) return undefined
-    const profile = validateColleagueProfile(view)
-    if (!profile.value) {
-      this.fail(tr(profile.error))
-      return undefined
-    }
-    const kbIds = view.usesKnowledge ? [...view.kbIds] : []
+    // A persona that is on its way is to be saved, too.
+    if (view.isSaving || view.isDrafting || isHomeless) return undefined
     const place = this.#place
     leaving.add(place)
     this.change({ isSaving: true, error: '' })
     try {
+      this.#validProfile()
       if (await this.#isMadeAlready()) return undefined
-      const stored = await this.#store(profile.value, kbIds)
+      await this.#takeNews()
+      const profile = this.#validProfile()
+      const { usesKnowledge, kbIds: chosen } = this.snapshot()
+      const kbIds = usesKnowledge ? [...chosen] : []
+      const stored = await this.#store(profile, kbIds)
       const attached = new Set(stored.kbIds)
       if (attached.size === kbIds.length && kbIds.every((id) => attached.has(id))) return 'all'
+      this.#written = { usesKnowledge, kbIds: chosen }
       this.fail(tr('知识库挂载没有存上——中继或那台电脑版本过旧，更新后再保存一次'))
       return 'some'
     } catch (error) {
@@ -184,6 +186,12 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       leaving.delete(place)
       this.change({ isSaving: false })
     }
+  }
+
+  #validProfile() {
+    const { value, error } = validateColleagueProfile(this.snapshot())
+    if (!value) throw new Error(error)
+    return value
   }
 
   /**
@@ -215,6 +223,15 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     return !isWanted
   }
 
+  /** What was left alone here is sent as it is by now. */
+  async #takeNews() {
+    const { colleague } = this.snapshot()
+    if (!colleague) return
+    const { rows } = await this.#freshRoster()
+    const now = rows.find(({ id }) => id === colleague.id)
+    if (now) this.change({ ...profileOf(now), ...this.#written })
+  }
+
   async #store(profile: ColleagueProfile, kbIds: readonly string[]) {
     const { colleague, host } = this.snapshot()
     if (!colleague) {
@@ -240,10 +257,14 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     if (this.#isKept()) hostDrafts.drop(this.#place)
   }
 
-  async #freshRows() {
+  async #freshRoster() {
     await this.roster.refreshColleagueList()
-    const { errored, rows } = this.roster.snapshot()
     if (!this.#signIn.isCurrent()) throw new Error('设备连接已变化，请重试。')
+    return this.roster.snapshot()
+  }
+
+  async #freshRows() {
+    const { errored, rows } = await this.#freshRoster()
     if (errored) throw new Error('暂时读不到名册')
     return rows
   }

@@ -196,6 +196,23 @@ test('two taps make one colleague; a knowledge base that stays although it was l
   expect(draft.snapshot().error).toContain('知识库')
 })
 
+test('what was left alone is saved as it is by now, and an outdated text not at all', async () => {
+  const colleague = { id: 'c1', hostId: 'a', name: '阿磊', title: '前端', persona: '话少' } as AiColleague
+  const first = setUp({ kind: 'edit', colleague }, [{}])
+  first.draft.edit({ name: '小磊' })
+  first.rows.push({ ...colleague, persona: '话多' })
+  hostDrafts.keep('other', {})
+  const kept = new Map(hostDrafts.snapshot().drafts)
+  await first.draft.save()
+  const saved = { id: 'c1', ...written, name: '小磊', persona: '话多', kbIds: [] }
+  expect(first.asked).toEqual([['colleagues.update', saved, 'a']])
+
+  for (const [id, draft] of kept) hostDrafts.keep(id, draft)
+  const nameAfter = (changes: object) =>
+    setUp({ kind: 'edit', colleague: { ...colleague, ...changes } }).draft.snapshot().name
+  expect([nameAfter({ title: '后端' }), nameAfter({ name: '磊磊' })]).toEqual(['小磊', '磊磊'])
+})
+
 test('nothing is sent for a profile that lacks something, or to a computer that is off', async () => {
   const { asked, draft } = setUp({ kind: 'create' })
   expect(await draft.save()).toBeUndefined()
@@ -274,6 +291,16 @@ test('a cloud assistant asks nobody else for a persona', async () => {
   draft.edit(profile)
   await draft.draftPersona()
   expect(asked.map(([, , host]) => host)).toEqual(['cloud-1'])
+})
+
+test('nothing is saved while a persona is on its way', async () => {
+  const { asked, draft } = setUp({ kind: 'create' }, [{ persona: '电脑写的' }, {}])
+  draft.edit(profile)
+  const drafting = draft.draftPersona()
+  expect(await draft.save()).toBeUndefined()
+  await drafting
+  await draft.save()
+  expect(asked.map(([, params]) => (params as { persona?: string }).persona)).toEqual([undefined, '电脑写的'])
 })
 
 test('when all are too old, the first one is named; what was written meanwhile stays', async () => {

@@ -1,3 +1,4 @@
+import type { AiColleague } from '#people/roster/colleague.ts'
 import type { ColleagueProfile } from '#shared/colleagues/profile.ts'
 
 /** What somebody can write about a colleague. */
@@ -8,6 +9,22 @@ export interface WrittenProfile extends ColleagueProfile {
   usesKnowledge: boolean
   kbIds: ReadonlySet<string>
 }
+
+/** The same of a colleague as they are. */
+export const profileOf = ({
+  name,
+  title,
+  avatar = '',
+  persona = '',
+  kbIds = [],
+}: Pick<AiColleague, 'name' | 'title'> & Partial<AiColleague>) => ({
+  name,
+  title,
+  avatar,
+  persona,
+  usesKnowledge: kbIds.length > 0,
+  kbIds: new Set(kbIds),
+})
 
 /** The form in which the phone keeps what isn't saved yet. */
 type Texts = Readonly<Record<string, string>>

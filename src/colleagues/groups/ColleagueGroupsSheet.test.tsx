@@ -11,6 +11,32 @@ import { ColleagueGroupsSheet } from './ColleagueGroupsSheet.tsx'
 setLocale('zh')
 afterEach(() => void vi.unstubAllGlobals())
 
+test('the big button stores the name of a new group first, and stays if that fails', async () => {
+  const put = vi.fn(() => ({}))
+  const { ctl, replies } = testRelay('ann', {
+    'POST /app/colleague-groups': 400,
+    'PATCH /app/colleagues/c': put,
+  })
+  const close = vi.fn()
+  await render(
+    <ColleagueGroupsSheet
+      ctl={ctl as unknown as MultiNodeController}
+      colleague={{ id: 'c', name: '小满' } as AiColleague}
+      groups={[]}
+      onClose={closeWith(close)}
+    />,
+  )
+  await page.getByRole('textbox', { name: '新分组名字' }).fill('设计')
+  const save = page.getByRole('button', { name: '保存' })
+  await save.click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  expect([put, close].map(({ mock }) => mock.calls.length)).toEqual([0, 0])
+  replies['POST /app/colleague-groups'] = { group: { id: 'g', name: '设计' } }
+  await save.click()
+  await expect.poll(() => close).toHaveBeenCalledOnce()
+  expect(put).toHaveBeenCalledExactlyOnceWith({ groupId: 'g' })
+})
+
 test('a new name for a group stays in its field until the relay has taken it', async () => {
   const design = { id: 'g', name: '设计', position: 0, updatedAt: 0 }
   const { ctl, replies } = testRelay('ann', { 'PATCH /app/colleague-groups/g': 400 })

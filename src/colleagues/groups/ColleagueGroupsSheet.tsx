@@ -37,14 +37,17 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
   const list = useRef<HTMLDivElement>(null)
   const create = async () => {
     const sent = name
-    if (!(await book.create(sent))) return
+    if (!(await book.create(sent))) return false
     setName((typed) => (typed === sent ? '' : typed))
     requestAnimationFrame(() =>
       list.current?.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest' }),
     )
+    return true
   }
   const rename = async () => {
-    if (renaming && (await book.rename(renaming.group, renaming.name))) setRenaming(undefined)
+    if (renaming && !(await book.rename(renaming.group, renaming.name))) return false
+    setRenaming(undefined)
+    return true
   }
   const remove = async (group: ColleagueGroup) => {
     const text = tr('删除「{name}」？组里的同事会回到「未分组」，同事本身不会被删除。')
@@ -56,7 +59,14 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
     })
     if (isSure) await book.remove(group)
   }
+  /** Names that were typed and not stored yet are meant, too. */
   const save = async () => {
+    if (!(await rename())) return
+    if (name.trim()) {
+      if (!(await create())) return
+      // A new group takes the colleague only from where they were, not from one that was tapped.
+      if (chosen !== (colleague.groupId ?? '')) book.choose(chosen)
+    }
     if (await book.save()) onClose()
   }
   const current = groups.find(({ id }) => id === chosen)?.name ?? tr('未分组')

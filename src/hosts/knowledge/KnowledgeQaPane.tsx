@@ -36,7 +36,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
   useEffect(() => {
     if (isUsable) void store.load()
   }, [store, isUsable])
-  const pair = edited === 'new' ? undefined : edited
+  const pair = edited === 'new' ? undefined : (pairs?.find(({ id }) => id === edited?.id) ?? edited)
   const editedId = draftId(pair?.id)
   const finish = () => {
     hostDrafts.drop(editedId)

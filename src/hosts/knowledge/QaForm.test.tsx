@@ -6,6 +6,22 @@ import { QaForm } from './QaForm.tsx'
 
 setLocale('zh')
 
+test('an answer of an earlier visit is given up once another device has changed what it was to replace', async () => {
+  const pair = { id: 'q', question: '几点关门？', answer: '十点', tags: [] }
+  const answer = page.getByRole('textbox', { name: '答案' })
+  const open = (changes: object = {}) =>
+    render(<QaForm pair={{ ...pair, ...changes }} draftId="q" onSave={async () => {}} onCancel={() => {}} />)
+  const first = await open()
+  await answer.fill('十点半')
+  await first.unmount()
+  const second = await open({ question: '周末几点关门？' })
+  await expect.element(answer).toHaveValue('十点半')
+  await expect.element(page.getByRole('textbox', { name: '问题' })).toHaveValue('周末几点关门？')
+  await second.unmount()
+  await open({ answer: '九点' })
+  await expect.element(answer).toHaveValue('九点')
+})
+
 test('what is being saved can neither be changed nor given up, until that has failed', async () => {
   let end = () => {}
   const save = () => new Promise<void>((resolve) => (end = resolve))

@@ -3,7 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { hostDrafts } from '../hostDrafts.ts'
+import { hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
 import styles from './KnowledgeBasePage.module.css'
 import type { KnowledgeQa } from './knowledgeRecords.ts'
 
@@ -18,9 +18,16 @@ interface Props {
 
 export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
   const tr = useTr()
-  const { question = pair?.question ?? '', answer = pair?.answer ?? '' } =
-    useStore(hostDrafts, ({ drafts }) => drafts.get(draftId)) ?? {}
-  const write = (texts: object) => hostDrafts.keep(draftId, { question, answer, ...texts })
+  const kept = useStore(hostDrafts, ({ drafts }) => drafts.get(draftId)) ?? {}
+  const now: Readonly<Record<string, string>> = pair ? { question: pair.question, answer: pair.answer } : {}
+  /** On this visit, and what is typed now counts whatever becomes of the pair. */
+  const [hasTyped, setHasTyped] = useState(false)
+  const { over: _, ...written } = hasTyped ? kept : stillMeant(kept, now)
+  const { question = '', answer = '' } = { ...now, ...written }
+  const write = (texts: object) => {
+    setHasTyped(true)
+    hostDrafts.keep(draftId, writtenOver({ ...written, ...texts }, now))
+  }
   const [isSaving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)

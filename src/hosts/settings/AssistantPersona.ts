@@ -1,7 +1,7 @@
 import { errorMessage } from '#relay/errors.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { hostDrafts } from '../hostDrafts.ts'
+import { hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { type PersonaFile, readPersona } from './assistantRecords.ts'
 
@@ -20,6 +20,8 @@ type Drafts = Pick<typeof hostDrafts, 'get' | 'keep' | 'drop'>
 /** Who an assistant is, in the words of its user. */
 export class AssistantPersona extends Store<PersonaView> {
   #saves = 0
+  /** On this visit: no news of the file takes it away. */
+  #hasTyped = false
 
   constructor(
     private readonly ask: AskAssistant,
@@ -29,28 +31,40 @@ export class AssistantPersona extends Store<PersonaView> {
     super({ isSaving: false, draft: drafts.get(draftId)?.text })
   }
 
+  /** Answers whether the computer's text has come. */
   load = async () => {
     const saves = this.#saves
     const file = await this.ask('persona.get', {}).then(readPersona, () => undefined)
     // An answer that was under way while something was saved may still tell of the old text.
-    if (this.snapshot().isSaving || saves !== this.#saves) return
+    if (this.snapshot().isSaving || saves !== this.#saves) return false
     this.change({ file: file ?? this.snapshot().file ?? null })
-    if (!file || file.text !== this.snapshot().draft) return
-    this.#keep(undefined)
+    if (!file) return false
+    const { draft, saved } = this.snapshot()
+    const isSaved = file.text === draft
+    if (isSaved || this.#isOutdated(file)) this.#keep(undefined)
     // A save whose answer was lost has arrived after all.
-    if (this.snapshot().saved) this.change({ saved: {} })
+    if (isSaved && saved) this.change({ saved: {} })
+    return true
+  }
+
+  /** What was written on an earlier visit gives way to what has come in the place of the old text. */
+  #isOutdated({ text }: PersonaFile) {
+    return !this.#hasTyped && stillMeant(this.drafts.get(this.draftId) ?? {}, { text }).text === undefined
   }
 
   type = (text: string) => {
+    this.#hasTyped = true
     this.#keep(text === this.snapshot().file?.text ? undefined : text)
     this.change({ saved: undefined })
   }
 
-  /** Takes the computer's text again in place of what was typed. */
-  discard = () => {
-    this.#keep(undefined)
-    this.change({ saved: undefined })
-    return this.load()
+  /** Takes the computer's text in place of what was typed, once it is there. */
+  discard = async () => {
+    const { draft } = this.snapshot()
+    const hasCome = await this.load()
+    if (this.snapshot().draft !== draft) return
+    if (hasCome) this.#keep(undefined)
+    this.change({ saved: hasCome ? undefined : { error: '读取失败' } })
   }
 
   save = async () => {
@@ -73,7 +87,8 @@ export class AssistantPersona extends Store<PersonaView> {
 
   #keep(draft: string | undefined) {
     if (draft === undefined) this.drafts.drop(this.draftId)
-    else this.drafts.keep(this.draftId, { text: draft })
+    else
+      this.drafts.keep(this.draftId, writtenOver({ text: draft }, { text: this.snapshot().file?.text ?? '' }))
     this.change({ draft })
   }
 }

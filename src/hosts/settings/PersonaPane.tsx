@@ -4,6 +4,7 @@ import type { HostReach } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AssistantPersona } from './AssistantPersona.ts'
 import styles from './AssistantSettingsPage.module.css'
@@ -12,6 +13,7 @@ import { NoAnswer } from './NoAnswer.tsx'
 
 export function PersonaPane({ persona, reach }: { persona: AssistantPersona; reach: HostReach }) {
   const tr = useTr()
+  const confirm = useConfirm()
   const { file, draft, isSaving, saved } = useStore(persona)
   useEffect(() => {
     if (reach === 'there') void persona.load()
@@ -25,6 +27,10 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
         onRetry={() => void persona.load()}
       />
     )
+  const discard = async () => {
+    const question = { message: tr('放弃未保存的修改？'), confirmText: tr('重新读取'), danger: true }
+    if (await confirm(question)) await persona.discard()
+  }
   const isLocked = file.truncated || file.state === 'unreadable'
   const text = isLocked ? file.text : (draft ?? file.text)
   return (
@@ -46,7 +52,7 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
         {!isLocked && draft !== undefined && !isSaving && (
           <>
             <span>{tr('尚未保存')}</span>
-            <Button kind="text" size="small" onClick={() => void persona.discard()}>
+            <Button kind="text" size="small" onClick={() => void discard()}>
               {tr('重新读取')}
             </Button>
           </>

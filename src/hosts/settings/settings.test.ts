@@ -65,6 +65,36 @@ test('what was typed outlives a new reading, the page and a refused save', async
   expect(kept.get('a pc')).toBeUndefined()
 })
 
+test('a text of an earlier visit gives way to a newer one of the computer', async () => {
+  const kept = drafts()
+  let text: string | undefined = 'old'
+  const open = async () => {
+    const persona = new AssistantPersona(async () => ({ text }), 'a pc', kept)
+    await persona.load()
+    return persona
+  }
+  const first = await open()
+  first.type('mine')
+  expect((await open()).snapshot().draft).toBe('mine')
+  text = 'newer'
+  await first.load()
+  expect(first.snapshot().draft).toBe('mine')
+  expect((await open()).snapshot()).toMatchObject({ draft: undefined, file: { text: 'newer' } })
+})
+
+test('what was typed is given up only once the computer’s text is there', async () => {
+  let answer = async (): Promise<unknown> => ({ text: 'old' })
+  const persona = new AssistantPersona(() => answer(), 'a pc', drafts())
+  await persona.load()
+  persona.type('mine')
+  answer = async () => Promise.reject(new Error('离线'))
+  await persona.discard()
+  expect(persona.snapshot()).toMatchObject({ draft: 'mine', saved: { error: '读取失败' } })
+  answer = async () => ({ text: 'old' })
+  await persona.discard()
+  expect(persona.snapshot()).toMatchObject({ draft: undefined, saved: undefined })
+})
+
 test('a save whose answer was lost counts as soon as the computer shows the text', async () => {
   const kept = drafts()
   let text = 'old'
