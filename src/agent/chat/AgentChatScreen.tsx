@@ -12,6 +12,7 @@ import {
 import { ColleagueApiKeySheet } from '#colleagues/api/ColleagueApiKeySheet.tsx'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
+import { useWritingByKeys } from '#composer/useWritingByKeys.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import { isNativeApp } from '#platform/native.ts'
@@ -20,7 +21,6 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
-import { isEditableElement } from '#ui/editable.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
@@ -69,6 +69,8 @@ interface Props {
   onBack: () => void
   /** Begins another conversation in that folder. */
   onNewChat?: (cwd: string) => void
+  /** It was opened as a new conversation, but the computer goes on with the old one. */
+  isOldAfterAll?: boolean
   /** Opens the conversation of an AI colleague on the computer to which it has moved. */
   onOpenColleague?: (colleague: AiColleague) => void
   /** The tab bar, while it belongs under the composer. */
@@ -111,6 +113,7 @@ export function AgentChatScreen(props: Props) {
     onChooseModel: () => choosingModel.open(true),
     onAddImage: () => addingImage.open(true),
     onNewChat,
+    isOldAfterAll: props.isOldAfterAll,
     isThere: props.isThere,
   })
   const groups = useOpenGroups()
@@ -131,13 +134,7 @@ export function AgentChatScreen(props: Props) {
   useEffect(() => {
     if (!canBrowse) browsing.clear()
   }, [browsing, canBrowse])
-
-  // Whoever opens a conversation by key wants to write.
-  useEffect(() => {
-    const { activeElement } = document
-    if (activeElement?.matches(':focus-visible:not([data-tab])') && !isEditableElement(activeElement))
-      field.current?.focus({ preventScroll: true })
-  }, [])
+  useWritingByKeys(field)
 
   const quote = (quote: Quote) => {
     chat.quote(quote)

@@ -300,6 +300,12 @@ export class ConversationCoordinator {
 
   loadEarlier = () => this.pager.loadEarlier()
 
+  /** Shows what was to be set aside and wasn't; whatever has begun here since goes on. */
+  readOldMessages() {
+    this.sync.readCopy()
+    this.#flow.due({ history: true })
+  }
+
   retrySync() {
     this.sync.retry()
     this.#flow.due({ history: true })

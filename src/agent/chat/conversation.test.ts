@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { HostReplyError } from '#relay/errors.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
+import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
 import { said, TestPhone } from './testComputer.ts'
+import { emptyWindow } from './transcript/TranscriptStore.ts'
 
 const shown = ({ transcript }: ConversationCoordinator) => transcript.snapshot().messages.map(visibleText)
 const output = ({ run }: ConversationCoordinator) =>
@@ -45,6 +47,19 @@ test('a conversation is read, asked and answered', async () => {
   expect(shown(chat)).toEqual(['earlier', 'hello', 'Hi there'])
   expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined, retained: [], asks: {} })
   expect(chat.pending.snapshot().items).toEqual([])
+})
+
+test('why an answer breaks off is told as whole answers are', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const told = vi.fn()
+  chat.onReply(told)
+  computer.runs[0]?.emit(...answering('a1', 'Hi '), { type: 'error', message: '模型繁忙' }, { type: 'done' })
+  expect(told).toHaveBeenCalledExactlyOnceWith('模型繁忙')
 })
 
 test('what is sent while the conversation still opens leaves once it is open', async () => {
@@ -214,6 +229,25 @@ test('a conversation that is opened again in mid-run shows what it had', async (
   const second = await phone.open()
   expect(output(second)).toEqual(['half'])
   expect(second.run.running).toBe(true)
+})
+
+test('a conversation that was to begin anew and didn’t shows its old messages again, beside what began there', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'old', 'assistant'))
+  const before = await phone.open()
+  before.close()
+  const empty = { record: { id: 's1' }, window: emptyWindow, shownCount: 40, archiveTotal: 0 }
+  transcriptWindowCache.set(before.binding.cacheKey, empty)
+  computer.setOnline(false)
+  const chat = await phone.open()
+  chat.draft.write('begun here')
+  void chat.send()
+  await clock.advance(100)
+  chat.readOldMessages()
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['old'])
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'begun here' }])
 })
 
 test('a stop that fails brings the run back into sight', async () => {

@@ -21,6 +21,7 @@ interface Options extends ConversationPlace {
   onChooseModel: () => void
   onAddImage: () => void
   onNewChat?: (cwd: string) => void
+  isOldAfterAll?: boolean
   /** For a conversation that may move to another computer. */
   isThere?: ConversationSurroundings['isThere']
 }
@@ -28,7 +29,8 @@ interface Options extends ConversationPlace {
 /** One conversation for the life of a screen, and the reader's place in it. */
 export function useConversation(options: Options) {
   const tr = useTr()
-  const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, isThere, ...place } = options
+  const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, isOldAfterAll, isThere, ...place } =
+    options
   const [chat] = useState(() => {
     leftConversationsFor(ctl).release(place)
     return new ConversationCoordinator(ctl, place, isThere && { isThere })
@@ -63,6 +65,9 @@ export function useConversation(options: Options) {
       leave()
     }
   }, [chat, position])
+  useEffect(() => {
+    if (isOldAfterAll) chat.readOldMessages()
+  }, [chat, isOldAfterAll])
   useEffect(() => chat.setShown(!paused), [chat, paused])
   useEffect(() => chat.setRestoring(restoring), [chat, restoring])
   return { chat, position, startNewChat }

@@ -47,7 +47,7 @@ export function AssistantMainChat(props: Props) {
     ...screen
   } = props
   const tr = useTr()
-  const [restarts, setRestarts] = useState(0)
+  const [{ restarts, hasFailed }, setStart] = useState({ restarts: 0, hasFailed: false })
   const [elsewhere, setElsewhere] = useState<{ id: string; label?: string }>()
   const { device } = host
   const isMain = sessionId === mainWorkspaceSessionId
@@ -61,11 +61,14 @@ export function AssistantMainChat(props: Props) {
     const key = `${device} ${sessionId}`
     return <ArchivedAssistantSession key={key} ctl={ctl} host={device} id={sessionId} onBack={onBackToMain} />
   }
-  const reopen = () => setRestarts((before) => before + 1)
+  const reopen = () => setStart(({ restarts }) => ({ restarts: restarts + 1, hasFailed: false }))
   const startAnew = () => {
-    emptyMainConversation(ctl, device, reopen).catch((error) => showToast(tr(errorMessage(error))))
+    emptyMainConversation(ctl, device, reopen).catch((error) => {
+      setStart(({ restarts }) => ({ restarts, hasFailed: true }))
+      showToast(tr(errorMessage(error)))
+    })
   }
-  const ofMain = { bottom, onBack, onNewChat: startAnew }
+  const ofMain = { bottom, onBack, onNewChat: startAnew, isOldAfterAll: hasFailed }
   const isCloud = isCloudHostId(device)
   const Chat = isCloud ? CloudChat : AgentChatScreen
   const others = isCloud && (

@@ -38,7 +38,8 @@ test('the old one is there again when the computer doesn’t set it aside', asyn
   const { ctl, shown, reopen, command } = await phone()
   command.mockRejectedValue(new Error('busy'))
   await expect(emptyMainConversation(ctl, 'mac', reopen)).rejects.toThrow('busy')
-  expect(shown).toEqual([0, undefined])
+  expect(shown).toEqual([0])
+  expect(transcriptWindowCache.get(key)).toBeUndefined()
   expect(await mirror.readSession(id)).toMatchObject({ id })
 })
 

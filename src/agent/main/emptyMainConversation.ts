@@ -7,7 +7,7 @@ import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 
 /**
  * Lets the main conversation with a computer's assistant start anew; the computer sets the old one aside. `reopen` shows
- * it empty at once, and with the old messages again when the computer doesn't do it.
+ * it empty at once. When the computer doesn't do it, the old messages belong into what is open by then.
  */
 export async function emptyMainConversation(ctl: ChatController, host: string, reopen: () => void) {
   const place = { id: mainWorkspaceSessionId, world: 'workspace', host } as const
@@ -26,7 +26,6 @@ export async function emptyMainConversation(ctl: ChatController, host: string, r
     await conversation.hostCommand('sessions.delete', { world, id })
   } catch (error) {
     transcriptWindowCache.delete(cacheKey)
-    reopen()
     throw error
   }
   const mirror = SessionMirror.forScope(mirrorScope(conversation.account, conversation.hostScope, world))

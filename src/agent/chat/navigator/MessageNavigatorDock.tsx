@@ -25,6 +25,8 @@ const aboveRailPx = 4
 const mostDistance = 3
 
 interface Props {
+  /** The button that closes it. */
+  toggle: RefObject<HTMLButtonElement | null>
   /** In their order. */
   turns: readonly NavigatorTurn[]
   scroller: RefObject<HTMLElement | null>
@@ -39,7 +41,8 @@ interface Props {
 
 /** One tick for each of the user's turns: a finger that runs along them shows what was said, and goes there. */
 export function MessageNavigatorDock(props: Props) {
-  const { turns, scroller, revisionKey, hasEarlier, loadingEarlier, onLoadEarlier, onJump, onClose } = props
+  const { toggle, turns, scroller, revisionKey, hasEarlier, loadingEarlier, onLoadEarlier, onJump, onClose } =
+    props
   const tr = useTr()
   const rail = useRef<HTMLFieldSetElement>(null)
   const height = useHeight(rail)
@@ -52,11 +55,8 @@ export function MessageNavigatorDock(props: Props) {
         loadEarlier: () => loadEarlier(),
       }),
   )
-  const { tick, edge } = useStore(drag)
-  const ticks = thinNavigatorTicks(
-    turns.map(({ i }) => i),
-    height,
-  )
+  const { tick, edge, held } = useStore(drag)
+  const ticks = thinNavigatorTicks(held ?? turns.map(({ i }) => i), height)
   const here = tickIndexAtOrBefore(ticks, useActiveTurn(scroller, true, revisionKey))
   useEffect(
     () => drag.update({ turns: turns.map(({ i }) => i), hasEarlier, loading: loadingEarlier }),
@@ -78,6 +78,7 @@ export function MessageNavigatorDock(props: Props) {
   return (
     <div className={styles.dock} data-navigator>
       <button
+        ref={toggle}
         type="button"
         className={styles.close}
         aria-expanded

@@ -14,6 +14,8 @@ interface RailView {
   edge: RailEdge
   /** So many earlier turns have just come in. */
   added: number
+  /** The turns that the rail goes on to show, so that none moves away from under the finger. */
+  held?: readonly number[]
 }
 
 interface RailScene {
@@ -29,7 +31,7 @@ interface Parts {
   loadEarlier: () => void
 }
 
-const idle: RailView = { tick: -1, edge: 'idle', added: 0 }
+const idle: RailView = { tick: -1, edge: 'idle', added: 0, held: undefined }
 
 /** A finger on the rail of turns: it chooses one, and loads earlier ones while it rests at the top. */
 export class RailDrag extends Store<RailView> {
@@ -57,6 +59,7 @@ export class RailDrag extends Store<RailView> {
 
   start() {
     this.#isDragging = true
+    this.change({ held: this.#scene.turns })
     this.parts.haptic('start')
   }
 
@@ -106,7 +109,7 @@ export class RailDrag extends Store<RailView> {
   #tellAdded(added: number) {
     this.parts.haptic('tick')
     this.#forgetAdded()
-    this.change({ added, tick: 0 })
+    this.change({ added, tick: 0, held: this.#scene.turns })
     this.#forgetAdded = this.parts.clock.after(addedMs, () => this.change({ added: 0 }))
   }
 }

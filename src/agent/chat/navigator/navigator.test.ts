@@ -111,13 +111,23 @@ describe('a finger on the rail', () => {
     drag.update({ turns: turns(6), hasEarlier: true, loading: true })
     expect(drag.snapshot().edge).toBe('loading')
     drag.update({ turns: turns(3), hasEarlier: true, loading: false })
-    expect(drag.snapshot()).toEqual({ tick: 0, edge: 'arming', added: 3 })
+    expect(drag.snapshot()).toEqual({ tick: 0, edge: 'arming', added: 3, held: turns(3) })
     await clock.advance(680)
     expect(loadEarlier).toHaveBeenCalledTimes(2)
     drag.update({ turns: turns(0), hasEarlier: false, loading: false })
     expect(drag.snapshot().edge).toBe('done')
     await clock.advance(1200)
     expect(drag.snapshot().added).toBe(0)
+  })
+
+  test('stays on what it was laid on, though earlier turns come in', () => {
+    const { drag } = rail()
+    drag.move(2)
+    drag.update({ turns: turns(0), hasEarlier: true, loading: false })
+    const { held, tick } = drag.snapshot()
+    expect(held?.[tick]).toBe(8)
+    drag.cancel()
+    expect(drag.snapshot().held).toBeUndefined()
   })
 
   test('that only passes the top loads nothing', async () => {
