@@ -179,8 +179,10 @@ test('files of the computer are named to people and given to AIs; the first fail
   const text = '做好了\n**MEDIA: /home/demo/a.pdf** (2 KB)\nMEDIA:/home/demo/b.pdf'
   const fromComputer = vi.fn(async (_: string) => 'f-91ab02')
   const files = { attached: async () => [], fromComputer }
-  const content = { ...run, files, host: 'pc-studio', payload: { origin: '助理', text } }
+  const onReached = vi.fn()
+  const content = { ...run, files, onReached, host: 'pc-studio', payload: { origin: '助理', text } }
   await expect(sendContent(content, [lin, nobody, studio], '第一')).rejects.toThrow('没有这个用户')
+  expect(onReached.mock.calls).toEqual([[lin]])
   expect(await sentTo('a:')).toEqual([])
   expect(await sendContent(content, [lin, studio], '第二')).toBe(2)
   forwarding.finish()

@@ -21,7 +21,7 @@ interface Props {
   onForwarded?: () => void
 }
 
-/** Chooses who gets something of the chats, and sends it. Whoever didn't get it stays chosen for another try. */
+/** Chooses who gets something of the chats, and sends it. Only whoever didn't get it stays chosen for another try. */
 export function ForwardTargetPicker(props: Props) {
   const { ctl, isHeld, onClose, onForwarded, recipients, searchHint, sourceNow, title } = props
   const sending = useForwardRun(ctl, recipients)
@@ -29,19 +29,24 @@ export function ForwardTargetPicker(props: Props) {
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     const source = sourceNow()
-    if (!source) return
+    if (!source) return []
     sending.begin()
     const run = { ctl, forwarding, source, isListed, onBusy: setBusy }
     const outcome = await forwardToTargets(run, targets, note)
     setBusy('')
     noteForwardedTo(recipients.me, outcome.done)
     if (outcome.done.length > 0) void messagingFor(ctl).chats.refreshConversations()
-    if (outcome.failed > 0) return sending.tellTrouble(outcomeText(outcome))
+    if (outcome.failed > 0) {
+      sending.tellTrouble(outcomeText(outcome))
+      return outcome.done
+    }
     sending.tellSuccess(outcomeText(outcome))
     forwarding.finish()
-    if (!isOpen()) return
-    onForwarded?.()
-    onClose()
+    if (isOpen()) {
+      onForwarded?.()
+      onClose()
+    }
+    return []
   }
 
   return (
@@ -55,7 +60,7 @@ export function ForwardTargetPicker(props: Props) {
       trouble={sending.trouble}
       isHeld={isHeld}
       close={onClose}
-      onSend={(targets, note) => void send(targets, note)}
+      onSend={send}
     />
   )
 }

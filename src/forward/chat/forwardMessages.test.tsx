@@ -21,7 +21,8 @@ async function start(take: (forward: Forward) => object | number) {
     'GET /app/im/conversations': { conversations: [chat('lin'), chat('zhou')] },
     'POST /app/im/forward': (body) => take(body as Forward),
     'POST /app/im/send': (body) => {
-      notes.push((body as Forward).to)
+      const { body: note, to } = body as { body: string; to: string }
+      notes.push(`${to} ${note}`)
       return { ok: true, seq: 2 }
     },
   })
@@ -76,8 +77,7 @@ test('whoever missed it gets it with the next try, for which all is still there'
   for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
   const note = page.getByPlaceholder('给这条加句话(选填)')
   await note.fill('看看')
-  const send = page.getByRole('button', { name: '发送(2)' })
-  await send.click()
+  await page.getByRole('button', { name: '发送(2)' }).click()
   const trouble = page.getByText(/1 个失败/)
   await expect.element(trouble).toBeVisible()
   await expect.element(note).toHaveValue('看看')
@@ -85,10 +85,11 @@ test('whoever missed it gets it with the next try, for which all is still there'
   expect(readForwardRecents('demo')).toEqual([expect.stringContaining('lin')])
 
   isFull = false
-  await send.click()
+  await note.fill('看看这个')
+  await page.getByRole('button', { name: '发送(1)' }).click()
   await expect.element(trouble).not.toBeInTheDocument()
   await vi.waitFor(() => expect(onForwarded).toHaveBeenCalledOnce())
   expect(close).toHaveBeenCalledOnce()
   expect(got).toEqual(['lin 9', 'lin 10', 'zhou 9', 'zhou 10'])
-  expect(notes).toEqual(['lin', 'zhou'])
+  expect(notes).toEqual(['lin 看看', 'zhou 看看这个'])
 })

@@ -32,23 +32,27 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     sending.begin()
-    const run = { files, forwarding, host, isListed, onBusy: setBusy, payload }
+    const reached: string[] = []
+    const onReached = ({ key }: RecipientTarget) => void reached.push(key)
+    const run = { files, forwarding, host, isListed, onBusy: setBusy, onReached, payload }
+    let hasFailed = false
     try {
       const named = await sendContent(run, targets, note)
       forwarding.finish()
-      const keys = targets.map(({ key }) => key)
-      noteForwardedTo(recipients.me, keys)
       const missing = fillPlaceholders(tr('({n} 个附件发不成文件,只写了文件名)'), { n: named })
       sending.tellSuccess(`${tr('已转发')}(${targets.length})${named > 0 ? missing : ''}`)
       onClose()
     } catch (error) {
+      hasFailed = true
       const text = tr(errorMessage(error))
       // Whoever wants no AI is told so by those who asked.
       if (!isAiConsentDeclined(error))
         sending.tellTrouble(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`)
     }
     setBusy('')
+    noteForwardedTo(recipients.me, reached)
     void messagingFor(ctl).chats.refreshConversations()
+    return hasFailed ? reached : []
   }
 
   return (
@@ -61,7 +65,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       busy={busy}
       trouble={sending.trouble}
       close={onClose}
-      onSend={(targets, note) => void send(targets, note)}
+      onSend={send}
     />
   )
 }

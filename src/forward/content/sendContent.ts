@@ -23,6 +23,8 @@ interface Run {
   /** Whether an AI is still there. */
   isListed: (target: RecipientTarget) => boolean
   onBusy: (text: string) => void
+  /** Somebody has got all of it. */
+  onReached: (target: RecipientTarget) => void
 }
 
 interface Content {
@@ -48,6 +50,7 @@ export async function sendContent(
     run.forwarding.checkSignIn()
     if (target.ai) await sendToAi(run, target, target.ai, content, note)
     else await sendToPerson(run, target, content, note)
+    run.onReached(target)
   }
   return targets.some(({ ai }) => !ai) ? content.paths.length : 0
 }

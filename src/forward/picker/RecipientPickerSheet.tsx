@@ -34,8 +34,11 @@ interface Props {
   close: Close
   /** Stays open until everything is sent. */
   isHeld?: boolean | undefined
-  /** Gets the targets in the order in which they were chosen. */
-  onSend: (targets: readonly RecipientTarget[], note: string) => void
+  /**
+   * Gets the targets in the order in which they were chosen. After a failure it answers the keys of those who have it all
+   * the same: they leave the choice, so that another try has nothing for them.
+   */
+  onSend: (targets: readonly RecipientTarget[], note: string) => Promise<readonly string[]>
 }
 
 /** Where something goes: any number of chats, people and AIs, and a few words for them. */
@@ -52,6 +55,10 @@ export function RecipientPickerSheet(props: Props) {
   const found = searchRecipients(sections, search.applied, recipients)
   const toggle = ({ disabled, key }: RecipientTarget) => {
     if (!disabled) setKeys(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key])
+  }
+  const send = async () => {
+    const reached = await onSend(picked, note.trim())
+    setKeys((keys) => keys.filter((key) => !reached.includes(key)))
   }
   const pickedKeys = new Set(keys)
   // What is chosen or written now would go to nobody.
@@ -96,7 +103,7 @@ export function RecipientPickerSheet(props: Props) {
               kind="primary"
               disabled={picked.length === 0}
               busy={isLocked}
-              onClick={() => onSend(picked, note.trim())}
+              onClick={() => void send()}
             >
               {picked.length > 0 ? `${tr('发送')}(${picked.length})` : tr('发送')}
             </Button>

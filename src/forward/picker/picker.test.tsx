@@ -32,7 +32,7 @@ const recipients: Recipients = {
 }
 
 function sheet(more: Partial<Parameters<typeof RecipientPickerSheet>[0]> = {}) {
-  const onSend = vi.fn()
+  const onSend = vi.fn(async () => [])
   const props = { ctl, title: '转发给', searchHint: '搜索', recipients, recents: ['u:lin'], busy: '', onSend }
   return { onSend, element: <RecipientPickerSheet {...props} close={closeWith(vi.fn())} {...more} /> }
 }

@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
@@ -21,7 +22,7 @@ import { useIm } from '../Im.ts'
 import styles from './bots.module.css'
 import { botEngineLabel, botStateText, createdText } from './botTexts.ts'
 import { AgentGuideSheet, BotConnectionGuideSheet } from './guides/GuideSheets.tsx'
-import { type OwnBot, OwnBots } from './OwnBots.ts'
+import { type OwnBot, type OwnBots, ownBotsFor } from './OwnBots.ts'
 import { StateDot } from './StateDot.tsx'
 
 const longestName = 24
@@ -36,9 +37,9 @@ interface Props {
 export function BotManager({ initialMenuBot, onClose }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const [own] = useState(() => new OwnBots(messaging.signIn))
+  const [own] = useState(() => ownBotsFor(ctl))
   const confirm = useConfirm()
-  const { bots, card, error, isBusy, loadError } = useStore(own)
+  const { bots, cards, error, isBusy, loadError, rotating } = useStore(own)
   const menu = useOver<OwnBot>()
   const creating = useOver()
   const guide = useOver()
@@ -47,7 +48,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
   const hasOpenedMenu = useRef(false)
   useEffect(() => own.start(messaging.news), [own, messaging])
   // By its own button the sheet closes at once; nobody else takes away what can't be had again.
-  useLedAwayQuestion(card !== undefined, () =>
+  useLedAwayQuestion(cards.length > 0, () =>
     confirm({ message: tr('Token 只显示这一次,还没保存就离开吗?'), confirmText: tr('离开'), danger: true }),
   )
   // The bots are among the contacts.
@@ -79,8 +80,8 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
           <Notice tone="danger">{error || loadError}</Notice>
         </div>
       )}
-      {card && (
-        <section key={card.token} ref={bringIntoView} className={styles.token} aria-label={tr('复制 Token')}>
+      {cards.map((card) => (
+        <section key={card.token} ref={bringIntoView} className={styles.token} aria-label={card.name}>
           <h3>
             <Icon name="robot" size={18} full />
             {card.name}
@@ -88,7 +89,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
           <p className={styles.warning}>{tr('这是它的连接 Token,只显示这一次,请立刻复制保存:')}</p>
           <code>{card.token}</code>
           <div className={styles.buttons}>
-            <Button onClick={own.dropCard}>{tr('我已保存')}</Button>
+            <Button onClick={() => own.dropCard(card.name)}>{tr('我已保存')}</Button>
             <Button kind="primary" icon="copy" onClick={() => void copyAndToast(card.token)}>
               {tr('复制 Token')}
             </Button>
@@ -100,13 +101,13 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
             {tr('给 Codex / Claude Code 用')}
           </Button>
         </section>
-      )}
+      ))}
       {!bots && !loadError && <p className={styles.none}>{tr('加载中…')}</p>}
       {bots?.length === 0 && (
         <p className={styles.none}>{tr('还没有机器人。创建一个,用它的 Token 接你的通知/脚本。')}</p>
       )}
       {bots?.map((bot) => (
-        <BotRow key={bot.id} bot={bot} onOpen={() => menu.open(bot)} />
+        <BotRow key={bot.id} bot={bot} isBusy={bot.id === rotating} onOpen={() => menu.open(bot)} />
       ))}
       <Opened over={menu}>
         {(bot, close) => (
@@ -134,7 +135,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
 /** The list may have been scrolled far from what appears above it. */
 const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
-function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
+function BotRow({ bot, isBusy, onOpen }: { bot: OwnBot; isBusy: boolean; onOpen: () => void }) {
   const tr = useTr()
   const { ctl } = useIm()
   const { createdAt, name, runtime } = bot
@@ -158,7 +159,7 @@ function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
       }
       note={note}
       onClick={onOpen}
-      sign={<Icon name="dots" size={18} full />}
+      sign={isBusy ? <Spinner size={18} /> : <Icon name="dots" size={18} full />}
     />
   )
 }

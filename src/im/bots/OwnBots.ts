@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
@@ -27,9 +28,12 @@ interface OwnBotsView {
   loadError: string
   /** Why the last thing that the user did failed; news of the bots doesn't take it away. */
   error: string
-  card: BotTokenCard | undefined
+  /** One for each bot, the newest first. */
+  cards: readonly BotTokenCard[]
   /** A bot is being created, or gets another token. */
   isBusy: boolean
+  /** The bot that gets another token. */
+  rotating: string | undefined
 }
 
 function readBot(value: unknown): OwnBot | undefined {
@@ -40,20 +44,24 @@ function readBot(value: unknown): OwnBot | undefined {
   return { id, name, createdAt: finiteNumber(value.createdAt) ?? 0, ...(runtime && { runtime }) }
 }
 
-/** The user's bots, with everything that is done to their accounts. */
+/** The user's bots, with everything that is done to their accounts, also after the sheet for it was closed. */
 export class OwnBots extends Store<OwnBotsView> {
   #turn = 0
   /** Names of bots that may have been made without an answer: nobody has seen their tokens. */
   readonly #awaited = new Set<string>()
 
   constructor(private readonly signIn: Asker) {
-    super({ bots: undefined, loadError: '', error: '', card: undefined, isBusy: false })
+    super({ bots: undefined, loadError: '', error: '', cards: [], isBusy: false, rotating: undefined })
   }
 
-  /** Follows what the relay tells; the answer ends that. */
+  /** Follows what the relay tells; the answer ends that. What comes after that waits for the next time. */
   start(news: Pick<News, 'on'>) {
     void this.load()
-    return news.on('bots', () => void this.load())
+    const stop = news.on('bots', () => void this.load())
+    return () => {
+      stop()
+      this.change({ cards: [], error: '' })
+    }
   }
 
   /** The answer is what the relay told, also when another load has begun meanwhile. */
@@ -69,7 +77,7 @@ export class OwnBots extends Store<OwnBotsView> {
   /** True once it is there. */
   create = async (name: string): Promise<boolean> => {
     const wanted = name.trim()
-    return wanted !== '' && this.#withToken(wanted, () => this.#make(wanted), true)
+    return wanted !== '' && this.#withToken(wanted, () => this.#make(wanted))
   }
 
   async #make(name: string) {
@@ -86,7 +94,7 @@ export class OwnBots extends Store<OwnBotsView> {
   }
 
   /** The token that it has now stops counting at once. */
-  rotateToken = (bot: OwnBot) => this.#withToken(bot.name, () => this.#askForToken(bot))
+  rotateToken = (bot: OwnBot) => this.#withToken(bot.name, () => this.#askForToken(bot), bot.id)
 
   async #askForToken({ id, name }: OwnBot) {
     const reply = await this.signIn.ask('POST', `/app/im/bots/${encodeURIComponent(id)}/token`)
@@ -95,16 +103,16 @@ export class OwnBots extends Store<OwnBotsView> {
   }
 
   /** One at a time: the token that shows is always the one that counts. */
-  async #withToken(name: string, ask: () => ReturnType<Asker['ask']>, isNew = false) {
+  async #withToken(name: string, ask: () => ReturnType<Asker['ask']>, rotating?: string) {
     if (this.snapshot().isBusy) return false
-    this.change({ isBusy: true, error: '' })
+    this.change({ isBusy: true, rotating, error: '' })
     const reply = await ask()
-    this.change({ isBusy: false })
+    this.change({ isBusy: false, rotating: undefined })
     if (!reply) return false
     const token = filledText(reply.ok?.token)
-    if (token !== undefined) this.change({ card: { name: filledText(reply.ok?.name) ?? name, token } })
+    if (token !== undefined) this.#showCard({ name: filledText(reply.ok?.name) ?? name, token })
     else this.change({ error: reply.error || tr('操作失败') })
-    const isOldTokenVoid = token === undefined && !isNew && (reply.ok || isUncertain(reply))
+    const isOldTokenVoid = token === undefined && rotating !== undefined && (reply.ok || isUncertain(reply))
     if (isOldTokenVoid) this.#doubtToken(name)
     void this.load()
     return token !== undefined
@@ -112,9 +120,8 @@ export class OwnBots extends Store<OwnBotsView> {
 
   /** The relay may have made another one that nobody has seen. */
   #doubtToken(name: string) {
-    const { card, error } = this.snapshot()
-    if (card?.name === name) this.dropCard()
-    this.change({ error: `${error} · ${tr('旧的 Token 可能已失效,请再轮换一次')}` })
+    this.dropCard(name)
+    this.change({ error: `${this.snapshot().error} · ${tr('旧的 Token 可能已失效,请再轮换一次')}` })
   }
 
   remove = async ({ id, name }: OwnBot) => {
@@ -124,11 +131,19 @@ export class OwnBots extends Store<OwnBotsView> {
     const left = reply.ok ? [] : await this.load()
     const isGone = left?.every((bot) => bot.id !== id)
     if (!isGone) this.change({ error: reply.error || tr('操作失败') })
-    else if (this.snapshot().card?.name === name) this.dropCard()
+    else this.dropCard(name)
     if (reply.ok) await this.load()
   }
 
   dropError = () => this.change({ error: '' })
 
-  dropCard = () => this.change({ card: undefined })
+  #showCard(card: BotTokenCard) {
+    this.dropCard(card.name)
+    this.change({ cards: [card, ...this.snapshot().cards] })
+  }
+
+  dropCard = (name: string) =>
+    this.change({ cards: this.snapshot().cards.filter((card) => card.name !== name) })
 }
+
+export const ownBotsFor = perSignIn((_, _account, signIn) => new OwnBots(signIn))

@@ -61,6 +61,21 @@ test('all bots at work are stopped at once; one that goes on is told', async () 
   expect(asked).toEqual(['Wiki', 'Orders'].map((botId) => ({ botId, op: 'stop', conv })))
 })
 
+test('what a bot does for a group can be stopped in its private chat', async () => {
+  const asked: unknown[] = []
+  const { page } = await start(
+    [runtime('Wiki', { activeConv: 'g:2' })],
+    (body) => {
+      asked.push(body)
+      return {}
+    },
+    'wiki',
+  )
+  await page.getByRole('button', { name: '停止' }).click()
+  await expect.element(page.getByText('已发送停止指令')).toBeVisible()
+  expect(asked).toEqual([{ botId: 'Wiki', op: 'stop', conv: 'g:2' }])
+})
+
 test('another model shows at once, and then whatever the relay tells', async () => {
   const { messaging, page, relay } = await start([runtime('Wiki')], () => ({}), 'wiki')
   await page.getByRole('button', { name: '模型' }).click()

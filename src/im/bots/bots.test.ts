@@ -110,7 +110,7 @@ test.each([
 test('a job that failed says how', () =>
   expect(jobStatusText({ status: 'failed', exitCode: 2 }, tr)).toBe('失败 (2)'))
 
-test('a token is shown once, the newest one only, and a refusal keeps what there is', async () => {
+test('a token is shown once, of each bot the newest, and a refusal keeps what there is', async () => {
   const answers: Awaited<ReturnType<Asker['ask']>>[] = []
   const asked: unknown[] = []
   const own = new OwnBots({
@@ -131,7 +131,7 @@ test('a token is shown once, the newest one only, and a refusal keeps what there
   expect(asked).toContainEqual(['POST', '/app/im/bots', { body: { name: 'Orders' } }])
   answers.push({ error: 'no', status: 403 }, bots)
   expect(await own.rotateToken(bot!)).toBe(false)
-  expect(own.snapshot()).toMatchObject({ card: { token: 't1' }, error: 'no', isBusy: false })
+  expect(own.snapshot()).toMatchObject({ cards: [{ token: 't1' }], error: 'no', isBusy: false })
   answers.push(bots)
   await own.load()
   expect(own.snapshot().error).toBe('no')
@@ -139,17 +139,30 @@ test('a token is shown once, the newest one only, and a refusal keeps what there
   answers.push({ error: 'offline' }, bots)
   expect(await own.rotateToken(bot!)).toBe(false)
   expect(own.snapshot()).toMatchObject({
-    card: undefined,
+    cards: [],
     error: expect.stringMatching(/^offline.*旧的 Token 可能已失效/),
   })
 
   const another = { ok: { token: 't2' } }
   answers.push(another, bots)
   expect(await Promise.all([own.rotateToken(bot!), own.rotateToken(bot!)])).toEqual([true, false])
-  expect(own.snapshot()).toMatchObject({ card: { name: 'Wiki', token: 't2' }, error: '' })
+  expect(own.snapshot()).toMatchObject({ cards: [{ name: 'Wiki', token: 't2' }], error: '' })
+  answers.push(bots, { ok: { name: 'Orders', token: 't3' } }, bots)
+  await own.create('Orders')
+  expect(own.snapshot().cards.map(({ token }) => token)).toEqual(['t3', 't2'])
   answers.push({ ok: {} }, { ok: {} })
   await own.remove(bot!)
-  expect(own.snapshot()).toMatchObject({ bots: [], card: undefined })
+  expect(own.snapshot()).toMatchObject({ bots: [], cards: [{ token: 't3' }] })
+
+  // A token that comes after the sheet was closed waits for the next one.
+  answers.push(bots)
+  const close = own.start({ on: () => () => {} })
+  answers.push({ ok: { token: 't4' } }, bots)
+  const rotated = own.rotateToken(bot!)
+  expect(own.snapshot().rotating).toBe('b1')
+  close()
+  await rotated
+  expect(own.snapshot()).toMatchObject({ cards: [{ name: 'Wiki', token: 't4' }], rotating: undefined })
 })
 
 test('a bot that was made without an answer gets another token, one that was there before keeps its own', async () => {

@@ -16,7 +16,9 @@ export function useStopBots(conv: string) {
     if (isBusy.current) return
     isBusy.current = true
     setStopping(what)
-    const ask = ({ botId }: BotRuntime) => controlBot(messaging.signIn, botId, { op: 'stop', conv })
+    // In its private chat a bot shows what it does for others, too.
+    const ask = ({ activeConv, botId }: BotRuntime) =>
+      controlBot(messaging.signIn, botId, { op: 'stop', conv: activeConv || conv })
     const replies = (await Promise.all(runtimes.map(ask))).filter((reply) => reply !== undefined)
     const stopped = replies.filter(({ ok }) => ok).length
     const [first] = replies

@@ -1,15 +1,12 @@
 import { expect, test, vi } from 'vitest'
+import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { exportChatHistory, historyText, readHistory } from './exportChatHistory.ts'
 import { historyFileName } from './historyFileName.ts'
 
-vi.mock('#files/phone/smallFiles.ts', () => ({
-  saveFileFromBase64: async () => {
-    throw new DOMException('Share canceled', 'AbortError')
-  },
-}))
+vi.mock('#files/phone/smallFiles.ts', () => ({ saveFileFromBase64: vi.fn() }))
 
 const message = (seq: number) => ({
   seq,
@@ -37,7 +34,7 @@ test.each([
   ['120', 120, 3, 120],
   ['exactly 100', 100, 3, 100],
   ['none', 0, 1, 0],
-  ['more than are written', 10_500, 200, 10_000],
+  ['more than are written', 10_500, 201, 10_000],
 ])('of %s messages all come, oldest first', async (_, count, requests, written) => {
   const { ask, asked } = relay(count)
   const found = await readHistory({ ask }, 'g:1')
@@ -64,11 +61,29 @@ test('the file has a head and a line for each message, and a name that no title 
   expect(historyFileName('../../a:b')).toBe('_.._a_b-聊天记录.txt')
 })
 
-test('a share sheet that is dismissed is neither a failure nor an export', async () => {
+/** What is said while a chat with so many messages is exported. */
+async function exported(count: number) {
   const [showImNotice, withdraw] = [vi.fn(), vi.fn()]
-  const messaging = { notice: { showImNotice, withdraw }, signIn: relay(1) } as unknown as Messaging
+  const messaging = { notice: { showImNotice, withdraw }, signIn: relay(count) } as unknown as Messaging
   const { ctl } = testRelay('demo', {})
   await exportChatHistory(ctl as unknown as MultiNodeController, messaging, { conv: 'g:1', title: '徒步' })
+  return { showImNotice, withdraw }
+}
+
+test.each([
+  [10_000, /^已导出$/],
+  [10_001, /^已导出 .+ 起的消息，更早的不在内$/],
+])('of %i messages it is said where the file begins', async (count, text) => {
+  const { showImNotice } = await exported(count)
+  const said = showImNotice.mock.lastCall![0]
+  expect(said).toMatch(text)
+  const file = atob(vi.mocked(saveFileFromBase64).mock.lastCall![0])
+  expect(file.split('\n').length - 10_000).toBe(count > 10_000 ? 4 : 3)
+})
+
+test('a share sheet that is dismissed is neither a failure nor an export', async () => {
+  vi.mocked(saveFileFromBase64).mockRejectedValueOnce(new DOMException('Share canceled', 'AbortError'))
+  const { showImNotice, withdraw } = await exported(1)
   expect(showImNotice.mock.calls).toEqual([['正在导出…']])
   expect(withdraw).toHaveBeenCalledWith('正在导出…')
 })

@@ -1,5 +1,5 @@
 import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
-import { tr } from '#i18n/locale.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { peopleNames } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
@@ -29,7 +29,8 @@ export async function exportChatHistory(ctl: MultiNodeController, messaging: Mes
   if (!found) return
   if ('error' in found) return notice.showImNotice(found.error)
   const { displayNameOf } = peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs)
-  const text = historyText(chat.title, found.messages, displayNameOf)
+  const begin = beginText(found)
+  const text = historyText(chat.title, found.messages, displayNameOf, begin)
   try {
     await saveFileFromBase64(
       bytesToBase64(new TextEncoder().encode(text)),
@@ -40,39 +41,56 @@ export async function exportChatHistory(ctl: MultiNodeController, messaging: Mes
     if (isShareCancelled(error)) return notice.withdraw(tr('正在导出…'))
     return notice.showImNotice(errorMessage(error))
   }
-  notice.showImNotice(tr('已导出'))
+  notice.showImNotice(begin ?? tr('已导出'))
 }
 
-/** Oldest first. A part of it alone would pass for the whole, so one page that fails ends everything. */
+interface History {
+  /** Oldest first. */
+  messages: ImMessage[]
+  /** There are older ones. */
+  isCut: boolean
+}
+
+/** Where it begins, unless that is where the chat does. */
+function beginText({ isCut, messages: [first] }: History) {
+  if (!isCut || !first) return undefined
+  const time = new Date(first.at).toLocaleString()
+  return fillPlaceholders(tr('已导出 {time} 起的消息，更早的不在内'), { time })
+}
+
+/** A part of it alone would pass for the whole, so one page that fails ends everything. */
 export async function readHistory(
   { ask }: Pick<Messaging['signIn'], 'ask'>,
   conv: string,
-): Promise<{ messages: ImMessage[] } | { error: string } | undefined> {
+): Promise<History | { error: string } | undefined> {
   const pages: ImMessage[][] = []
   let before = Number.MAX_SAFE_INTEGER
-  while (pages.length < mostPages) {
+  for (;;) {
     const query = new URLSearchParams({ conv, before: String(before), limit: String(pageSize) })
     const reply = await ask('GET', `/app/im/pull?${query}`)
     if (!reply) return undefined
     if (!reply.ok) return { error: reply.error || tr('操作失败') }
     const sent = Array.isArray(reply.ok.messages) ? reply.ok.messages : []
+    if (pages.length === mostPages) return { messages: shownRows(pages.flat()), isCut: sent.length > 0 }
     const page = readMessages(sent)
     pages.unshift(page)
     const first = page[0]?.seq
-    if (sent.length < pageSize || first === undefined || first >= before) break
+    if (sent.length < pageSize || first === undefined || first >= before)
+      return { messages: shownRows(pages.flat()), isCut: false }
     before = first
   }
-  return { messages: shownRows(pages.flat()) }
 }
 
 export function historyText(
   title: string,
   messages: readonly ImMessage[],
   nameOf: (account: string) => string,
+  begin?: string,
 ) {
   return [
     `${tr('聊天记录导出')} · ${title} · ${new Date().toLocaleString()}`,
     tr('说明:服务器消息保留 90 天、文件 7 天,过期自动清理 —— 长期留档请定期导出。'),
+    ...(begin === undefined ? [] : [begin]),
     '',
     ...messages.map((message) => messageExportLine(message, nameOf, tr)),
   ].join('\n')

@@ -1,3 +1,4 @@
+import { systemClock } from '#platform/clock.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { GroupTodos, NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
@@ -15,11 +16,12 @@ const empty: Fields = { text: '', due: '', repeat: '', remind: [] }
 const repeats: readonly string[] = ['daily', 'weekly', 'monthly']
 
 /** What somebody is adding to a group's to-dos. It outlives the sheet and the page. */
-export class TodoDraft extends Store<Fields & { isAdding: boolean }> {
+export class TodoDraft extends Store<Fields & { isAdding: boolean; isPast: boolean }> {
   constructor(
     private readonly todos: GroupTodos,
     private readonly forms: KeptForms,
     private readonly me: string,
+    private readonly now: () => number = systemClock.now,
   ) {
     const { due, remind, repeat, text } = forms.get(formOf(todos)) ?? {}
     super({
@@ -28,6 +30,7 @@ export class TodoDraft extends Store<Fields & { isAdding: boolean }> {
       repeat: repeats.includes(String(repeat)) ? (repeat as TodoRepeat) : '',
       remind: readRows(remind, filledText),
       isAdding: false,
+      isPast: false,
     })
   }
 
@@ -47,16 +50,22 @@ export class TodoDraft extends Store<Fields & { isAdding: boolean }> {
     this.#set({ remind: remind.includes(key) ? remind.filter((one) => one !== key) : [...remind, key] })
   }
 
-  /** Whether the group has it by now: then this starts anew, with what was typed since behind that text. */
+  /** Whether the group has it by now: then this starts anew, with what was filled in since for the next one. */
   add = async (): Promise<boolean> => {
     const todo = this.#todo()
-    this.change({ isAdding: true })
+    const { due, remind, repeat } = this.snapshot()
+    // The relay would remind the group at once.
+    const isPast = due !== '' && todo.dueAt <= this.now()
+    this.change({ isAdding: !isPast, isPast })
+    if (isPast) return false
     const error = await this.todos.add(todo)
     this.change({ isAdding: false })
     if (error !== undefined) return false
-    const text = this.snapshot().text.trim()
+    const next = this.snapshot()
+    const isTimeTheSame = next.due === due && next.remind === remind && next.repeat === repeat
+    const text = next.text.trim()
     this.#set({
-      ...empty,
+      ...(isTimeTheSame && empty),
       text: text.startsWith(todo.text) ? text.slice(todo.text.length).trimStart() : text,
     })
     return true
@@ -74,9 +83,9 @@ export class TodoDraft extends Store<Fields & { isAdding: boolean }> {
   }
 
   #set(changes: Partial<Fields>) {
-    this.change(changes)
-    const { isAdding: _, ...fields } = this.snapshot()
-    this.forms.keep(formOf(this.todos), fields)
+    this.change({ ...changes, isPast: false })
+    const { due, remind, repeat, text } = this.snapshot()
+    this.forms.keep(formOf(this.todos), { text, due, repeat, remind })
   }
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
-import { sameAccount } from '#shared/account/names.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { agentAccount } from '#shared/im/conversationIds.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -33,7 +34,8 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   const { forms, signIn } = useIm().messaging
   const nameOf = useReminded()
   const draft = todoDraftOf(todos, forms, signIn.me)
-  const { due, isAdding, remind, repeat, text } = useStore(draft)
+  const { due, isAdding, isPast, remind, repeat, text } = useStore(draft)
+  const gone = useGone(remind)
   const dueTime = useOver()
   const isDueOpen = useStore(dueTime, ({ now }) => now !== undefined)
   const [isReminding, setIsReminding] = useState(false)
@@ -71,7 +73,13 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
           </>
         )}
       </div>
-      {due && isReminding && <Reminded draft={draft} />}
+      {isPast && <Notice tone="danger">{tr('到期时间已经过去，请重新选择')}</Notice>}
+      {gone.length > 0 && (
+        <Notice tone="danger">
+          {fillPlaceholders(tr('{names} 已不在这个群，请取消勾选'), { names: gone.map(nameOf).join('、') })}
+        </Notice>
+      )}
+      {due && (isReminding || gone.length > 0) && <Reminded draft={draft} gone={gone} />}
       {due && (
         <Segments
           label={tr('不重复')}
@@ -102,9 +110,21 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   )
 }
 
+/** Whoever was to be reminded and has left the group since. */
+function useGone(remind: readonly string[]) {
+  const { info } = useGroup()
+  if (!info) return []
+  const here = new Set([
+    ...info.members.map(({ username }) => normalizeAccount(username)),
+    ...info.agents.map(({ colleagueId }) => normalizeAccount(agentAccount(colleagueId))),
+  ])
+  return remind.filter((key) => !here.has(normalizeAccount(key)))
+}
+
 /** Whom the reminder mentions. */
-function Reminded({ draft }: { draft: TodoDraft }) {
+function Reminded({ draft, gone }: { draft: TodoDraft; gone: readonly string[] }) {
   const tr = useTr()
+  const nameOf = useReminded()
   const { ctl, messaging } = useIm()
   const { displayNameOf } = useContactNameResolver(ctl)
   const { info } = useGroup()
@@ -119,7 +139,7 @@ function Reminded({ draft }: { draft: TodoDraft }) {
     key: agentAccount(colleagueId),
     label: `${name} · ${tr('AI同事')}`,
   }))
-  const all = [...people, ...agents]
+  const all = [...gone.map((key) => ({ key, label: nameOf(key) })), ...people, ...agents]
   const sought = search.applied.toLowerCase()
   const found = all.filter(({ key, label }) =>
     [key, label].some((name) => name.toLowerCase().includes(sought)),

@@ -264,6 +264,18 @@ test('to-dos that could not be had are asked for until they are there', async ()
   await expect.element(page.getByText('订营地')).toBeVisible()
 })
 
+test('whoever has left since a reminder was meant for them is named and can be unticked', async () => {
+  const add = vi.fn(() => ({ todos: [] }))
+  const { layers, messaging, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })
+  messaging.forms.keep(`todo ${conv}`, { text: '订营地', due: '2099-01-01T09:00', remind: ['lin', 'ann'] })
+  layers.show({ kind: 'todos' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('ann 已不在这个群')
+  await page.getByRole('checkbox', { name: 'ann' }).click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await vi.waitFor(() => expect(add).toHaveBeenCalledWith(expect.objectContaining({ remind: 'lin' })))
+})
+
 test('what is typed while a to-do is on its way is the next one', async () => {
   const { give, reply } = heldReply<object>()
   const { layers, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': () => reply })

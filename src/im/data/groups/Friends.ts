@@ -77,11 +77,21 @@ export class Friends extends Store<FriendsView> {
     this.change({ isSending: true, error: '' })
     const outcome = await this.#sendTo(handle, note.trim())
     this.change({ isSending: false })
-    // Somebody else may have been typed meanwhile.
-    if (!outcome || this.snapshot().handle !== typed) return false
-    if ('error' in outcome) this.change({ error: outcome.error || tr('操作失败') })
-    else this.edit({ handle: '', note: '' })
-    return 'accepted' in outcome
+    if (!outcome) return false
+    // The next one may have been begun meanwhile.
+    const next = this.snapshot()
+    if ('error' in outcome) {
+      const error = outcome.error || tr('操作失败')
+      if (next.handle === typed) this.change({ error })
+      else this.parts.notice.showImNotice(`${handle}: ${error}`)
+      return false
+    }
+    const left = {
+      handle: next.handle === typed ? '' : next.handle,
+      note: next.note === note ? '' : next.note,
+    }
+    this.edit(left)
+    return !left.handle && !left.note
   }
 
   async #sendTo(handle: string, note: string) {

@@ -31,13 +31,18 @@ test('whoever is typed is looked up and asked; what was typed stays until then',
   await vi.waitFor(() => expect(contacts.snapshot().outgoing).toMatchObject([{ username: 'yuan' }]))
 })
 
-test('whoever is typed while a request is under way isn’t lost with it', async () => {
-  const { friends } = await it.start()
-  friends.edit({ handle: 'zhou' })
+test('what is typed for the next one while a request is under way isn’t lost with it, nor is its failure', async () => {
+  const { friends, notice } = await it.start()
+  friends.edit({ handle: 'zhou', note: '我是徒步群的' })
   const isDone = friends.addFriendByHandle()
-  friends.edit({ handle: 'ming' })
+  friends.edit({ handle: 'nobody-here', note: '一起爬山吗' })
   expect(await isDone).toBe(false)
-  expect(friends.snapshot()).toMatchObject({ handle: 'ming', isSending: false })
+  expect(friends.snapshot()).toMatchObject({ handle: 'nobody-here', note: '一起爬山吗', isSending: false })
+  const hasFailed = friends.addFriendByHandle()
+  friends.edit({ handle: 'ming' })
+  expect(await hasFailed).toBe(false)
+  expect(friends.snapshot()).toMatchObject({ handle: 'ming', note: '一起爬山吗', error: '' })
+  expect(notice.snapshot().text).toBe('nobody-here: 没有这个用户')
 })
 
 test('two who ask each other are friends, a request is answered once', async () => {
