@@ -60,7 +60,8 @@ export class DocEditing extends Store<View> {
 
   /** Deletes a block, but never the only one. */
   deleteBlock = (id: string) => {
-    if ((this.#doc?.order.length ?? 0) > 1) this.item.write({ t: 'block.del', block: id })
+    const from = this.#doc?.blocks.get(id)?.content
+    if ((this.#doc?.order.length ?? 0) > 1) this.item.write({ t: 'block.del', block: id, from })
   }
 
   toggleTask = (id: string, at: number) => {
@@ -73,6 +74,8 @@ export class DocEditing extends Store<View> {
   }
 
   openList = (block: CloudDocBlock) => {
+    // It has begun with how the list was before.
+    if (this.snapshot().list?.block.id === block.id) return
     this.change({ list: { block, text: listText(block.content), written: block.content } })
   }
 

@@ -30,7 +30,12 @@ export type CloudDocOp =
     }
   /** Without `after` it comes at the end. */
   | { t: 'block.add'; id: string; after?: string; kind: string; content: RichTextNode }
-  | { t: 'block.del'; block: string }
+  | {
+      t: 'block.del'
+      block: string
+      /** What the block held then. Only the phone knows it. */
+      from?: RichTextNode | undefined
+    }
 
 function readBlock(value: unknown) {
   if (!isRecord(value)) return
@@ -63,7 +68,8 @@ export function readCloudDoc(reply: Record<string, unknown>, before?: CloudDoc):
 export function readDocOp(value: unknown): CloudDocOp | undefined {
   if (!isRecord(value)) return
   const block = filledText(value.block)
-  if (value.t === 'block.del') return block ? { t: value.t, block } : undefined
+  if (value.t === 'block.del')
+    return block ? { t: value.t, block, from: readRichText(value.from) } : undefined
   const [id, kind, after] = [value.id, value.kind, value.after].map(filledText)
   const content = readRichText(value.content)
   if (!kind || !content) return

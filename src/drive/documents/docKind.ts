@@ -32,7 +32,7 @@ export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
   merge,
   remaining,
   lost,
-  sent: (op) => (op.t === 'block.set' ? { ...op, from: undefined } : op),
+  sent: (op) => (op.t === 'block.add' ? op : { ...op, from: undefined }),
 }
 
 function apply(doc: CloudDoc, op: CloudDocOp): CloudDoc {
@@ -65,7 +65,9 @@ const fromOf = (op: CloudDocOp) =>
 
 function remaining(op: CloudDocOp, doc: CloudDoc, shown: CloudDoc): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
-  if (op.t === 'block.del') return block && op
+  // What was deleted there was something else than what somebody has written since.
+  if (op.t === 'block.del')
+    return block && sameContent(op.from ?? block.content, block.content) ? op : undefined
   const { content, kind } = op
   if (block) {
     const from = fromOf(op)

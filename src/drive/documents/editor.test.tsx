@@ -207,7 +207,8 @@ test('tasks are ticked, and lists are written line by line; turned down, they ar
   await userEvent.click(screen.getByRole('button', { name: '剪彩' }))
   const lines = screen.getByRole('textbox', { name: '列表' })
   await userEvent.fill(lines, '剪彩\n合影\n补货')
-  await expect.element(screen.getByRole('button', { name: '合影' })).toBeVisible()
+  // A tap on the list that is being written changes nothing about that.
+  await userEvent.click(screen.getByRole('button', { name: '合影' }))
   await userEvent.click(screen.getByRole('button', { name: '取消' }))
   await expect.element(screen.getByText('合影')).not.toBeInTheDocument()
   await settled()

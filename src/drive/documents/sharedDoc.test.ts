@@ -7,6 +7,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { SharedItem } from '../shared/SharedItem.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
 import type { CloudDoc, CloudDocOp } from './cloudDoc.ts'
+import { DocEditing } from './DocEditing.ts'
 import { docKind } from './docKind.ts'
 import { richTextPlain } from './richText.ts'
 
@@ -172,6 +173,26 @@ test('what was written without a line undoes nothing that others wrote until the
   const second = relay.open()
   await relay.clock.advance(10)
   expect([second.texts()?.[0], relay.blocks.get('a')]).toEqual(Array(2).fill('下周四开会，带电脑'))
+})
+
+test('an empty paragraph that was deleted without a line stays if somebody has written in it since', async () => {
+  const relay = new TestRelay()
+  relay.blocks.set('a', '').set('b', '')
+  const { item, leave } = relay.open()
+  await relay.clock.advance(0)
+  relay.isDown = true
+  const editing = new DocEditing(item)
+  editing.deleteBlock('a')
+  relay.blocks.set('c', '丙')
+  await relay.clock.advance(0)
+  leave()
+  relay.isDown = false
+  relay.blocks.set('a', '同事写的')
+  const second = relay.open()
+  await relay.clock.advance(10)
+  new DocEditing(second.item).deleteBlock('b')
+  await relay.clock.advance(10)
+  expect([second.texts(), [...relay.blocks.values()]]).toEqual(Array(2).fill(['同事写的', '丙']))
 })
 
 test.each(['lost answer', 'no line'] as const)('after %s a paragraph is there once', async (trouble) => {

@@ -1,4 +1,4 @@
-import { tr } from '#i18n/locale.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
@@ -10,7 +10,6 @@ import type { DriveDownloads } from './DriveDownloads.ts'
 import type { DriveListing, DriveSignIn } from './DriveListing.ts'
 import type { DriveSelection } from './DriveSelection.ts'
 import { drivePaths } from './drivePaths.ts'
-import type { Group } from './groupChoice.ts'
 import { type DriveFile, type DriveFolder, readDriveReply } from './records.ts'
 
 interface Parts {
@@ -20,8 +19,6 @@ interface Parts {
   desk: DriveDesk
   downloads: DriveDownloads
   confirm: (question: Omit<ConfirmOptions, 'until'>) => Promise<boolean>
-  /** Nothing when they can't be loaded. */
-  loadGroups: () => Promise<Group[] | undefined>
   additions: Additions
 }
 
@@ -142,19 +139,10 @@ export class DriveActions {
   }
 
   /** Lets the user choose a group for an item. */
-  chooseGroupFor = (item: DriveFile | DriveFolder) => this.#chooseGroup(item)
+  chooseGroupFor = (item: DriveFile | DriveFolder) => this.parts.desk.open({ kind: 'groups', item })
 
   /** The same for all that is selected. */
-  openSelectionGroupPicker = () => this.#chooseGroup()
-
-  async #chooseGroup(item?: DriveFile | DriveFolder) {
-    const { desk, loadGroups, signIn } = this.parts
-    const groups = await loadGroups()
-    if (!signIn.isCurrent() || desk.visit.aborted) return
-    if (!groups) desk.say(tr('网络错误'))
-    else if (groups.length === 0) desk.say(tr('你还没有加入任何群'))
-    else desk.open({ kind: 'groups', groups, ...(item && { item }) })
-  }
+  openSelectionGroupPicker = () => this.parts.desk.open({ kind: 'groups' })
 
   shareDriveItemToGroup = async (item: DriveFile | DriveFolder, conv: string) => {
     const answer = await this.#share(item, conv)
@@ -186,35 +174,46 @@ export class DriveActions {
       danger: true,
     })
     if (!agreed) return
-    await this.#withEachSelected((file) => this.#takeAway(file, 'DELETE', this.#paths.file(file.id)))
+    const remove = (file: DriveFile) => this.#takeAway(file, 'DELETE', this.#paths.file(file.id))
+    await this.#withEachSelected(remove, '已停止:删除了 {done} 个文件,还有 {left} 个没有删除')
     await listing.loadDriveListing()
   }
 
   shareSelection = async (conv: string) => {
-    const { done, hasFailed } = await this.#withEachSelected((file) => this.#share(file, conv))
-    if (done > 0 && !hasFailed) this.parts.desk.say(`${tr('已分享')} ${done} ${tr('个文件到群')}`)
+    const share = (file: DriveFile) => this.#share(file, conv)
+    const stopped = '已停止:分享了 {done} 个文件,还有 {left} 个没有分享'
+    const { done, isWhole } = await this.#withEachSelected(share, stopped)
+    if (done > 0 && isWhole) this.parts.desk.say(`${tr('已分享')} ${done} ${tr('个文件到群')}`)
   }
 
-  /** What fails stays selected, and stands there by its name until the next action. */
-  async #withEachSelected(act: (file: DriveFile) => Promise<Answer | undefined>) {
+  /**
+   * What fails stays selected, and stands there by its name until the next action. Whoever ends the selection meanwhile
+   * stops after the file that is under way, and is told how far it went.
+   */
+  async #withEachSelected(act: (file: DriveFile) => Promise<Answer | undefined>, stopped: string) {
     const { desk, selection } = this.parts
     const { files, isBusy } = selection.snapshot()
-    if (isBusy) return { done: 0, hasFailed: false }
-    selection.setBusy(true)
-    const failures: string[] = []
+    if (isBusy) return { done: 0, isWhole: false }
+    const work = selection.work()
+    const told: string[] = []
     let done = 0
+    let asked = 0
     for (const file of files) {
+      if (work.isEnded()) break
       const answer = await act(file)
       if (!answer) break
+      asked++
       if (answer.ok) {
         selection.release(file)
         done++
-      } else failures.push(`${file.name}: ${answer.error}`)
+      } else told.push(`${file.name}: ${answer.error}`)
     }
-    selection.setBusy(false)
-    if (failures.length === 0) selection.end()
-    desk.keep(failures.join('\n'))
-    return { done, hasFailed: failures.length > 0 }
+    const left = files.length - asked
+    if (work.isEnded() && left > 0) told.unshift(fillPlaceholders(tr(stopped), { done, left }))
+    if (told.length === 0 && !work.isEnded()) selection.end()
+    work.done()
+    desk.keep(told.join('\n'))
+    return { done, isWhole: told.length === 0 }
   }
 
   #ask = (method: string, path: string, body?: object) =>

@@ -1,7 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
-import type { Group } from './groupChoice.ts'
 import type { DriveFile, DriveFolder } from './records.ts'
 
 /** What lies over a drive's list. */
@@ -14,7 +13,7 @@ export type DriveSheet =
   | { kind: 'name'; file?: DriveFile }
   | { kind: 'move'; file: DriveFile }
   /** Without an item it is for what is selected. */
-  | { kind: 'groups'; groups: readonly Group[]; item?: DriveFile | DriveFolder }
+  | { kind: 'groups'; item?: DriveFile | DriveFolder }
   | { kind: 'attach' }
 
 interface DeskView {

@@ -30,6 +30,8 @@ interface Place {
   searchText: string
   /** What of that is searched for. */
   query: string
+  /** Which search has brought what is in sight. */
+  found: string
 }
 
 export interface DriveView extends Place {
@@ -79,6 +81,7 @@ export class DriveListing extends Store<DriveView> {
       path: [],
       searchText: '',
       query: '',
+      found: '',
       folders: [],
       isKnown: false,
       manage: false,
@@ -110,7 +113,8 @@ export class DriveListing extends Store<DriveView> {
 
   /** The answer looks through this place later, whichever is shown by then, for what may have gone from it. */
   lookout() {
-    const place = this.snapshot()
+    const { found: query, ...shown } = this.snapshot()
+    const place = { ...shown, found: query, query }
     const read = this.files.snapshot().rows.length
     return async (item: DriveFile | DriveFolder) => {
       // A search also finds what lies elsewhere by now.
@@ -138,8 +142,8 @@ export class DriveListing extends Store<DriveView> {
 
   /** A search looks through the whole drive, so that nobody knows what lies above a folder that it found. */
   openFolder = ({ id, name }: DriveCrumb) => {
-    const { path, query } = this.snapshot()
-    const isFound = query !== '' && this.conv === undefined
+    const { found, path } = this.snapshot()
+    const isFound = found !== '' && this.conv === undefined
     this.#go({ path: isFound ? [{ id, name }] : [...path, { id, name }] })
   }
 
@@ -170,7 +174,7 @@ export class DriveListing extends Store<DriveView> {
     this.change({ query })
     this.moved.tell()
     // A group's files are searched among those that have come.
-    if (this.conv !== undefined) return
+    if (this.conv !== undefined) return this.change({ found: query })
     this.change({ isKnown: false })
     this.files.askOther()
     void this.files.refresh()
@@ -178,7 +182,7 @@ export class DriveListing extends Store<DriveView> {
 
   #go(place: Partial<Place>) {
     this.#cancelSearch()
-    this.change({ ...place, searchText: '', query: '', folders: [], isKnown: false })
+    this.change({ ...place, searchText: '', query: '', found: '', folders: [], isKnown: false })
     this.files.askOther()
     this.files.edit(() => [])
     this.#showCopy()
@@ -236,7 +240,7 @@ export class DriveListing extends Store<DriveView> {
   }
 
   #show(reply: DriveReply, changes: Partial<DriveView>) {
-    this.change({ ...changes, isKnown: true })
+    this.change({ ...changes, isKnown: true, found: this.snapshot().query })
     if (this.#isAtRoot()) writeDriveCache(this.#store, this.signIn.me, this.conv, reply)
   }
 }

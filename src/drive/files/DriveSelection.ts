@@ -11,12 +11,18 @@ interface View {
 
 /** Files that are chosen to do something with all of them. */
 export class DriveSelection extends Store<View> {
+  /** Grows with each selection that ends. */
+  #ended = 0
+
   constructor() {
     super({ isSelecting: false, files: [], isBusy: false })
   }
 
   begin = () => this.change({ isSelecting: true, files: [] })
-  end = () => this.change({ isSelecting: false, files: [] })
+  end = () => {
+    this.#ended++
+    this.change({ isSelecting: false, files: [] })
+  }
 
   clear = () => {
     if (this.snapshot().files.length > 0) this.change({ files: [] })
@@ -28,7 +34,12 @@ export class DriveSelection extends Store<View> {
     this.change({ files: others.length < files.length ? others : [...files, file] })
   }
 
-  setBusy = (isBusy: boolean) => this.change({ isBusy })
+  /** Something is done with all of it, one after the other, until that is done or the selection ends. */
+  work() {
+    const ended = this.#ended
+    this.change({ isBusy: true })
+    return { isEnded: () => this.#ended > ended, done: () => this.change({ isBusy: false }) }
+  }
 
   /** It is done with. */
   release = (file: DriveFile) => this.change({ files: this.#without(file) })

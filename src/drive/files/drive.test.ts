@@ -16,7 +16,9 @@ test('a folder that a search has found opens by itself, one step below the root'
   await clock.advance(299)
   expect(listing.snapshot().query).toBe('')
   await clock.advance(1)
+  expect(listing.snapshot()).toMatchObject({ query: '门店', found: '' })
   await vi.waitFor(() => expect(names()).toEqual(['门店照片/', '门店租约/', '五月门店月报.docx']))
+  expect(listing.snapshot().found).toBe('门店')
 
   listing.openFolder(folder('门店照片'))
   await vi.waitFor(() => expect(names()).toHaveLength(6))
@@ -129,6 +131,27 @@ test('what can’t be deleted of a selection stays selected and is named, though
   await actions.deleteSelectedDriveFiles()
   expect(selection.snapshot()).toMatchObject({ isSelecting: false, files: [] })
   expect(desk.snapshot().notice).toBe('')
+})
+
+test('whoever ends the selection stops what is done with it, and is told how far it went', async () => {
+  const { ask, open, real } = await driveOwner(relay)
+  const { actions, desk, file, listing, names, selection } = open()
+  await listing.loadDriveListing()
+  const chosen = ['宝石山.png', '销售额.xlsx', 'Emma 的图标.zip'].map(file)
+  selection.begin()
+  for (const one of chosen) selection.toggle(one)
+  ask.mockImplementation((method, ...question) => {
+    if (method === 'DELETE' && selection.snapshot().files.length === 3) {
+      selection.end()
+      selection.begin()
+      selection.toggle(chosen[2]!)
+    }
+    return real.ask(method, ...question)
+  })
+  await actions.deleteSelectedDriveFiles()
+  expect(desk.snapshot().notice).toBe('已停止:删除了 1 个文件,还有 2 个没有删除')
+  expect(selection.snapshot()).toMatchObject({ isSelecting: true, isBusy: false, files: [chosen[2]] })
+  expect(names()).toEqual(expect.arrayContaining(['销售额.xlsx', 'Emma 的图标.zip']))
 })
 
 test('of three files for a group the refused one is named', async () => {

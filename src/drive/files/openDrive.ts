@@ -14,7 +14,7 @@ import { driveDownloadsFor } from './DriveDownloads.ts'
 import { DriveListing } from './DriveListing.ts'
 import { DriveSelection } from './DriveSelection.ts'
 import { DriveThumbnails } from './DriveThumbnails.ts'
-import { loadGroups } from './groupChoice.ts'
+import { groupChoice } from './groupChoice.ts'
 
 export type Drive = ReturnType<typeof openDrive>
 
@@ -43,7 +43,6 @@ export function openDrive(ctl: MultiNodeController, conv?: string) {
     downloads,
     additions: additionsFor(ctl),
     confirm: (question) => confirmDialog({ ...question, until: desk.visit }),
-    loadGroups: () => loadGroups(chats),
   })
   return {
     signIn,
@@ -59,6 +58,7 @@ export function openDrive(ctl: MultiNodeController, conv?: string) {
     another: () => new DriveListing(signIn, { conv }),
     /** The user's own, whichever is open. */
     own: () => new DriveListing(signIn),
+    groups: () => groupChoice(chats),
     /** Lets the user choose files, and brings them to the folder that is shown. */
     async upload() {
       const { folder } = listing

@@ -40,7 +40,6 @@ export async function driveOwner(relay: Relay) {
     const desk = new DriveDesk(clock, said)
     const confirm = vi.fn(async (_: Omit<ConfirmOptions, 'until'>) => true)
     const downloads = new DriveDownloads(signIn, clock)
-    const loadGroups = async () => [{ id: conv, title: '周末徒步' }]
     const actions = new DriveActions({
       signIn,
       listing,
@@ -48,7 +47,6 @@ export async function driveOwner(relay: Relay) {
       desk,
       downloads,
       confirm,
-      loadGroups,
       additions,
     })
     const names = () => [

@@ -1,9 +1,10 @@
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -28,7 +29,14 @@ export function AttachSheet({
   const rows = lists ? [...lists.mine, ...lists.sharedOut].filter(({ id }) => !attached.has(id)) : []
   const wanted = applied.toLowerCase()
   const found = rows.filter(({ title }) => (title || tr(kind.title)).toLowerCase().includes(wanted))
-  const attach = (id: string) => {
+  const confirm = useConfirm()
+  const attach = async (id: string, title: string) => {
+    const isMeant = await confirm({
+      title: fillPlaceholders(tr('把「{title}」挂进本群?'), { title }),
+      message: tr(kind.attachNote),
+      confirmText: tr('挂进本群'),
+    })
+    if (!isMeant) return
     close()
     void store.attach(id, conv)
   }
@@ -49,7 +57,7 @@ export function AttachSheet({
               title={title || tr(kind.title)}
               value={<Tag>{tr('挂进本群')}</Tag>}
               leads="nowhere"
-              onClick={() => attach(id)}
+              onClick={() => void attach(id, title || tr(kind.title))}
             />
           ))}
         </div>

@@ -27,6 +27,8 @@ export class CloudLists extends Store<View> {
   readonly #loads = new Reload((turn) => this.#load(turn))
   /** Keeps those without a title that were there before. */
   readonly #creating = new LostAnswer<readonly string[]>({ find: () => this.#untitled() })
+  /** The last one that was made for a group, as long as it isn't known to hang there. */
+  #unattached: { id: string; conv: string } | undefined
   #scope: string | undefined
   #loadError = ''
   #actionError = ''
@@ -53,8 +55,10 @@ export class CloudLists extends Store<View> {
   create = async (conv?: string): Promise<string | undefined> => {
     if (this.snapshot().isCreating) return
     this.change({ isCreating: true })
-    const id = await this.#create()
+    const begun = this.#unattached?.conv === conv ? this.#unattached?.id : undefined
+    const id = begun && this.#mineWithoutTitle().includes(begun) ? begun : await this.#create()
     const isThere = id !== undefined && (conv === undefined || (await this.attach(id, conv)))
+    if (id !== undefined && conv !== undefined) this.#unattached = isThere ? undefined : { id, conv }
     this.change({ isCreating: false })
     return isThere ? id : undefined
   }

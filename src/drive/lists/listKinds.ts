@@ -26,6 +26,8 @@ export interface CloudListKind {
   empty: string
   emptyGroup: string
   attach: string
+  /** What becomes of one that hangs in a group. */
+  attachNote: string
   nothingToAttach: string
   delete: string
   deleteNote: string
@@ -53,6 +55,7 @@ export const listKinds: Readonly<Record<CloudListName, CloudListKind>> = {
     empty: '还没有表格。建一张,可以分享给人,也可以挂到群里全员协作。',
     emptyGroup: '这个群还没挂表格。新建一张,群里每个人都能一起编辑。',
     attach: '挂载已有表格',
+    attachNote: '群里每个人都能查看和修改这张表格,在手机上不能撤回。',
     nothingToAttach: '你名下没有可挂载的表格了',
     delete: '删除表格',
     deleteNote: '表和其中的数据会被删除;7 天内可联系管理员恢复。',
@@ -73,6 +76,7 @@ export const listKinds: Readonly<Record<CloudListName, CloudListKind>> = {
     empty: '还没有文档。写一篇,可以分享给人,也可以挂到群里全员协作。',
     emptyGroup: '这个群还没挂文档。新建一篇,群里每个人都能一起编辑。',
     attach: '挂载已有文档',
+    attachNote: '群里每个人都能查看和修改这篇文档,在手机上不能撤回。',
     nothingToAttach: '你名下没有可挂载的文档了',
     delete: '删除文档',
     deleteNote: '文档内容会被删除;7 天内可联系管理员恢复。',

@@ -171,7 +171,7 @@ test('a swipe uncovers the button that deletes; a short or a broken one does not
   await expect.element(screen.getByText(/^还没有表格/)).toBeVisible()
 })
 
-test('in a group a new one is attached and opened; where that fails, it is not opened', async () => {
+test('in a group a new one is attached and opened; where that fails, it is not opened, and the next tap goes on with it', async () => {
   const relay = testRelay({
     mine: [{ id: 'a', title: '进货' }],
     groupTables: [{ id: 'b', title: '别处', conv: 'g2' }],
@@ -189,13 +189,18 @@ test('in a group a new one is attached and opened; where that fails, it is not o
 
   actions!.toggleAttach()
   await userEvent.click(screen.getByRole('button', { name: '进货 挂进本群' }))
+  const question = screen.getByRole('alertdialog', { name: '把「进货」挂进本群?' })
+  await expect.element(question).toHaveTextContent('每个人都能查看和修改')
+  expect(relay.asked).not.toContain('POST /app/tables/a/groups')
+  await userEvent.click(question.getByRole('button', { name: '挂进本群' }))
   await expect.poll(() => relay.asked).toContain('POST /app/tables/a/groups')
+  relay.troubles.clear()
   relay.asked.length = 0
   // The button around the list is tapped twice.
   for (const tap of [actions!.create, actions!.create]) tap()
   await expect.element(screen.getByText('新的一张')).toBeVisible()
-  expect(relay.asked).toContain('POST /app/tables/new2/groups')
-  expect(relay.asked.filter((request) => request === 'POST /app/tables')).toHaveLength(1)
+  expect(relay.asked).toContain('POST /app/tables/new1/groups')
+  expect(relay.asked).not.toContain('POST /app/tables')
 })
 
 test('the one that was made though its answer got lost is opened, and no second is made', async () => {

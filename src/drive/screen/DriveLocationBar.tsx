@@ -18,7 +18,7 @@ interface Props {
 export function DriveLocationBar({ drive, count }: Props) {
   const tr = useTr()
   const { conv, listing, selection } = drive
-  const { manage, path, query, searchText } = useStore(listing)
+  const { found, manage, path, searchText } = useStore(listing)
   const { rows: files } = useStore(listing.files)
   const { isSelecting } = useStore(selection)
   const maySelect = files.some((file) => mayChange({ conv, manage, me: listing.me }, file))
@@ -46,7 +46,7 @@ export function DriveLocationBar({ drive, count }: Props) {
         onApply={listing.search}
       />
       <div className={styles.place}>
-        <h2>{query ? `${tr('搜索')}「${query}」` : here}</h2>
+        <h2>{found ? `${tr('搜索')}「${found}」` : here}</h2>
         {count > 0 && !isSelecting && <span>{counted(count, tr('项'))}</span>}
         {(isSelecting || (maySelect && count > 0)) && (
           <Button kind="text" size="small" onClick={isSelecting ? selection.end : selection.begin}>

@@ -40,7 +40,7 @@ function OpenSheet({ sheet, ...props }: Props & { sheet: DriveSheet }) {
     case 'move':
       return <MoveSheet {...props} file={sheet.file} />
     case 'groups':
-      return <GroupSheet {...props} groups={sheet.groups} item={sheet.item} />
+      return <GroupSheet {...props} item={sheet.item} />
     case 'attach':
       return <AttachSheet {...props} />
   }

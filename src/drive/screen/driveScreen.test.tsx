@@ -174,3 +174,19 @@ test('files of an earlier time are read anew by themselves once the relay answer
   await expect.element(button(/^list.md/)).toBeVisible()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
+
+test('the groups for a file come into the sheet that its tap has opened', async () => {
+  const { give, reply } = heldReply<object>()
+  const { button, page, replies } = await open({
+    'GET /app/drive': { files: [row('plan')] },
+    'GET /app/im/conversations': () => reply,
+  })
+  await button(/^plan.md/).click()
+  await button('分享到群文件').click()
+  const sheet = page.getByRole('dialog', { name: '分享到群文件' })
+  await expect.element(sheet).toBeVisible()
+  replies['POST /app/drive/file/plan/share'] = {}
+  give({ conversations: [{ id: 'g1', kind: 'group', title: '周末徒步' }] })
+  await sheet.getByRole('button', { name: '周末徒步' }).click()
+  await expect.element(page.getByText('已分享到群文件')).toBeVisible()
+})

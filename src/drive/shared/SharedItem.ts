@@ -15,16 +15,18 @@ import { isPassing, Retry } from './Retry.ts'
 import type { Present, SharedCtl, SharedKind, SharedPush } from './sharedKind.ts'
 import { WrittenOps } from './WrittenOps.ts'
 
-export interface SharedView<Item, Place> {
+export interface SharedView<Item, Place, Op = unknown> {
   /** As the relay has it, with what was written here and isn't there yet. */
   item: Item | undefined
   /** What went wrong last. */
   error: string
+  /** What was to happen once, if that is what went wrong. */
+  undone: Op | undefined
   /** It was deleted, or is no longer shared with the user. */
   gone: boolean
   /** How many written changes the relay has refused. They stay in the item, and on the phone. */
   refused: number
-  /** The words among them whose place somebody has deleted. */
+  /** The words among them whose place somebody has deleted, or written over. */
   adrift: string
   others: readonly Present<Place>[]
 }
@@ -44,7 +46,7 @@ const typingPauseMs = 900
  * A table or a document that several people write at once. It follows the relay as long as somebody listens; what was
  * written in it goes on its way all the same, and again after an outage.
  */
-export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> {
+export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, Op>> {
   /** By which the relay and what is kept know it. */
   readonly path: string
   readonly #parts: Required<Surroundings<Item, Op, Place>>
@@ -55,7 +57,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   #loaded: Item | undefined
   #loadError = ''
   /** Why something that happens once didn't. */
-  #failure: Answer | undefined
+  #failure: (Answer & { op?: Op | undefined }) | undefined
   /** Why what is written isn't there yet. */
   #sendError = ''
   #refusal = ''
@@ -76,7 +78,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     parts: Surroundings<Item, Op, Place>,
     readonly id: string,
   ) {
-    super({ item: undefined, error: '', gone: false, refused: 0, adrift: '', others: [] })
+    super({ item: undefined, error: '', undone: undefined, gone: false, refused: 0, adrift: '', others: [] })
     this.#parts = { clock: systemClock, network, ...parts }
     const { kept, kind } = parts
     this.path = `${kind.path}/${encodeURIComponent(id)}`
@@ -99,7 +101,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   operate = (op: Op): Promise<boolean> =>
     this.#inTurn(async () => {
       await this.#sendWritten()
-      return this.#told(await this.#once(op))
+      return this.#told(await this.#once(op), op)
     })
 
   /** Asks for something that mustn't happen twice. Without an answer the item tells whether it has happened. */
@@ -298,8 +300,8 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     this.#parts.signIn.ask(method, this.path + path, { as: 'oa', body, signal })
 
   /** Whether the relay has done it; if not, people are told why. */
-  #told(answer: Answer | undefined) {
-    this.#failure = answer?.error ? answer : undefined
+  #told(answer: Answer | undefined, op?: Op) {
+    this.#failure = answer?.error ? { ...answer, op } : undefined
     this.#show()
     return Boolean(answer?.ok)
   }
@@ -320,9 +322,10 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
       this.#failure?.error,
       this.#written.isUnsent() && this.#sendError,
       this.#loadError,
-      adrift && tr('你写的位置已被删除，内容还留着'),
+      adrift && tr('你写的位置已被别人删除或改写，内容还留着'),
       refused.length > 0 && this.#refusal,
     ]
-    this.change({ item, refused: refused.length, adrift, error: reasons.find(Boolean) || '' })
+    const error = reasons.find(Boolean) || ''
+    this.change({ item, refused: refused.length, adrift, error, undone: this.#failure?.op })
   }
 }

@@ -2,7 +2,7 @@ interface Row<Op> {
   op: Op
   /**
    * One that the relay's item shows is remembered for a while, for somebody may not have seen it yet. One is adrift
-   * whose place was deleted.
+   * whose place was deleted, or written over by somebody else.
    */
   state: 'adrift' | 'refused' | 'shown' | 'taken' | 'underWay' | 'waiting'
   until?: number
@@ -26,7 +26,7 @@ export interface OpRules<Item, Op> {
    * people have seen it last.
    */
   remaining: (op: Op, item: Item, shown: Item) => Op | undefined
-  /** The words of a change that has no place in the item any more. */
+  /** The words of a change that has no place in the item any more, or none that it knows. */
   adrift?: (op: Op, item: Item) => string
   /**
    * The same for a change that the relay has taken, but that somebody may have written over without having seen it;

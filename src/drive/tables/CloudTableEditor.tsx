@@ -97,7 +97,7 @@ function OpenTable({ ctl, id, onBack }: Props) {
           </>
         }
       />
-      <ItemTrouble item={item} view={view} />
+      <ItemTrouble item={{ dropRefused: item.dropRefused, reload: editing.retry }} view={view} />
       {table ? (
         <>
           <ShownTable {...{ canEdit, editing, table }} others={view.others} />
@@ -139,11 +139,13 @@ function Foot({ canEdit, editing, table }: TableProps) {
   const tr = useTr()
   const busy = useStore(editing.busy, ({ now }) => now?.what)
   const isOffline = useSyncExternalStore(network.onChange, network.isDown)
-  const bar = { onCancel: editing.drop, onDone: editing.rename }
-  if (busy?.kind === 'title') return <EditBar {...bar} label={tr('表名')} text={table.title} />
+  const { isAdding, typed } = useStore(editing)
+  const bar = { onCancel: editing.drop, onChange: editing.type, onDone: editing.done }
+  if (busy?.kind === 'title')
+    return <EditBar key="title" {...bar} label={tr('表名')} text={typed ?? table.title} />
   if (busy?.kind === 'columnName') {
     const column = table.columns.find(({ id }) => id === busy.col)
-    if (column) return <EditBar {...bar} label={tr('列名')} text={column.name} />
+    if (column) return <EditBar key={column.id} {...bar} label={tr('列名')} text={typed ?? column.name} />
   }
   const date = busy?.kind === 'date' && findCell(table, busy.cell)
   if (date) {
@@ -151,18 +153,23 @@ function Foot({ canEdit, editing, table }: TableProps) {
     return (
       <EditBar
         key={`${row.id} ${column.id}`}
+        {...bar}
         type="date"
         label={column.name}
-        text={tableCellText(row, column)}
-        onDone={editing.choose}
-        onCancel={editing.drop}
+        text={typed ?? tableCellText(row, column)}
       />
     )
   }
   return (
     <footer className={styles.foot}>
       {canEdit && (
-        <Button kind="text" icon="plus" disabled={isOffline} onClick={() => void editing.addRow()}>
+        <Button
+          kind="text"
+          icon="plus"
+          busy={isAdding}
+          disabled={isOffline}
+          onClick={() => void editing.addRow()}
+        >
           {tr('加一行')}
         </Button>
       )}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type SubmitEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type SubmitEvent, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -8,23 +8,21 @@ import styles from './EditBar.module.css'
 
 interface Props {
   label: string
-  /** What it begins with. */
   text: string
   type?: 'date' | 'text'
-  onDone: (text: string) => void
+  onChange: (text: string) => void
+  onDone: () => void
   onCancel: () => void
 }
 
 /** One value at the bottom of the page, in place of the footer. */
-export function EditBar({ label, onCancel, onDone, text: before, type = 'text' }: Props) {
+export function EditBar({ label, onCancel, onChange, onDone, text, type = 'text' }: Props) {
   const tr = useTr()
-  const [text, setText] = useState(before)
   const bar = useRef<HTMLFormElement>(null)
   useFocusMeanwhile(bar)
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
-    if (text === before) onCancel()
-    else onDone(text)
+    onDone()
   }
   const pressed = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposingKey(event.nativeEvent)) return
@@ -38,7 +36,7 @@ export function EditBar({ label, onCancel, onDone, text: before, type = 'text' }
           label={label}
           type={type}
           value={text}
-          onChange={setText}
+          onChange={onChange}
           enterKeyHint="done"
           autoComplete="off"
         />

@@ -11,9 +11,10 @@ import type {
   CloudTableColumn,
   CloudTableOp,
   CloudTableRow,
+  WrittenWords,
 } from './cloudTable.ts'
 import { placePast } from './columnPlaces.ts'
-import type { CellPlace } from './tableKind.ts'
+import { type CellPlace, writtenOver } from './tableKind.ts'
 
 /** What the user is busy with, one thing at a time. */
 export type Busy =
@@ -28,15 +29,17 @@ export type BusyWith<Kind extends Busy['kind']> = Extract<Busy, { kind: Kind }>
 export const inCell = (busy: Busy | undefined) => (busy && 'cell' in busy ? busy : undefined)
 
 interface View {
-  /** What stands in the cell that is written in, once a letter was changed. */
+  /** What stands in the cell or the name that is written in, once a letter was changed. */
   typed: string | undefined
+  /** A new row is on its way. */
+  isAdding: boolean
   /** Rows that were added here. They stay in sight, whatever the table's view hides. */
   added: ReadonlySet<string>
 }
 
 export type TableItem = Pick<
   SharedItem<CloudTable, CloudTableOp, CellPlace>,
-  'here' | 'operate' | 'snapshot' | 'write'
+  'here' | 'operate' | 'reload' | 'snapshot' | 'write'
 >
 
 const editorOf = {
@@ -54,14 +57,16 @@ export const mayWrite = ({ gone, item }: Pick<SharedView<CloudTable, CellPlace>,
 /** What somebody does in an open table. */
 export class TableEditing extends Store<View> {
   readonly busy = new Over<Busy>()
-  /** What of the writing the cell holds already. */
+  /** What of the writing is there already. */
   #held = ''
+  /** Those that were there when a row was first asked for that hasn't come yet. */
+  #rowsBefore: ReadonlySet<string> | undefined
 
   constructor(
     private readonly item: TableItem,
     private readonly say: (text: string) => void = showToast,
   ) {
-    super({ typed: undefined, added: new Set() })
+    super({ typed: undefined, isAdding: false, added: new Set() })
     this.busy.subscribe(() => this.#busy || item.here(undefined))
   }
 
@@ -75,23 +80,34 @@ export class TableEditing extends Store<View> {
     if (!(column.type in editorOf)) return
     this.item.here(cell)
     const kind = editorOf[column.type as keyof typeof editorOf]
-    if (kind !== 'text') return this.busy.open({ kind, cell })
     const before = tableCellText(row, column)
-    this.#held = before
-    this.change({ typed: undefined })
-    this.busy.open({ kind, cell, before })
+    this.#open(kind === 'text' ? { kind, cell, before } : { kind, cell }, before)
   }
 
   begin = (busy: Exclude<Busy, { kind: 'text' }>) => {
     this.leave()
+    this.#open(busy, this.#nameOf(busy))
+  }
+
+  #open(busy: Busy, held: string) {
+    this.#held = held
+    this.change({ typed: undefined })
     this.busy.open(busy)
   }
 
   type = (typed: string) => this.change({ typed })
 
-  /** Ends what the user is busy with. What was written into a cell stays. */
+  /** Ends what the user is busy with. What was written stays. */
   leave = () => {
     this.keepText()
+    // A date that is half typed reads as none.
+    if (this.snapshot().typed) this.#keepInBar()
+    this.drop()
+  }
+
+  /** Ends the writing in the bar, as it is. */
+  done = () => {
+    this.#keepInBar()
     this.drop()
   }
 
@@ -123,7 +139,7 @@ export class TableEditing extends Store<View> {
   /** What was chosen for the cell; nothing empties it. */
   choose = (value: string) => {
     const busy = this.#busy
-    if (busy?.kind === 'date' || busy?.kind === 'option') this.#setCell(busy.cell, value)
+    if (busy?.kind === 'option') this.#setCell(busy.cell, value)
     this.drop()
   }
 
@@ -132,16 +148,16 @@ export class TableEditing extends Store<View> {
     this.item.write({ t: 'cell.style', ...cell, style: change(before) })
   }
 
-  rename = (name: string) => {
+  /** Takes over a date, or the name of the table or of a column. */
+  #keepInBar() {
     const busy = this.#busy
-    const table = this.#table
-    const given = givenName(name.trim())
-    this.drop()
-    if (!given || !table) return
-    if (busy?.kind === 'title' && given !== table.title) this.item.write({ t: 'table.rename', title: given })
-    if (busy?.kind !== 'columnName') return
-    const column = table.columns.find(({ id }) => id === busy.col)
-    if (column && given !== column.name) this.item.write({ t: 'col.update', col: column.id, name: given })
+    const { typed } = this.snapshot()
+    if (typed === undefined || typed === this.#held) return
+    if (busy?.kind === 'date') return this.#setCell(busy.cell, typed)
+    const name = givenName(typed.trim())
+    if (!name) return
+    if (busy?.kind === 'title') this.#write({ t: 'table.rename', title: name })
+    if (busy?.kind === 'columnName') this.#write({ t: 'col.update', col: busy.col, name })
   }
 
   moveColumn = (col: string, direction: -1 | 1) => {
@@ -151,12 +167,21 @@ export class TableEditing extends Store<View> {
   }
 
   addRow = async () => {
+    if (this.snapshot().isAdding) return
     this.leave()
-    const before = new Set(this.#table?.rows.map(({ id }) => id))
-    if (!(await this.item.operate({ t: 'row.add' }))) return
+    this.change({ isAdding: true })
+    this.#rowsBefore ??= new Set(this.#table?.rows.map(({ id }) => id))
+    const before = this.#rowsBefore
+    const isThere = await this.item.operate({ t: 'row.add' })
+    this.change({ isAdding: false })
+    if (!isThere) return
+    this.#rowsBefore = undefined
     const come = this.#table?.rows.filter(({ id }) => !before.has(id)) ?? []
     this.change({ added: new Set([...this.snapshot().added, ...come.map(({ id }) => id)]) })
   }
+
+  /** Tries once more what has failed last. */
+  retry = () => (this.item.snapshot().undone?.t === 'row.add' ? this.addRow() : this.item.reload())
 
   get #busy() {
     return this.busy.snapshot().now?.what
@@ -167,7 +192,16 @@ export class TableEditing extends Store<View> {
   }
 
   #setCell({ col, row }: CellPlace, value: string | number | boolean | null) {
-    this.item.write({ t: 'cell.set', row, col, value })
+    this.#write({ t: 'cell.set', row, col, value })
+  }
+
+  #write(op: WrittenWords) {
+    this.item.write(writtenOver(this.#table, op))
+  }
+
+  #nameOf(busy: Busy) {
+    if (busy.kind === 'title') return this.#table?.title ?? ''
+    return (busy.kind === 'columnName' && this.#table?.columns.find(({ id }) => id === busy.col)?.name) || ''
   }
 
   #find(cell: CellPlace) {

@@ -24,8 +24,8 @@ export function readCellText(row: CloudTableRow, column: CloudTableColumn) {
 const number = /^[+-]?(\d+(?:\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
 /**
- * What somebody means who writes a number, be it "1,200", "¥12" or "１２". Nothing and words empty the cell; what is
- * neither, such as "1.2.3", leaves it as it was.
+ * What somebody means who writes a number, be it "1,200", "¥12" or "１２". Nothing empties the cell; whatever else is no
+ * number, such as "260 箱" or "1.2.3", leaves it as it was.
  */
 export function writtenNumber(text: string): number | null | undefined {
   const plain = text
@@ -33,7 +33,7 @@ export function writtenNumber(text: string): number | null | undefined {
     .replace(/[\s\p{Sc}]|,(?=\d{3})/gu, '')
     .replace(/^[−–]/, '-')
   if (number.test(plain) && Number.isFinite(Number(plain))) return Number(plain)
-  return plain === '' || /\p{L}/u.test(plain) ? null : undefined
+  return text.trim() === '' ? null : undefined
 }
 
 /** The choices that are written as a list; the relay gives them ids and colours. */

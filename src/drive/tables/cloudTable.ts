@@ -63,8 +63,18 @@ export interface CloudTable {
   participants: readonly string[]
 }
 
-export type CloudTableOp =
+/** What somebody writes where others write, too. */
+export type WrittenWords = (
   | { t: 'cell.set'; row: string; col: string; value: string | number | boolean | null }
+  | { t: 'col.update'; col: string; name: string }
+  | { t: 'table.rename'; title: string }
+) & {
+  /** What stood there before, or was written there from here; null for nothing. Only the phone knows it. */
+  from?: readonly (CellValue | null)[] | undefined
+}
+
+export type CloudTableOp =
+  | WrittenWords
   | { t: 'cell.style'; row: string; col: string; style: CloudCellStyle }
   | {
       t: 'col.add'
@@ -72,11 +82,9 @@ export type CloudTableOp =
       type: string
       config: { expression?: string; options?: readonly { label: string }[] }
     }
-  | { t: 'col.update'; col: string; name: string }
   | { t: 'col.del'; col: string }
   | { t: 'col.move'; col: string; ord: number }
   | { t: 'row.add' }
-  | { t: 'table.rename'; title: string }
 
 export const cellFillColors = [
   '#fde8e8',

@@ -186,3 +186,30 @@ test('a new column keeps what was written for it until the relay has taken it', 
   const config = { options: [{ label: '门店' }, { label: '网店' }] }
   expect(relay.asked.at(-1)).toEqual({ ops: [{ t: 'col.add', name: '渠道', type: 'select', config }] })
 })
+
+test('a row that could not be added is added by the button beside the reason, and once', async () => {
+  const relay = relayWith({}, 3)
+  const { button, page } = await open(relay)
+  relay.refuse('现在不行')
+  await button('加一行').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('现在不行')
+  relay.refuse('')
+  await button('重试').click()
+  await expect.element(page.getByText('4 行')).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  expect(relay.table.rows).toHaveLength(4)
+})
+
+test('the bar for a name begins anew with each name', async () => {
+  const relay = relayWith()
+  const { button, page } = await open(relay)
+  await button('数量').click()
+  await button('重命名').click()
+  await expect.element(page.getByRole('textbox', { name: '列名' })).toHaveValue('数量')
+  await page.getByRole('button', { name: /^六月新品备货/ }).click()
+  const title = page.getByRole('textbox', { name: '表名' })
+  await expect.element(title).toHaveValue('六月新品备货')
+  await expect.element(title).toHaveFocus()
+  await button('确定').click()
+  expect(relay.asked).toEqual([])
+})

@@ -3,6 +3,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { sharedItems } from '../shared/sharedItems.ts'
 import type { SharedKind } from '../shared/sharedKind.ts'
+import { readCellText } from './cellTexts.ts'
 import {
   type CellValue,
   type CloudTable,
@@ -10,6 +11,7 @@ import {
   type CloudTableRow,
   readCellStyle,
   readCloudTable,
+  type WrittenWords,
 } from './cloudTable.ts'
 import { withMoved } from './columnPlaces.ts'
 
@@ -40,9 +42,13 @@ export const tableKind: SharedKind<CloudTable, CloudTableOp, CellPlace> = {
   },
   apply,
   merge,
-  remaining: (op, item) => (isMissing(op, item) || isDone(op, item) ? undefined : op),
+  remaining: (op, item) =>
+    isMissing(op, item) || isDone(op, item) || (hasWords(op) && isOverwritten(op, item)) ? undefined : op,
   adrift: (op, item) =>
-    op.t === 'cell.set' && typeof op.value !== 'boolean' && isMissing(op, item) ? String(op.value ?? '') : '',
+    hasWords(op) && (isOverwritten(op, item) || (op.t === 'cell.set' && isMissing(op, item)))
+      ? wordsOf(op, item)
+      : '',
+  sent: (op) => (hasWords(op) ? { ...op, from: undefined } : op),
   hasHappened,
   readOp,
 }
@@ -110,10 +116,48 @@ const partOf = (op: CloudTableOp) => {
   }
 }
 
-/** Of two changes to the same part only the newer counts. */
+/** Of two changes to the same part only the newer counts; it takes the place of whatever the older did. */
 function merge(older: CloudTableOp, newer: CloudTableOp) {
   const part = partOf(newer)
-  return part !== undefined && part === partOf(older) ? newer : undefined
+  if (part === undefined || part !== partOf(older)) return
+  if (!hasWords(newer) || !hasWords(older)) return newer
+  const from = older.from && newer.from && [...new Set([...older.from, writtenIn(older), ...newer.from])]
+  return { ...newer, from }
+}
+
+const hasWords = (op: CloudTableOp): op is WrittenWords =>
+  op.t === 'cell.set' || op.t === 'col.update' || op.t === 'table.rename'
+
+const orNull = (value: CellValue | null | undefined) => (value === undefined || value === '' ? null : value)
+
+const writtenIn = (op: WrittenWords) =>
+  orNull(op.t === 'cell.set' ? op.value : op.t === 'col.update' ? op.name : op.title)
+
+function heldBy({ columns, rows, title }: CloudTable, op: WrittenWords) {
+  if (op.t === 'table.rename') return orNull(title)
+  if (op.t === 'col.update') return orNull(columns.find(({ id }) => id === op.col)?.name)
+  return orNull(rows.find(({ id }) => id === op.row)?.cells.get(op.col))
+}
+
+/** The same change, which knows what it takes the place of. */
+export const writtenOver = (table: CloudTable | undefined, op: WrittenWords): WrittenWords =>
+  table ? { ...op, from: [heldBy(table, op)] } : op
+
+/** Whether somebody else has written there since. A tick is never in doubt, for there are only two. */
+const isOverwritten = (op: WrittenWords, table: CloudTable) =>
+  op.from !== undefined &&
+  typeof writtenIn(op) !== 'boolean' &&
+  !isMissing(op, table) &&
+  !isDone(op, table) &&
+  !op.from.includes(heldBy(table, op))
+
+function wordsOf(op: WrittenWords, { columns }: CloudTable) {
+  const value = writtenIn(op)
+  if (value === null || typeof value === 'boolean') return ''
+  const column = op.t === 'cell.set' && columns.find(({ id }) => id === op.col)
+  if (!column) return String(value)
+  const cells = new Map([[column.id, value]])
+  return readCellText({ id: '', ord: 0, cells, computed: cells, styles: new Map() }, column)
 }
 
 const isMissing = (op: CloudTableOp, { columns, rows }: CloudTable) =>
@@ -158,14 +202,15 @@ function hasHappened(op: CloudTableOp, { columns, rows }: CloudTable, before: Cl
 function readOp(value: unknown): CloudTableOp | undefined {
   if (!isRecord(value)) return
   const { col, name, ord, row, style, t, title } = value
-  if (t === 'table.rename' && givenName(title)) return { t, title: givenName(title)! }
+  const from = Array.isArray(value.from) ? value.from.filter(isWrittenValue) : undefined
+  if (t === 'table.rename' && givenName(title)) return { t, title: givenName(title)!, from }
   if (typeof col !== 'string') return
   if (t === 'col.move' && finiteNumber(ord) !== undefined) return { t, col, ord: finiteNumber(ord)! }
-  if (t === 'col.update' && givenName(name)) return { t, col, name: givenName(name)! }
+  if (t === 'col.update' && givenName(name)) return { t, col, name: givenName(name)!, from }
   if (typeof row !== 'string') return
   const clean = readCellStyle(style)
   if (t === 'cell.style' && clean) return { t, row, col, style: clean }
-  if (t === 'cell.set' && isWrittenValue(value.value)) return { t, row, col, value: value.value }
+  if (t === 'cell.set' && isWrittenValue(value.value)) return { t, row, col, value: value.value, from }
 }
 
 const isWrittenValue = (value: unknown): value is string | number | boolean | null =>

@@ -13,8 +13,8 @@ test.each([
   ['−3', -3],
   ['12,0000', 120000],
   ['  ', null],
-  ['twelve', null],
-  ['十二', null],
+  ['260 箱', undefined],
+  ['¥', undefined],
   ['1.2.3', undefined],
   ['1,5', undefined],
 ])('"%s" in a column of numbers', (text, value) => expect(writtenNumber(text)).toBe(value))
@@ -68,7 +68,7 @@ test('a broken record takes down nothing but itself', () => {
 
 /** A table in which everything that is written arrives at once. */
 function openTable(cells: object, role = 'editor') {
-  const types = ['text', 'number', 'checkbox', 'select', 'formula', 'file']
+  const types = ['text', 'number', 'checkbox', 'select', 'formula', 'file', 'date']
   let table = readCloudTable({
     role,
     columns: types.map((type) => ({ id: type, name: type, type })),
@@ -79,11 +79,21 @@ function openTable(cells: object, role = 'editor') {
     sent.push(op)
     table = tableKind.apply(table, op)
   }
+  const titles = () => [table.title, ...table.columns.map(({ name }) => name)]
   const places: (string | undefined)[] = []
   const item = {
-    snapshot: () => ({ item: table, error: '', gone: false, refused: 0, adrift: '', others: [] }),
+    snapshot: () => ({
+      item: table,
+      error: '',
+      undone: undefined,
+      gone: false,
+      refused: 0,
+      adrift: '',
+      others: [],
+    }),
     write,
     operate: async () => true,
+    reload: async () => {},
     here: (place: CellPlace | undefined) => void places.push(place?.col),
   }
   const said: string[] = []
@@ -93,6 +103,7 @@ function openTable(cells: object, role = 'editor') {
     editing,
     places,
     said,
+    titles,
     write,
     values,
     tap: (col: string) => editing.beginCellEdit({ row: 'r', col }),
@@ -129,10 +140,30 @@ test('what is being written is kept when the app goes, another cell is tapped or
 })
 
 test('a name keeps none of the marks that turn letters around, or the relay would never show it', () => {
-  const { editing, values } = openTable({})
+  const { editing, titles } = openTable({})
   editing.begin({ kind: 'title' })
-  editing.rename(' exe.\u202efdp ')
-  expect(values()).toEqual([{ t: 'table.rename', title: 'exe.fdp' }])
+  editing.type(' exe.\u202efdp ')
+  editing.done()
+  expect(titles()[0]).toBe('exe.fdp')
+})
+
+test('a name or a date that is being written is taken over by a tap elsewhere, and undoes nobody else’s', () => {
+  const { editing, tap, titles, values, write } = openTable({})
+  editing.begin({ kind: 'columnName', col: 'number' })
+  editing.type('数量')
+  tap('text')
+  editing.begin({ kind: 'columnName', col: 'number' })
+  write({ t: 'col.update', col: 'number', name: '件数' })
+  editing.done()
+  editing.begin({ kind: 'title' })
+  editing.done()
+  expect(titles().slice(0, 3)).toEqual(['', 'text', '件数'])
+  tap('date')
+  editing.type('2026-06-01')
+  tap('date')
+  editing.type('')
+  tap('text')
+  expect(values().slice(2)).toEqual(['2026-06-01'])
 })
 
 test('what is no number stays to be mended, or is told of when the cell is left', () => {

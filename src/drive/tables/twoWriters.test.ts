@@ -21,6 +21,7 @@ interface RawRow {
 class SlowRelay {
   readonly clock = new ManualClock()
   isBad = true
+  isDown = false
   changes = 0
   readonly table = {
     role: 'editor',
@@ -51,7 +52,7 @@ class SlowRelay {
       const fate = this.isBad ? this.random(8) : 7
       await this.pause()
       if (isOff) return
-      if (fate === 0) return { error: '网络错误' }
+      if (fate === 0 || this.isDown) return { error: '网络错误' }
       const refusal = path.endsWith('/ops') && this.#change((body as { ops: CloudTableOp[] }).ops)
       const reply = method === 'GET' ? structuredClone(this.table) : {}
       await this.pause()
@@ -159,7 +160,11 @@ test.each([20, 22, 38, 53, 56, 66, 95, 99])(
       expect(cells[at]!.mine ?? '').toBe(one.last[id] ?? '')
       expect(cells[at]!.yours ?? '').toBe(other.last[id] ?? '')
     }
-    expect([one, other].map(({ phone }) => phone.item.snapshot().error)).toEqual(['', ''])
+    // Where both have written over each other during an outage, one keeps what isn't there.
+    for (const { phone } of [one, other]) {
+      const { adrift, error } = phone.item.snapshot()
+      expect(error !== '').toBe(adrift !== '')
+    }
     const { changes } = relay
     await clock.advance(100_000)
     expect(relay.changes).toBe(changes)
@@ -183,9 +188,37 @@ test('words whose row was deleted meanwhile are told, and kept until they are gi
   phone = phone.restart()
   await clock.advance(5000)
   expect(phone.item.snapshot()).toMatchObject({ adrift: '三箱橙汁', refused: 1 })
-  expect([phone.item.snapshot().error, relay.changes]).toEqual([expect.stringContaining('已被删除'), changes])
+  expect([phone.item.snapshot().error, relay.changes]).toEqual([
+    expect.stringContaining('内容还留着'),
+    changes,
+  ])
   table.rows.push(row!)
   void phone.item.reload()
   await clock.advance(5000)
   expect([phone.item.snapshot().adrift, row!.cells.mine]).toEqual(['', '三箱橙汁'])
+})
+
+test('after an outage an older value doesn’t take the place of a newer one; it is told, and kept', async () => {
+  const relay = new SlowRelay(1)
+  relay.isBad = false
+  const { clock, table } = relay
+  let phone = relay.open()
+  await clock.advance(1000)
+  const write = (text: string) => {
+    phone.editing.beginCellEdit({ row: 'r1', col: 'ours' })
+    phone.editing.type(text)
+    phone.editing.leave()
+  }
+  relay.isDown = true
+  for (const text of ['20 箱', '24 箱']) write(text)
+  await clock.advance(1000)
+  table.rows[0]!.cells.ours = '30 箱'
+  phone = phone.restart()
+  relay.isDown = false
+  await clock.advance(60_000)
+  expect(phone.item.snapshot()).toMatchObject({ adrift: '24 箱', refused: 1 })
+  expect(table.rows[0]!.cells.ours).toBe('30 箱')
+  write('54 箱')
+  await clock.advance(1000)
+  expect([phone.item.snapshot().error, table.rows[0]!.cells.ours]).toEqual(['', '54 箱'])
 })

@@ -28,7 +28,6 @@ function driveActions(ctl: MultiNodeController, desk = new DriveDesk(systemClock
     desk,
     downloads: new DriveDownloads(signIn),
     confirm: async () => true,
-    loadGroups: async () => [],
     additions: new Additions(),
   })
 }

@@ -160,14 +160,16 @@ test('an enlarged picture follows one finger and gives way at its edge; pages an
   expect(picture.at).toEqual({ scale: 2, x: 200, y: 0 })
 })
 
-test('one swipe turns one page, and the next finger takes hold of pages on their way', () => {
-  const { row, turn, drag, release, page } = open()
+test('one swipe turns one page, and the next finger takes hold of pages on their way', async () => {
+  const { clock, row, turn, drag, release, page } = open()
   drag([way(middle, -100, 0)])
   release()
   expect(turn).not.toHaveBeenCalled()
   drag([[middle]])
   expect(page()).toBe(4)
   expect(row.at.x).toBeGreaterThan(100)
+  // However long it rests there, they go on.
+  await clock.advance(600)
   release(300)
   row.arrive()
   expect([page(), row.at.x]).toEqual([4, 0])

@@ -79,6 +79,8 @@ export class ViewerGestures {
     this.#begin(points[0]!, at, !turning)
     this.#mode = turning ? 'page' : undefined
     this.#stopPress = this.clock.after(longPressMs, () => {
+      // What it has caught or moved would stay where it is.
+      if (this.#mode) return
       this.#mode = 'hold'
       this.presses.hold?.()
     })
