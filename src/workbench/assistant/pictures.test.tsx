@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { testRelay } from '../results/detail/testRelay.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
+import { assistantThreadsOf } from './AssistantThreads.ts'
 import { WorkbenchAssistant } from './WorkbenchAssistant.tsx'
 
 setLocale('zh')
@@ -32,4 +33,19 @@ test('a picture for the assistant doesn’t go along into another space', async 
   spacesOf(workbench).choose('s1')
   await expect.element(taken).not.toBeInTheDocument()
   expect(release).toHaveBeenCalledOnce()
+})
+
+test('a tap on the eraser deletes nothing before its question is answered', async () => {
+  const { workbench } = testRelay()
+  const thread = assistantThreadsOf(workbench).of('')
+  await render(<WorkbenchAssistant workbench={workbench} />)
+  await thread.ask({ text: '谁在忙？' })
+  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  const clear = async (answer: string) => {
+    await page.getByRole('button', { name: '清空对话' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+    await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+    return thread.snapshot().messages.length
+  }
+  expect([await clear('取消'), await clear('清空')]).toEqual([2, 0])
 })

@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { peopleOf } from '../people/People.ts'
 import { refuse, testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
+import { batchHandOverOf } from './BatchHandOver.ts'
 import { TaskPanel } from './TaskPanel.tsx'
+import { tasksOf } from './Tasks.ts'
 
 setLocale('zh')
 
@@ -102,4 +105,25 @@ test('a task that is refused stays in its field, also when the panel is closed m
   await expect.element(screen.getByRole('textbox', { name: '新任务' })).toHaveValue('')
   const [first, second] = relay.askedFor('create').map(({ requestId }) => requestId)
   expect(second).toBe(first)
+})
+
+test('tasks go to a colleague with what others have finished of them only after a question', async () => {
+  const { relay, screen } = await drawn()
+  const lin = { kind: 'human', id: 'lin' }
+  const begun = { ...tasks[0], assignments: [{ assignee: lin, assignmentId: 'a', done: true }] }
+  const group = { conv: 'g:1', members: [], agents: [{ colleagueId: 'mia', name: '小满' }], workingIds: [] }
+  relay.answers.undefined = ({ state }) => ({ ...group, tasks: state === 'open' ? [begun] : [] })
+  relay.answers.participants = () => ({ participants: [{ kind: 'ai', id: 'mia' }] })
+  Object.assign(relay.workbench.signIn.ctl, { onLinkRestored: () => () => {}, httpAuth: () => null })
+  await peopleOf(relay.workbench).retry()
+  await tasksOf(relay.workbench).reload()
+  const batch = batchHandOverOf(relay.workbench)
+  batch.start('wb-1')
+  batch.ask()
+  await screen.getByRole('button', { name: '委派 1 项任务' }).click()
+  const question = browser.getByRole('alertdialog')
+  await expect.element(question).toBeVisible()
+  expect(relay.askedFor('batch_assign')).toEqual([])
+  await question.getByRole('button', { name: '重新指派' }).click()
+  await expect.poll(() => relay.askedFor('batch_assign')).toHaveLength(1)
 })
