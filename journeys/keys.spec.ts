@@ -90,7 +90,7 @@ test('a chat is read, answered and left', async ({ account, keys, sandbox }) => 
   const row = keys.button(/^徒步/)
   await keys.choose(row)
   const field = keys.field('发消息')
-  await keys.to(field)
+  await expect(field).toBeFocused()
   await keys.type('好')
   await keys.press('Enter')
   await expect(keys.page.locator('[data-seq]').last()).toContainText('好')

@@ -1,9 +1,11 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { HeldItems } from './HeldItems.ts'
+import { tellRequests, toldRequests } from './tellRequests.ts'
 
 const item = (changes: Partial<AttentionItem> = {}): AttentionItem => ({
   id: 'q',
@@ -245,4 +247,18 @@ test('notices are cleared as far as their computers can be reached', async () =>
       hasFailed: true,
     },
   })
+})
+
+test('a request that comes up is told to those who see neither it nor its number, unless its conversation has', async () => {
+  const { store, held, hear, settled } = open({ mac: [item({ id: 'old' })] })
+  const clock = new ManualClock()
+  const announce = vi.fn()
+  stops.push(tellRequests(store, clock, announce))
+  await settled()
+  const ask = { at: clock.now(), kind: 'permission', label: '报销' }
+  held.mac!.push(item({ ...ask, id: 'here' }), item({ ...ask, id: 'elsewhere' }))
+  for (const asked of held.mac!) hear('mac', asked)
+  toldRequests.add('here')
+  await clock.advance(2000)
+  expect(announce.mock.calls).toEqual([['需要操作确认 · 报销']])
 })

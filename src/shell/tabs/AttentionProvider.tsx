@@ -2,10 +2,13 @@ import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react
 import { AppAttentionAdapter } from '#attention/inbox/AppAttentionAdapter.ts'
 import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
 import { inboxReader } from '#attention/inbox/inboxReader.ts'
+import { tellRequests } from '#attention/inbox/tellRequests.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { emit, listen } from '#shared/events.ts'
 import { takeAttentionOpen } from '#shared/pendingRoutes.ts'
+import { announce } from '#ui/announce.ts'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
@@ -47,6 +50,7 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
     const stops = [
       store.start(),
       hosts.start(),
+      tellRequests(store, systemClock, announce),
       listen('tovra:notification-followed', store.sheet.clear),
       listen('tovra:attention-open', open),
     ]

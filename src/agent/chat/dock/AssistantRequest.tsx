@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
+import { toldRequests } from '#attention/inbox/tellRequests.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
@@ -100,7 +101,7 @@ export function AssistantRequest({ chat, field }: Props) {
   )
 }
 
-/** Tells those who don't see it that the assistant waits. */
+/** What comes while the conversation is out of sight is told by the inbox. */
 function useAnnounced({ permission, question }: OpenAsks) {
   const tr = useTr()
   const { title, toolName } = permission?.request ?? {}
@@ -110,6 +111,8 @@ function useAnnounced({ permission, question }: OpenAsks) {
   const id = permission?.permissionId ?? question?.questionId
   const words = about?.filter(Boolean).join(' · ')
   useEffect(() => {
-    if (id !== undefined && words) announce(words)
+    if (id === undefined || !words) return
+    toldRequests.add(id)
+    announce(words)
   }, [id, words])
 }

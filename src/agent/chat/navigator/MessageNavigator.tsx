@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
 import { selectionHaptic } from '#platform/plugins/haptics.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -24,6 +25,14 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
   const [outline] = useState(() => new Outline(chat))
   const [jumps] = useState(() => new TurnJumps(chat))
   const [isOpen, setIsOpen] = useState(false)
+  const toggle = useRef<HTMLButtonElement>(null)
+  /** Another button takes the place of the pressed one, and so the focus. */
+  const show = (isOpen: boolean) => {
+    const hadFocus = document.activeElement === toggle.current
+    void selectionHaptic(isOpen ? 'start' : 'end')
+    flushSync(() => setIsOpen(isOpen))
+    if (hadFocus) toggle.current?.focus({ preventScroll: true })
+  }
   const transcript = useStore(chat.transcript)
   const archive = useStore(chat.archive)
   const { loading } = useStore(chat.pager)
@@ -50,15 +59,13 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
   if (!isOpen) {
     return (
       <button
+        ref={toggle}
         type="button"
         className={styles.open}
         aria-expanded={false}
         aria-label={tr('展开消息导航')}
         title={tr('展开消息导航')}
-        onClick={() => {
-          void selectionHaptic('start')
-          setIsOpen(true)
-        }}
+        onClick={() => show(true)}
       >
         <Icon name="chevronDown" size={16} />
       </button>
@@ -70,6 +77,7 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
   }
   return (
     <MessageNavigatorDock
+      toggle={toggle}
       turns={turns}
       scroller={scroller}
       revisionKey={`${messages.length}:${archive.items.length}:${shownCount}`}
@@ -77,10 +85,7 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
       loadingEarlier={loading}
       onLoadEarlier={() => void outline.loadMoreOutline()}
       onJump={(value) => void jumpToTurn(value)}
-      onClose={() => {
-        void selectionHaptic('end')
-        setIsOpen(false)
-      }}
+      onClose={() => show(false)}
     />
   )
 }

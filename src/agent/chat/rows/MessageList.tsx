@@ -69,7 +69,7 @@ function Rows({ chat, restoring, onQuote }: Props) {
   return (
     <>
       {inStretches(items).map(({ key, items }) => (
-        <div key={key} className={styles.stretch}>
+        <div key={key} className={styles.stretch} data-messages>
           {items.map((item) => {
             const row = (
               <ChatRow

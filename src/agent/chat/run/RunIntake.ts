@@ -1,4 +1,5 @@
 import { readPermissionRequest, readQuestionRequest } from '#attention/answer/readAsks.ts'
+import { tr } from '#i18n/locale.ts'
 import type { AgentStreamEvent } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { spliceUserInserted } from '../transcript/spliceUserInserted.ts'
@@ -16,7 +17,7 @@ interface RunNews {
   progress(): void
   /** A message that was handed to it has been read. */
   messageRead(id: string): void
-  /** The assistant has finished a message. */
+  /** The assistant has finished a message, or says why its answer breaks off. */
   replied(text: string): void
 }
 
@@ -71,6 +72,10 @@ export class RunIntake {
         break
       case 'aborted':
         this.failure ??= ''
+        break
+      case 'done':
+        // Where the call itself fails, a notice tells it.
+        if (this.failure && this.hasProgress && this.isWanted) this.parts.news.replied(tr(this.failure))
         break
       case 'ask-ping':
       case 'ask-answered':

@@ -6,6 +6,7 @@ import { followThread } from '#ui/thread/followThread.ts'
 import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ChatThread.module.css'
+import { leadKeys } from './messageKeys.ts'
 import { PullToSwitch } from './PullToSwitch.tsx'
 
 interface Props {
@@ -26,6 +27,7 @@ export function ChatThread({ position, onSwitch, guide, children }: Props) {
     const composer = element.parentElement!.querySelector<HTMLElement>('.agent-chat-dock')!
     return followThread({ scroller: element, content: content.current!, composer }, position)
   }, [position])
+  useEffect(() => leadKeys(scroller.current!), [])
   return (
     <>
       <div ref={scroller} className={styles.scroller}>

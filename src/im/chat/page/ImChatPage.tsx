@@ -1,3 +1,4 @@
+import { useWritingByKeys } from '#composer/useWritingByKeys.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useAutoRead } from '../aloud/useAutoRead.ts'
 import { ChatContext, ConvContext, useVisit } from '../ChatContext.ts'
@@ -47,7 +48,8 @@ function OpenChat({ wide, onBack }: Omit<Props, 'visit'>) {
   useAutoRead()
   const [background] = useChatBackground()
   const gate = useGate()
-  const { layers, selection } = useVisit()
+  const { field, layers, selection } = useVisit()
+  useWritingByKeys(field)
   const isSelecting = useStore(selection, ({ seqs }) => seqs !== undefined)
   // Its field takes the focus, and with it the keyboard, within the tap that opens it.
   const search = useStore(layers, searchIn)
