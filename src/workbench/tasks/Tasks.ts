@@ -273,8 +273,22 @@ export class Tasks extends Store<View> {
 
   #ask = async (question: TasksQuestion) => {
     const scope = spaceScope(this.workbench)
-    const { nextCursor, tasks } = await this.workbench.api.workbench.list({ ...question, ...scope })
-    return { rows: tasks, ...(nextCursor && { next: nextCursor }) }
+    try {
+      const { nextCursor, tasks } = await this.workbench.api.workbench.list({ ...question, ...scope })
+      return { rows: tasks, ...(nextCursor && { next: nextCursor }) }
+    } catch (error) {
+      if (isGone(error) && this.#listed().length > 0) this.#forgetAll()
+      throw error
+    }
+  }
+
+  /** Whoever was put out of the group sees its tasks no more. */
+  #forgetAll() {
+    this.#opened = undefined
+    void this.open.restart()
+    this.done.restart()
+    this.others.clear()
+    this.talk.clear()
   }
 
   #get = async (id: string) => {

@@ -151,6 +151,18 @@ test('a list that couldn’t be read comes with the next news, whatever they are
   await vi.waitFor(() => expect(list.snapshot()).toMatchObject({ error: '', rows: [{ id: 'wb-1' }] }))
 })
 
+test('whoever was put out of the group sees its tasks no more, nor who works on them', async () => {
+  tasks = [{ id: 'wb-1', ...running }]
+  const store = await open()
+  navigationOf(relay.workbench).openTask('wb-1')
+  expect(liveIds()).toEqual(['wb-1'])
+  relay.answers.undefined = () => refuse(403)
+  await store.reload()
+  await vi.waitFor(() => expect(store.open.snapshot()).toMatchObject({ rows: [], error: '不行' }))
+  await settled()
+  expect([store.find('wb-1'), liveIds()]).toEqual([undefined, []])
+})
+
 test('a search finds done tasks by words and by who did them, each once', async () => {
   tasks = [
     { id: 'wb-1', text: '订帐篷', done: true, createdAt: 5000 },
@@ -235,6 +247,8 @@ test('what went wrong with a task is never told under another one', async () => 
   navigation.openTask('wb-1')
   await complete()
   expect(store.snapshot().error).not.toBe('')
+  await store.writeTaskOp({ op: 'assign', id: 'wb-1', revision: 1, assignee: null })
+  expect(store.snapshot().error).toBe('')
   const late = complete()
   navigation.openTask('wb-2')
   await late
@@ -381,6 +395,7 @@ test('at most twenty tasks go to a colleague together, and none that somebody ha
   batch.toggle(store.find('wb-24')!)
   expect([count(), store.snapshot().error]).toEqual([20, '单次批量委派最多选择 20 项任务。'])
   batch.ask()
+  expect(store.snapshot().error).toBe('')
   await change({ ...tasks[3], ...running }, ...tasks.slice(4, 6))
   expect([count(), isAsking()]).toEqual([2, true])
   await change({ ...tasks[0], ...running })
