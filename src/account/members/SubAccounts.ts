@@ -87,6 +87,7 @@ export class SubAccounts extends Store<SubAccountsView> {
     if (load !== this.#loads || !reply) return
     this.#isLoading = false
     if (!reply.ok) {
+      this.#isRead = false
       this.change({ rows: this.snapshot().rows ?? [] })
       if (!this.#isTroubled) this.tell(reply.error)
       this.#isTroubled = true
@@ -96,7 +97,14 @@ export class SubAccounts extends Store<SubAccountsView> {
     this.#isTroubled = false
     const page = parseSubAccountList(reply.ok, { limit: pageSize, offset: 0 })
     const { subs, total, capacity, unverifiedCount } = page
-    this.change({ rows: mergeSubAccountList([], page), total, capacity, unverifiedCount, query })
+    this.change({
+      rows: mergeSubAccountList([], page),
+      total,
+      // Not every relay tells it here.
+      ...(capacity && { capacity }),
+      unverifiedCount,
+      query,
+    })
     if (query === '') writeImAux(this.#signIn.me, 'subAccounts', { subs, total, unverifiedCount })
   }
 
@@ -165,7 +173,7 @@ export class SubAccounts extends Store<SubAccountsView> {
     const capacity = parseSubAccountCapacity(reply?.ok?.capacity)
     if (!capacity || load !== this.#loads) return
     const known = this.snapshot().capacity
-    if (!known || known.used !== capacity.used) await this.load()
-    else if (known.effectiveLimit !== capacity.effectiveLimit) this.change({ capacity })
+    this.change({ capacity })
+    if (known && known.used !== capacity.used) await this.load()
   }
 }

@@ -139,6 +139,22 @@ test('the list is read again only when the number of members has changed', async
   expect(count(list)).toBe(1)
 })
 
+test('a relay whose list doesn’t tell the places is asked for the list only after a change, too', async () => {
+  const capacity = 'GET /account/subs/capacity'
+  const { members, replies, count } = begin({
+    [list]: { subs: rows('a') },
+    [capacity]: { capacity: { used: 1, effectiveLimit: 2 } },
+  })
+  const listed = async () => {
+    await members.look()
+    return count(list)
+  }
+  expect([await listed(), await listed(), await listed()]).toEqual([1, 0, 0])
+  replies[capacity] = { capacity: { used: 2, effectiveLimit: 2 } }
+  expect([await listed(), await listed()]).toEqual([1, 0])
+  expect(isAtCapacity(members.snapshot().capacity)).toBe(true)
+})
+
 test('one change is made at a time, and a member whose answer got lost is there all the same', async () => {
   const { members, replies, count, shown, told } = begin({ [list]: { subs: rows('a') } })
   replies['POST /account/subs'] = () => {

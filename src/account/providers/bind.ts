@@ -2,6 +2,7 @@ import { currentLocale, tr } from '#i18n/locale.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { randomId } from '#platform/randomId.ts'
 import { accountRequest } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { withCause } from '../authReplies.ts'
 import { appleWebAuth, linkApple } from './apple.ts'
@@ -18,7 +19,9 @@ const refreshAccount = (ctl: MultiNodeController) => ctl.fetchHosted().catch(() 
 export async function bindApple(ctl: MultiNodeController): Promise<BindResult> {
   const auth = ctl.httpAuth()
   if (!auth) return failure('not_signed_in', tr('请先登录'))
+  const isSame = sameSignIn(ctl)
   const result = await linkApple(auth.base, auth.token, currentLocale())
+  if (!isSame()) return { kind: 'cancelled' }
   if (result.kind === 'error') return failure(result.code, result.message)
   if (result.kind === 'cancelled') return result
   if (result.identity) {

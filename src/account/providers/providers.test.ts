@@ -76,6 +76,16 @@ test('an Apple ID has no account at first, and opens the one that it was added t
   expect(await apple()).toMatchObject({ kind: 'authenticated', username })
 })
 
+test('an Apple ID that is added late isn’t taken for the next person’s', async () => {
+  const { ctl } = signedIn()
+  phone.authorize.mockImplementationOnce(async () => {
+    Object.assign(ctl, { username: 'eve' })
+    return approved('late@apple')
+  })
+  await bindApple(ctl)
+  expect(ctl.identity).toBeUndefined()
+})
+
 test('an authorization that was used before may be given anew', async () => {
   phone.authorize.mockImplementation(async () => approved('lin@apple', 'the same'))
   await apple()

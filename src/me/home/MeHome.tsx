@@ -24,7 +24,7 @@ interface Props extends Omit<MePageProps, 'onBack'> {
 export function MeHome({ ctl, onOpen, over, mayEnd }: Props) {
   const tr = useTr()
   const work = useWorkGroup({ ctl, onOpen, over })
-  const tools = useTools({ ctl, onOpen })
+  const tools = useTools({ ctl, onOpen, over })
   const list = useRef<HTMLDivElement>(null)
   useMiniAppPullDown(list)
   return (

@@ -16,12 +16,12 @@ import { DriveUsageText } from './DriveUsageText.tsx'
 import { useSkillCount } from './useSkillCount.ts'
 import { WorkbenchFigures } from './WorkbenchFigures.tsx'
 
-type Opener = Pick<MePageProps, 'ctl' | 'onOpen'>
+type Opener = Omit<MePageProps, 'onBack'>
 
 const rows = (...entries: (MeEntry | false | undefined)[]) => entries.filter((entry) => !!entry)
 
 /** What the user does together with others. */
-export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>): MeGroup {
+export function useWorkGroup({ ctl, onOpen, over }: Opener): MeGroup {
   const tr = useTr()
   const locale = useLocale()
   const isMember = useController(ctl, (ctl) => isSubAccountName(accountKeyOf(ctl)))
@@ -81,9 +81,9 @@ function Approvals({ ctl }: { ctl: MultiNodeController }) {
 }
 
 /** What the user works with. Each value is short on the tab itself, and says more in the list of all services. */
-export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly MeEntry[] {
+export function useTools({ ctl, onOpen, over }: Opener, isListed = false): readonly MeEntry[] {
   const tr = useTr()
-  const skills = useSkillCount(ctl)
+  const skills = useSkillCount(ctl, over === 'skills')
   const skillsText = () => {
     if (skills === undefined) return tr(isListed ? '逛技能商店' : '技能商店')
     return isListed

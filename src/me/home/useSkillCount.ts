@@ -21,9 +21,12 @@ async function countSkills(ctl: MultiNodeController) {
   return listing ? readSkillsListing(listing).skills.length : undefined
 }
 
-/** How many skills the assistant has; nothing while that isn't known. */
-export function useSkillCount(ctl: MultiNodeController) {
-  const visible = useContext(PaneActiveContext)
+/**
+ * How many skills the assistant has; nothing while that isn't known. `paused` while their page is open, perhaps beside
+ * the number.
+ */
+export function useSkillCount(ctl: MultiNodeController, paused: boolean) {
+  const visible = useContext(PaneActiveContext) && !paused
   const key = useController(ctl, (ctl) => {
     const place = placeOf(ctl)
     return place && skillPlaceKey(place, accountKeyOf(ctl))

@@ -6,6 +6,7 @@ import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 
@@ -21,9 +22,10 @@ export interface Profile {
 interface View {
   /** Nothing until the relay has told it once. */
   profile?: Profile
+  /** The newest that waits or is on its way. */
   saving?: keyof Profile
-  /** Why the last change wasn't saved. */
-  error: string
+  /** The last change that wasn't saved, and why. */
+  failed?: { field: keyof Profile; reason: string }
 }
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onStatus' | 'status' | 'username'>
@@ -44,9 +46,10 @@ function keptProfile(account: string): Partial<View> {
 export class MyProfile extends Store<View> {
   /** Grows with each change: a profile that was asked for before it is outdated. */
   #changes = 0
+  readonly #inOrder = oneAfterAnother()
 
   constructor(private readonly signIn: SignedIn<Ctl>) {
-    super({ error: '', ...keptProfile(signIn.me) })
+    super(keptProfile(signIn.me))
   }
 
   protected override whileHeard() {
@@ -73,19 +76,27 @@ export class MyProfile extends Store<View> {
     if (reply?.ok && changes === this.#changes) this.#take(readProfile(reply.ok))
   }
 
-  /** True once the relay has it. */
-  save = async <Field extends keyof Profile>(field: Field, value: string): Promise<boolean> => {
-    if (this.snapshot().saving) return false
-    this.change({ saving: field, error: '' })
+  /** True once the relay has it. Another field waits for its turn. */
+  save = async (field: keyof Profile, value: string): Promise<boolean> => {
+    if (this.snapshot().saving === field) return false
+    this.forgetError(field)
+    this.change({ saving: field })
+    return this.#inOrder(() => this.#save(field, value))
+  }
+
+  async #save(field: keyof Profile, value: string) {
     const reply = await this.signIn.ask('POST', '/app/im/me', { body: { [field]: value } })
     this.#changes++
-    this.change({ saving: undefined })
+    if (this.snapshot().saving === field) this.change({ saving: undefined })
     if (reply?.ok) this.#take(readProfile(reply.ok))
-    else if (reply) this.change({ error: reply.error || tr('保存失败') })
+    else if (reply) this.change({ failed: { field, reason: reply.error || tr('保存失败') } })
     return reply?.ok !== undefined
   }
 
-  forgetError = () => this.change({ error: '' })
+  /** Of one field, or whichever it is. */
+  forgetError = (field?: keyof Profile) => {
+    if (!field || field === this.snapshot().failed?.field) this.change({ failed: undefined })
+  }
 
   #take(profile: Profile) {
     this.change({ profile })

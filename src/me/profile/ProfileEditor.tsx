@@ -24,10 +24,10 @@ const unset = { nickname: '设置昵称', region: '未设置', bio: '未设置' 
 /** What others see of the user, each part to be changed. */
 export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
   const tr = useTr()
-  const { store, profile, saving, error, username, name } = useMyProfile(ctl)
+  const { store, profile, saving, failed, username, name } = useMyProfile(ctl)
   const avatar = useFaceChange((picture) => uploadMyAvatar(ctl, picture))
   const choosingGender = useOver()
-  useEffect(() => store.forgetError, [store])
+  useEffect(() => () => store.forgetError(), [store])
 
   const text = (field: ProfileField) => (
     <Row
@@ -60,9 +60,9 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
           {text('bio')}
           <Row title={tr('账号')} value={<span className={styles.fixed}>{username}</span>} />
         </Card>
-        {error && !saving && (
+        {failed && !saving && (
           <div className={styles.error}>
-            <Notice tone="danger">{error}</Notice>
+            <Notice tone="danger">{failed.reason}</Notice>
           </div>
         )}
         <p className={styles.note}>
@@ -74,8 +74,8 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
           <GenderSheet
             store={store}
             current={profile?.gender ?? ''}
-            isSaving={saving !== undefined}
-            error={saving ? '' : error}
+            isSaving={saving === 'gender'}
+            error={failed?.field === 'gender' ? failed.reason : ''}
             close={close}
           />
         )}

@@ -26,7 +26,9 @@ interface Props {
 /** One text of the profile. Whoever leaves with another text than before has changed it. */
 export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
   const tr = useTr()
-  const { store, profile, saving, error, username } = useMyProfile(ctl)
+  const { store, profile, failed, username, ...view } = useMyProfile(ctl)
+  const isSaving = view.saving === field
+  const error = failed?.field === field ? failed.reason : ''
   const id = profileDraftId(username, field)
   const saved = profile?.[field] ?? ''
   const kept = useStore(profileDrafts, ({ drafts }) => drafts.get(id))
@@ -41,13 +43,13 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
 
   useEffect(() => {
     isOpen.current = true
-    store.forgetError()
+    store.forgetError(field)
     const timer = setTimeout(focus, focusAfterMs)
     return () => {
       isOpen.current = false
       clearTimeout(timer)
     }
-  }, [store])
+  }, [store, field])
 
   const type = (text: string) => {
     setHasTyped(true)
@@ -55,7 +57,7 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
       text: isComposing.current ? text : firstCodePoints(text, max),
       over: saved,
     })
-    store.forgetError()
+    store.forgetError(field)
   }
   const cancel = () => {
     profileDrafts.drop(id)
@@ -73,7 +75,7 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
     if (isOpen.current) onBack()
   }
   // A text that can't be saved now, for want of a network, stays for the next time.
-  const leave = () => (saving || error ? onBack() : void save())
+  const leave = () => (isSaving || error ? onBack() : void save())
   useBackHandler(() => {
     leave()
     return true
@@ -84,8 +86,8 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
       title={tr(label)}
       onBack={leave}
       action={
-        <Button kind="text" disabled={saving !== undefined} onClick={() => void save()}>
-          {tr(saving ? '保存中…' : '完成')}
+        <Button kind="text" disabled={isSaving} onClick={() => void save()}>
+          {tr(isSaving ? '保存中…' : '完成')}
         </Button>
       }
     >

@@ -95,6 +95,26 @@ test.each([
   },
 )
 
+test('a field that is left while another one is being saved is saved after it', async () => {
+  const { ctl, replies } = signedIn()
+  const { reply, give } = heldReply<object>()
+  replies[save] = () => reply
+  const first = await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)
+  await field.fill('知秋')
+  dispatchBack()
+  await first.unmount()
+
+  const left = vi.fn()
+  await render(<ProfileFieldEditor ctl={ctl} field="region" onBack={left} />)
+  await page.getByRole('textbox').fill('杭州')
+  dispatchBack()
+  const bodies = vi.fn((body: unknown) => ({ ...profile, ...(body as object) }))
+  replies[save] = bodies
+  give({ ...profile, nickname: '知秋' })
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce())
+  expect(bodies).toHaveBeenCalledExactlyOnceWith({ region: '杭州' })
+})
+
 test('an emoji counts as one character', async () => {
   const { ctl } = signedIn()
   await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)

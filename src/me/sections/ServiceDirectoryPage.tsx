@@ -50,7 +50,7 @@ function useServices({ ctl, onOpen, over }: MePageProps): readonly MeGroup[] {
   const locale = useLocale()
   const consent = useAiConsent()
   const work = useWorkGroup({ ctl, onOpen, over })
-  const tools = useTools({ ctl, onOpen }, true)
+  const tools = useTools({ ctl, onOpen, over }, true)
   const { version, newer } = useAppUpdate(ctl)
   const phone = useController(ctl, ({ authMethods }) => authMethods?.phoneMasked)
   const balance = useBalance(ctl)

@@ -19,6 +19,8 @@ export type ReferralTab = 'invited' | 'ledger'
 
 interface ReferralView {
   summary?: ReferralSummary
+  /** The last reading of it failed. */
+  isOutdated: boolean
   /** Both lists as far as they were read. */
   invited: readonly ReferralInvitee[]
   ledger: readonly ReferralLedgerRow[]
@@ -45,6 +47,7 @@ export class Referral extends Store<ReferralView> {
   constructor(private readonly signIn: SignedIn<Ctl>) {
     const summary = readReferralSummary(readImAux(signIn.me, 'referral'))
     super({
+      isOutdated: false,
       invited: [],
       ledger: [],
       isLoadingMore: false,
@@ -59,6 +62,7 @@ export class Referral extends Store<ReferralView> {
     const reply = await this.signIn.ask('GET', '/app/referral/me')
     if (!reply || read !== this.#reads) return
     const summary = readReferralSummary(reply.ok)
+    this.change({ isOutdated: !summary })
     if (!summary) return reply.error || tr('网络不太好,稍后再试')
     this.#summaries++
     this.change({ summary, ...listsOf(summary), isLoadingMore: false })

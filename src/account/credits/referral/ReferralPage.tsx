@@ -42,7 +42,7 @@ export function ReferralPage({ ctl, onBack }: Props) {
   const zh = useLocale() === 'zh'
   const referral = useController(ctl, referralFor)
   const view = useStore(referral)
-  const { summary, invited, ledger, isLoadingMore, isRedeeming } = view
+  const { summary, invited, ledger, isOutdated, isLoadingMore, isRedeeming } = view
   const [tab, setTab] = useState<ReferralTab>('invited')
   const redeeming = useOver()
   const [isTroubled, setIsTroubled] = useState(false)
@@ -53,7 +53,7 @@ export function ReferralPage({ ctl, onBack }: Props) {
   }
   const begin = useEffectEvent(read)
   useEffect(() => void begin(), [referral])
-  useRetries(isTroubled, read)
+  useRetries(isOutdated, read)
 
   const fx = referralFx(summary)
   const amount = (cents = 0) => formatReferralAmount(cents, { zh, ...(fx && { fx }) })

@@ -91,6 +91,21 @@ test('everything is redeemed once, also when the answer is lost', async () => {
   expect(count('POST /app/referral/redeem')).toBe(1)
 })
 
+test('a summary that couldn’t be read after redeeming is asked for again', async () => {
+  const { ctl, replies } = testRelay('mia', {
+    'GET /app/referral/me': summary(1999),
+    'POST /app/referral/redeem': { credits: 1999 },
+  })
+  const referral = new Referral(signedInTo(ctl))
+  await referral.load()
+  replies['GET /app/referral/me'] = 503
+  expect(await referral.redeem()).toBe('已兑换 1,999 积分')
+  expect(referral.snapshot().isOutdated).toBe(true)
+  replies['GET /app/referral/me'] = summary(0)
+  await referral.load()
+  expect(referral.snapshot()).toMatchObject({ isOutdated: false, summary: { balanceCents: 0 } })
+})
+
 test('a summary without its flag is none', () => {
   expect(readReferralSummary({ balanceCents: 1 })).toBeUndefined()
   expect(readReferralSummary({ enabled: true, ledger: [{ id: 1 }, {}, null] })?.ledger).toHaveLength(1)
