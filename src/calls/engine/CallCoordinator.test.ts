@@ -672,6 +672,33 @@ test('a request is open until the service or its answer closes it', async () => 
   expect(coordinator.openCalls()).toBe(0)
 })
 
+test('a request that was acknowledged while the computer was still being asked is open again once it is worked on', async () => {
+  const { coordinator, asked } = startCall()
+  void coordinator.ask('a', '查天气')
+  void coordinator.withdraw('w', 1, '算了')
+  coordinator.ack('a')
+  coordinator.ack('w')
+  expect(coordinator.openCalls()).toBe(0)
+  asked[0]!.resolve('unknown')
+  await settled()
+  expect(coordinator.openCalls()).toBe(1)
+})
+
+test('whoever wants a task back three times asks a slow computer once at a time', async () => {
+  const { coordinator, asked, said } = startCall()
+  void coordinator.ask('a', '查天气')
+  for (const callId of ['w1', 'w2', 'w3']) void coordinator.withdraw(callId, 1, '别查了')
+  await settled()
+  expect(asked).toHaveLength(1)
+  asked[0]!.reject(new Error('busy'))
+  await settled()
+  expect(asked).toHaveLength(2)
+  asked[1]!.resolve('withdrawn')
+  await settled()
+  expect(asked).toHaveLength(2)
+  expect(said().filter((line) => line.startsWith('run: 别查了'))).toEqual([])
+})
+
 test('the record tells what the caller hasn’t heard', async () => {
   const { coordinator, runs } = startCall()
   void coordinator.ask('a', '查天气')

@@ -67,7 +67,8 @@ export class CallCoordinator {
   async withdraw(callId: string, task: number | undefined, message: string) {
     const desk = this.#desk
     if (!desk.isLive() || !desk.toolCalls.take(callId)) return
-    if (task !== undefined) await this.#withdrawals.untilOver(task)
+    // Of several that wait, only the first may ask the computer again.
+    while (task !== undefined && this.#withdrawals.isPending(task)) await this.#withdrawals.untilOver(task)
     if (!desk.isLive()) return
     const entry = desk.ledger.byTask(task)
     const decision = this.#decide(task, entry)

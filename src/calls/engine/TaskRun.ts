@@ -44,6 +44,7 @@ export class TaskRun {
     const { desk, withdrawals, entry } = this
     const { task } = entry
     desk.runs.set(task, request.runId)
+    desk.toolCalls.reopen(entry.callId)
     const end = await this.#run(request)
     desk.runs.delete(task)
     if (desk.currentTask === task) desk.currentTask = undefined

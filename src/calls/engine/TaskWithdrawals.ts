@@ -36,7 +36,7 @@ export class TaskWithdrawals {
   }
 
   async untilOver(task: number) {
-    for (let next = this.#pending.get(task); next; next = this.#pending.get(task)) await next.over
+    await this.#pending.get(task)?.over
   }
 
   /** Lets `decide` act on the answer before anything that waits for it. */

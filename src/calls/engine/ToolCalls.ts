@@ -37,6 +37,11 @@ export class ToolCalls {
     return true
   }
 
+  /** Work on it begins, also when the service has its receipt already. */
+  reopen(callId = '') {
+    if (callId && !this.#answered.has(callId)) this.#open.add(callId)
+  }
+
   /** Whether the answer was sent. */
   answer(callId: string | undefined, text: string, status: CallToolResultStatus): boolean {
     if (!callId || this.#answered.has(callId)) return false

@@ -121,7 +121,7 @@ export class CallSaveQueue {
 
   outcome = (callId: string) => this.#outcomes.get(callId)
 
-  notes = () => this.#notes.all()
+  notes = (account: string) => this.#notes.of(account)
 
   dismissNote = (callId: string) => this.#notes.dismiss(callId)
 
@@ -353,7 +353,7 @@ export class CallSaveQueue {
     sweepOrphans(this.parts.spools, {
       knownCalls: this.#ledger.allCalls,
       isLive: this.#recordings.has,
-      onStuck: (callId, error) => this.#notes.noteOrphan(callId, error),
+      onStuck: (callId, error) => this.#notes.noteOrphan(this.#account(), callId, error),
     })
 
   /** Forgets an account that was deleted, recordings included. */
@@ -361,6 +361,7 @@ export class CallSaveQueue {
     await this.#ledger.takeOver(account, () => void this.forget(account))
     const entries = this.#entries(account)
     for (const entry of entries) this.#remove(entry)
+    this.#notes.forget(account)
     this.#persist(account)
     this.#ledger.forgetUnreadable(account)
     await Promise.all(entries.map(({ callId }) => this.#recordings.delete(callId)))

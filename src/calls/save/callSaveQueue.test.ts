@@ -253,7 +253,15 @@ test('a try that would come later comes at once when the computer is back', asyn
   order('online', { device: 'pc-studio', online: false })
   await vi.waitFor(() => expect(app.ctl.hosts[0]?.online).toBe(false))
   call.hangUp()
-  await vi.waitFor(() => expect(app.queue.find(app.name, 'call-0001')?.attempts).toBe(1))
+  const attempts = () => app.queue.find(app.name, 'call-0001')?.attempts
+  await vi.waitFor(() => expect(attempts()).toBe(1))
+  // Tries without a connection don't add up.
+  for (let outage = 0; outage < 5; outage++) {
+    await app.queue.resumeAll(app.ctl)
+    await vi.waitFor(() => expect(attempts()).toBe(1))
+    await settled()
+  }
+  expect([attempts(), ...app.phases()]).toEqual([1, 'call-0001 record'])
   order('online', { device: 'pc-studio', online: true })
   await app.saved()
   expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
@@ -308,11 +316,12 @@ test('a recording that can’t be deleted is told of, and deleted later', async 
   stuck.mockRestore()
   await app.queue.resumeAll(app.ctl)
   await app.saved()
-  expect(app.queue.notes()).toEqual([
+  expect(app.queue.notes('somebody else')).toEqual([])
+  expect(app.queue.notes(app.name)).toEqual([
     { callId: 'call-0001', peerName: '小明', reason: '会话不存在', kind: 'record' },
   ])
   app.queue.dismissNote('call-0001')
-  expect(app.queue.notes()).toEqual([])
+  expect(app.queue.notes(app.name)).toEqual([])
 })
 
 test('nothing stays of a call that never took place', async () => {

@@ -52,6 +52,7 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
             minimized={minimized}
             onMinimize={call.minimize}
             onRestore={call.restore}
+            onEnd={call.ended}
             onClose={close}
           />
         )}

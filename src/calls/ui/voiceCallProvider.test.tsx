@@ -15,10 +15,13 @@ const resumeAll = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('../save/CallSaveQueue.ts', () => ({ callSaveQueue: { resumeAll } }))
 vi.mock('../save/sheet/CallSaveSheet.tsx', () => ({ CallSaveSheet: () => null }))
 vi.mock('./session/VoiceCallSession.tsx', () => ({
-  VoiceCallSession: ({ name, minimized, onMinimize, onClose }: VoiceCallSessionProps) => (
+  VoiceCallSession: ({ name, minimized, onMinimize, onEnd, onClose }: VoiceCallSessionProps) => (
     <section aria-label={`${name}${minimized ? ' minimised' : ''}`}>
       <button type="button" onClick={onMinimize}>
         minimise
+      </button>
+      <button type="button" onClick={onEnd}>
+        end
       </button>
       <button type="button" onClick={onClose}>
         close
@@ -94,6 +97,12 @@ test('one call goes on at a time, until it is closed or somebody else signs in',
   await screen.getByRole('button', { name: 'close' }).click()
   await call('leo')
   await expect.element(screen.getByRole('region', { name: 'leo' })).toBeVisible()
+  await screen.getByRole('button', { name: 'end' }).click()
+  await screen.getByRole('button', { name: 'see leo' }).click()
+  await expect.element(screen.getByRole('region')).not.toBeInTheDocument()
+
+  await call('mia')
+  await expect.element(screen.getByRole('region', { name: 'mia' })).toBeVisible()
   await screen.rerender(page(phone().ctl))
   await expect.element(screen.getByRole('region')).not.toBeInTheDocument()
 })

@@ -108,6 +108,8 @@ export default {
   '清理手机上剩下的文件': 'Clean up what is left on this phone',
   '再试一次放弃': 'Try discarding again',
   '放弃录音': 'Discard recording',
+  '录音只在这台手机上，放弃后无法找回。确定放弃？':
+    'The recording is only on this phone and can’t be recovered once discarded. Discard it?',
   '正在放弃录音…': 'Discarding the recording…',
   '已放弃录音，手机上的录音文件稍后再删': 'Recording discarded; the file on this phone will be deleted later',
   '已选择放弃录音，联网后把记录改成「已放弃」': 'Discard chosen; the call record is marked as discarded once online',

@@ -50,7 +50,8 @@ function press(element: Element) {
   lift()
   const { height, left, top, width } = element.getBoundingClientRect()
   const place = { clientX: left + width / 2, clientY: top + height / 2 }
-  const finger = { pointerId: ++fingers, pointerType: 'touch', isPrimary: true, bubbles: true, ...place }
+  const touch = { pointerType: 'touch', isPrimary: true, pressure: 0.5, bubbles: true }
+  const finger = { pointerId: ++fingers, ...touch, ...place }
   element.dispatchEvent(new PointerEvent('pointerdown', finger))
   lift = () => element.dispatchEvent(new PointerEvent('pointerup', finger))
 }
@@ -108,6 +109,7 @@ function Call({ ctl }: Here) {
       minimized={minimized}
       onMinimize={() => setMinimized(true)}
       onRestore={() => setMinimized(false)}
+      onEnd={nothing}
       onClose={nothing}
     />
   )

@@ -26,7 +26,7 @@ export class AccountSaves extends Store<SavesView> {
     private readonly clock: Clock,
   ) {
     const all = queue.snapshot(account)
-    super({ entries: ended(all), notes: queue.notes() })
+    super({ entries: ended(all), notes: queue.notes(account) })
     this.#all = all
   }
 
@@ -43,7 +43,7 @@ export class AccountSaves extends Store<SavesView> {
   #look = () => {
     const before = this.#all
     this.#all = this.queue.snapshot(this.account)
-    const notes = this.queue.notes()
+    const notes = this.queue.notes(this.account)
     if (this.#all === before) return this.change({ notes })
     const left = before.filter(({ callId }) => !this.#all.some((entry) => entry.callId === callId))
     const saved = left.flatMap(({ callId, peerName }) => {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -101,7 +102,13 @@ test('what has failed can be tried again or given up; a note stays until it is r
 
   await chip.click()
   await screen.getByRole('button', { name: '重试' }).click()
-  await screen.getByRole('button', { name: '放弃录音' }).click()
+  const discard = screen.getByRole('button', { name: '放弃录音' })
+  await discard.click()
+  await page.getByRole('button', { name: '取消' }).click()
+  expect(queue.abandon).not.toHaveBeenCalled()
+  await discard.click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '放弃录音' }).click()
+  await vi.waitFor(() => expect(queue.abandon).toHaveBeenCalled())
   expect(queue.retry).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'call-助理')
   expect(queue.abandon).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'call-助理')
 })

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import type { CallSaveView } from '../callSaveOutcome.ts'
 import { callSaveUploadPercent } from '../callSaveState.ts'
 import { translateSaveReason } from '../saveReasons.ts'
@@ -48,7 +49,18 @@ export function SaveRow({ entry, ...actions }: SaveActions & { entry: CallSaveVi
 
 function Choices({ entry, retry, abandon }: SaveActions & { entry: CallSaveView }) {
   const tr = useTr()
+  const confirm = useConfirm()
   const { abandonNoteWritten, abandonRequested, callId } = entry
+  const discard = async () => {
+    const isSure =
+      abandonRequested ||
+      (await confirm({
+        message: tr('录音只在这台手机上，放弃后无法找回。确定放弃？'),
+        confirmText: tr('放弃录音'),
+        danger: true,
+      }))
+    if (isSure) abandon(callId)
+  }
   const cleanUp = cleanUpText(entry, tr)
   if (cleanUp) {
     return (
@@ -65,7 +77,7 @@ function Choices({ entry, retry, abandon }: SaveActions & { entry: CallSaveView 
         </Button>
       )}
       <span className={styles.quiet}>
-        <Button kind="text" size="small" onClick={() => abandon(callId)}>
+        <Button kind="text" size="small" onClick={() => void discard()}>
           {abandonRequested ? tr('再试一次放弃') : tr('放弃录音')}
         </Button>
       </span>

@@ -112,6 +112,12 @@ export class CallVideo {
     if (!this.#hasEnded) this.#tell({ phase: this.#config ? 'off' : 'waiting', ...(message && { message }) })
   }
 
+  /** That one opens next. */
+  turnTo(facing: CameraFacing) {
+    this.#facing = facing
+    this.stop()
+  }
+
   /** There will be no video in this call. */
   fail(message: string) {
     if (this.#hasEnded) return

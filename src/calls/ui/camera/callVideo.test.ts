@@ -118,6 +118,16 @@ test.each<[string, (running: ReturnType<typeof call>) => void, string | undefine
   expect(last()?.phase).toBe('on')
 })
 
+test('a camera that is off stays off when the other one is chosen', async () => {
+  const { last, tracks, video } = call()
+  video.ready(wanted)
+  await settled()
+  video.stop()
+  video.turnTo('environment')
+  expect(last()).toEqual({ phase: 'off', facing: 'environment' })
+  expect(tracks).toHaveLength(1)
+})
+
 test('behind another app the camera stays off until the user turns it on', async () => {
   const { last, page, tracks, video } = call()
   page.isVisible = false

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import { callVoiceCatalogue } from '#shared/calls/callVoiceCatalogue.ts'
+import { CallPhoneParts } from '../phone/CallPhoneParts.ts'
 import { dialTestCall } from './testCall.ts'
 
 beforeEach(() => void vi.spyOn(console, 'info').mockImplementation(() => {}))
@@ -90,6 +91,20 @@ test('who hangs up at once gives the computer free when it has just been taken',
   take(null)
   await settled()
   expect(lease()).toEqual(['begin', 'end'])
+})
+
+test('a microphone that is allowed after hanging up is nobody’s any more', async () => {
+  const phone = vi.spyOn(CallPhoneParts.prototype, 'microphoneOpen')
+  let allow = () => {}
+  const { connect, queue, session } = dialTestCall({
+    microphone: () => new Promise((open) => (allow = open)),
+  })
+  await connect()
+  session.hangUp()
+  allow()
+  await settled()
+  expect(phone).not.toHaveBeenCalled()
+  expect(queue.takeBack).toHaveBeenCalledWith('call-1')
 })
 
 test('a voice that the account may no longer use speaks in no call', async () => {
@@ -211,6 +226,17 @@ test('video waits for the microphone, and stays off once it was hidden', async (
   expect(video.ready).toHaveBeenCalledWith(config)
   session.hangUp()
   expect(video.dispose).toHaveBeenCalled()
+})
+
+test('changing the camera turns none on', async () => {
+  const { connect, session, show, video } = dialTestCall({ video: true })
+  await connect()
+  show({ phase: 'off', facing: 'user' })
+  session.flipCamera()
+  expect([video.turnTo.mock.calls, video.open.mock.calls]).toEqual([[['environment']], []])
+  show({ phase: 'on', facing: 'environment' })
+  session.flipCamera()
+  expect(video.open.mock.calls).toEqual([['user']])
 })
 
 test('the screen of a call may be taken down and put up again at once', async () => {

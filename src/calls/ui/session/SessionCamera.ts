@@ -66,7 +66,13 @@ export class SessionCamera {
     else this.#video?.stop()
   }
 
-  flip = () => void this.#video?.open(this.#state.facing === 'user' ? 'environment' : 'user')
+  /** One that is off stays off. */
+  flip() {
+    const { phase, facing } = this.#state
+    const other = facing === 'user' ? 'environment' : 'user'
+    if (phase === 'off') this.#video?.turnTo(other)
+    else void this.#video?.open(other)
+  }
 
   end = () => this.#video?.dispose()
 }

@@ -5,6 +5,7 @@ import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import { createMemorySpool } from '../../audio/memorySpool.ts'
+import type { CallCameraState } from '../camera/callCamera.ts'
 import { CallPhoneParts } from '../phone/CallPhoneParts.ts'
 import type { VoiceCallDial } from '../VoiceCallDial.ts'
 import { CallSession } from './CallSession.ts'
@@ -110,11 +111,13 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
     audioReady: vi.fn(),
     ready: vi.fn(),
     open: vi.fn(),
+    turnTo: vi.fn(),
     stop: vi.fn(),
     fail: vi.fn(),
     dispose: vi.fn(),
   } satisfies RunningVideo
   const queue = { begin: vi.fn(), enqueue: vi.fn(), noteTranscript: vi.fn(), takeBack: vi.fn(async () => {}) }
+  let showCamera = (_: CallCameraState) => {}
   const session = new CallSession(
     ctl as unknown as MultiNodeController,
     { host: 'pc', sessionId: 's1', cwd: '/shop', history: [], name: '小满', voiceId: '', ...dial },
@@ -128,7 +131,13 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
         return sound
       },
       hasNativeSound: true,
-      video: { probe: async () => ({ codecs: ['vp8'] }), open: () => video },
+      video: {
+        probe: async () => ({ codecs: ['vp8'] }),
+        open: (_, report) => {
+          showCamera = report
+          return video
+        },
+      },
       openPhone: (options) =>
         new CallPhoneParts({
           ...options,
@@ -155,6 +164,8 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
     leave,
     go: reach.go,
     microphone: () => options!,
+    /** The camera is like that now. */
+    show: (state: CallCameraState) => showCamera(state),
     /** What the computer was told of the lease. */
     lease: () => orders.flatMap(([method, { action }]) => (method === 'call.lease' ? [action] : [])),
     notice: (notice: object) => watching?.call?.({ type: 'call-announce', ...notice } as never),

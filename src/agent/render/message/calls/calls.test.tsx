@@ -111,7 +111,7 @@ test('what the computer says of a call is told in the reader’s language', asyn
     '#4 four —— 挂断时还在办(最后一步:打电话「Ann」等 3 家)',
   ].join('\n')
   const tail =
-    '录音在 0:05:07 处停止：录音已停止：写盘 20 秒没有完成（通话继续）\n通话因 App 退出而中断，以上是退出前的内容。\n本次通话未录音：没有录到声音'
+    '录音在 0:05:07 处停止：录音已停止：写盘 20 秒没有完成（通话继续）\n通话因 App 退出而中断，以上是退出前的内容。\n本次通话未录音：挂断时系统挂起了音频，结尾约 300 毫秒没录上'
   const container = await show('assistant', record(1, `${untold}\n${tail}`))
   await button(/^Show transcript/).click()
   await expect

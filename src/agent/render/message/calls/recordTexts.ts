@@ -23,7 +23,7 @@ export function recordHeadText(head: string, tr: Translate): string {
 export function recordStatusText(line: string, tr: Translate): string {
   const [, opening, reason] = /^(录音上传失败|本次通话未录音)：(.*)$/.exec(line) ?? []
   return opening && reason !== undefined
-    ? withReason(tr(opening), translateSaveReason(reason, tr), tr)
+    ? withReason(tr(opening), translateStopText(translateSaveReason(reason, tr), tr), tr)
     : tr(line)
 }
 
