@@ -4,6 +4,7 @@ import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { DraftPictures } from '../chat/sending/enclosures/DraftPictures.ts'
 import type { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { chosenTopChatModel } from './chosenTopChatModel.ts'
@@ -37,6 +38,8 @@ export class HostedChat {
   readonly #api: HostedChatApi
   readonly #drafts: TopChatDrafts
   readonly #sender: TopChatSender
+  /** What is on its way to the relay. */
+  readonly #inTurn = oneAfterAnother()
   /** Changes what was sent already: messages that wait, and those that were replied to. */
   readonly rewriting: TopChatRewriting
 
@@ -48,7 +51,7 @@ export class HostedChat {
     const { clock, images, storage } = around
     const api = new HostedChatApi(signIn)
     const drafts = new TopChatDrafts(account, storage, images)
-    const common = { account, api, clock, drafts, storage, now: clock.now }
+    const common = { account, api, clock, drafts, storage, now: clock.now, inTurn: this.#inTurn }
     const isSignedIn = () => signIn.isCurrent() && ctl.httpAuth() !== null
     const open = new OpenChat({
       ...common,
@@ -138,7 +141,7 @@ export class HostedChat {
   stopTopChatRun = async () => {
     const { chat } = this.#open
     // A message that is on its way can be stopped once it has arrived.
-    if (!this.#open.reply.line) await this.#sender.settled()
+    if (!this.#open.reply.line) await this.#inTurn(async () => {})
     const { id } = chat
     if (!id) return
     const { line } = this.#open.reply

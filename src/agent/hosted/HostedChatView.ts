@@ -8,6 +8,10 @@ export interface TextEdit {
   draft: string
 }
 
+/** What is written in a message's editor; nothing while none is open. */
+export const draftFor = (edits: readonly TextEdit[], id: string) =>
+  edits.find((edit) => edit.id === id)?.draft
+
 export interface HostedChatView extends LiveReplyView {
   /** Newest first; absent until the list has come once. */
   sessions?: readonly TopChatSessionRow[]
@@ -20,8 +24,9 @@ export interface HostedChatView extends LiveReplyView {
   /** A reply is being written. */
   isRunning: boolean
   queued: readonly TopChatQueued[]
-  queuedEdit?: TextEdit
-  messageEdit?: TextEdit
+  /** The open editors, for messages that wait and for those that were replied to. */
+  queuedEdits: readonly TextEdit[]
+  messageEdits: readonly TextEdit[]
   /** Lines below the messages, translated: what went wrong, and what has to be known. */
   error?: string
   banner?: string

@@ -341,9 +341,9 @@ export class OpenChat extends Store<HostedChatView> {
     this.gone(id)
     const { drafts } = this.parts
     drafts.carry(id, undefined)
-    const { messageEdit, queuedEdit } = drafts.editsIn(id)
-    for (const edit of [queuedEdit, messageEdit])
-      if (edit) drafts.add(undefined, { text: edit.draft, attachments: [] })
+    const { messageEdits, queuedEdits } = drafts.editsIn(id)
+    for (const { draft } of [...queuedEdits, ...messageEdits])
+      drafts.add(undefined, { text: draft, attachments: [] })
     drafts.dropEdits(id)
     if (!this.isInSight({ id })) return
     this.#turnTo({})

@@ -11,7 +11,7 @@ import { topChatDraftKey, topChatEditsKey } from './storedKeys.ts'
 
 type Content = Pick<DraftView, 'attachments' | 'text'>
 
-export type EditKind = 'messageEdit' | 'queuedEdit'
+export type EditKind = 'messageEdits' | 'queuedEdits'
 
 /** What is being written in each chat. It stays on the phone until it is sent. */
 export class TopChatDrafts {
@@ -33,17 +33,24 @@ export class TopChatDrafts {
 
   /** Messages of a chat that are being written anew. */
   editsIn = (chat = ''): Pick<HostedChatView, EditKind> => ({
-    messageEdit: this.#edits.get(`messageEdit ${chat}`),
-    queuedEdit: this.#edits.get(`queuedEdit ${chat}`),
+    messageEdits: this.#editsOf('messageEdits', chat),
+    queuedEdits: this.#editsOf('queuedEdits', chat),
   })
 
-  keepEdit = (chat: string, kind: EditKind, edit: TextEdit) => this.#edits.keep(`${kind} ${chat}`, edit)
+  #editsOf(kind: EditKind, chat: string) {
+    const drafts = [...this.#edits.snapshot().drafts]
+    return drafts.flatMap(([key, edit]) => (key === keyOf(kind, chat, edit.id) ? edit : []))
+  }
 
-  dropEdit = (chat: string, kind: EditKind) => this.#edits.drop(`${kind} ${chat}`)
+  keepEdit = (chat: string, kind: EditKind, edit: TextEdit) =>
+    this.#edits.keep(keyOf(kind, chat, edit.id), edit)
+
+  dropEdit = (chat: string, kind: EditKind, id: string) => this.#edits.drop(keyOf(kind, chat, id))
 
   dropEdits(chat: string) {
-    this.dropEdit(chat, 'messageEdit')
-    this.dropEdit(chat, 'queuedEdit')
+    const { messageEdits, queuedEdits } = this.editsIn(chat)
+    for (const { id } of messageEdits) this.dropEdit(chat, 'messageEdits', id)
+    for (const { id } of queuedEdits) this.dropEdit(chat, 'queuedEdits', id)
   }
 
   /** Without an id the one of a new chat. */
@@ -111,6 +118,8 @@ export class TopChatDrafts {
     draft.detach(draft.snapshot().attachments.map(({ image }) => image))
   }
 }
+
+const keyOf = (kind: EditKind, chat: string, message: string) => `${kind} ${chat} ${message}`
 
 function readEdit(value: unknown): TextEdit | undefined {
   if (!isRecord(value)) return undefined

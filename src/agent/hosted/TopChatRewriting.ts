@@ -17,6 +17,8 @@ interface Parts {
   drafts: TopChatDrafts
   isSignedIn: () => boolean
   model: () => string
+  /** Runs what changes chats at the relay one after the other, messages that are being sent included. */
+  inTurn: <T>(task: () => Promise<T>) => Promise<T>
 }
 
 /** Changes what was sent already: messages that wait, and those that were replied to. */
@@ -28,63 +30,71 @@ export class TopChatRewriting {
     open.onLoaded(this.#keepEdits)
   }
 
-  editQueued = ({ id, text }: TopChatQueued) => this.#edit('queuedEdit', { id, draft: text })
+  editQueued = ({ id, text }: TopChatQueued) => this.writeQueuedEdit(id, text)
 
-  writeQueuedEdit = (draft: string) => {
-    const { queuedEdit } = this.open.snapshot()
-    if (queuedEdit) this.#edit('queuedEdit', { ...queuedEdit, draft })
-  }
+  writeQueuedEdit = (id: string, draft: string) => this.#write('queuedEdits', { id, draft })
 
-  closeQueuedEdit = () => this.#edit('queuedEdit')
+  closeQueuedEdit = (id: string) => this.#close('queuedEdits', id)
 
-  /** Shows an editor with what is written in it, or closes it; it outlives the app. */
-  #edit(kind: EditKind, edit?: TextEdit) {
+  /** Shows a message's editor with what is written in it; it outlives the app. */
+  #write(kind: EditKind, edit: TextEdit) {
     const { id: chat } = this.open.snapshot()
     if (!chat) return
-    if (edit) this.parts.drafts.keepEdit(chat, kind, edit)
-    else this.parts.drafts.dropEdit(chat, kind)
-    this.open.show({ [kind]: edit })
+    this.parts.drafts.keepEdit(chat, kind, edit)
+    this.#show(kind, edit.id, edit)
+  }
+
+  #close(kind: EditKind, id: string) {
+    const { id: chat } = this.open.snapshot()
+    if (chat) this.parts.drafts.dropEdit(chat, kind, id)
+    this.#show(kind, id)
+  }
+
+  #show(kind: EditKind, id: string, edit?: TextEdit) {
+    const others = this.open.snapshot()[kind].filter((other) => other.id !== id)
+    this.open.show({ [kind]: edit ? [...others, edit] : others })
   }
 
   /** The relay has it. */
   #arrived(chat: string, kind: EditKind, edit: TextEdit) {
     const { drafts } = this.parts
     // The user may write something else by now.
-    if (drafts.editsIn(chat)[kind] !== edit) return
-    drafts.dropEdit(chat, kind)
-    if (this.open.isInSight({ id: chat })) this.open.show({ [kind]: undefined })
+    if (!drafts.editsIn(chat)[kind].includes(edit)) return
+    drafts.dropEdit(chat, kind, edit.id)
+    if (this.open.isInSight({ id: chat })) this.#show(kind, edit.id)
   }
 
   /** It stands in its editor again, or in the composer if something else is written there by now. */
   #bringBack(chat: string, kind: EditKind, edit: TextEdit) {
     const { drafts } = this.parts
-    if (drafts.editsIn(chat)[kind] !== edit) drafts.add(chat, { text: edit.draft, attachments: [] })
-    else if (this.open.isInSight({ id: chat })) this.open.show({ [kind]: edit })
+    if (!drafts.editsIn(chat)[kind].includes(edit)) drafts.add(chat, { text: edit.draft, attachments: [] })
+    else if (this.open.isInSight({ id: chat })) this.#show(kind, edit.id, edit)
   }
 
-  saveTopChatQueuedEdit = async () => {
+  saveTopChatQueuedEdit = async (id: string) => {
     const { open, parts } = this
-    const { id: chat, queued, queuedEdit } = open.snapshot()
-    const entry = queued.find(({ id }) => id === queuedEdit?.id)
-    const text = queuedEdit?.draft.trim() ?? ''
-    if (!chat || !queuedEdit || !entry || !(text || entry.imageCount)) return
-    open.show({ queuedEdit: undefined })
+    const { id: chat, queued, queuedEdits } = open.snapshot()
+    const entry = queued.find((one) => one.id === id)
+    const edit = queuedEdits.find((one) => one.id === id)
+    const text = edit?.draft.trim() ?? ''
+    if (!chat || !edit || !entry || !(text || entry.imageCount)) return
+    this.#show('queuedEdits', id)
     this.#showQueued(entry.id, [{ ...entry, text }])
     try {
       await parts.api.rewriteQueued(chat, entry.id, text)
-      this.#arrived(chat, 'queuedEdit', queuedEdit)
+      this.#arrived(chat, 'queuedEdits', edit)
     } catch (error) {
       this.#failUnlessGone(error, chat)
       this.#showQueued(entry.id, [entry])
-      this.#bringBack(chat, 'queuedEdit', queuedEdit)
+      this.#bringBack(chat, 'queuedEdits', edit)
     }
     await this.#reload(chat)
   }
 
   cancelQueued = async (id: string) => {
-    const { id: chat, queuedEdit } = this.open.snapshot()
+    const { id: chat } = this.open.snapshot()
     if (!chat) return
-    if (queuedEdit?.id === id) this.closeQueuedEdit()
+    this.closeQueuedEdit(id)
     this.#showQueued(id, [])
     await this.parts.api.deleteQueued(chat, id).catch((error) => this.#failUnlessGone(error, chat))
     await this.#reload(chat)
@@ -110,34 +120,45 @@ export class TopChatRewriting {
     if (!isEditable(message)) return
     if (open.snapshot().isRunning) return this.#sayBusy()
     open.show({ banner: undefined })
-    this.closeQueuedEdit()
-    this.#edit('messageEdit', { id: message.id, draft: textOfTopChat(message) })
+    this.writeMessageEdit(message.id, textOfTopChat(message))
   }
 
-  writeMessageEdit = (draft: string) => {
-    const { messageEdit } = this.open.snapshot()
-    if (messageEdit) this.#edit('messageEdit', { ...messageEdit, draft })
-  }
+  writeMessageEdit = (id: string, draft: string) => this.#write('messageEdits', { id, draft })
 
-  closeMessageEdit = () => this.#edit('messageEdit')
+  closeMessageEdit = (id: string) => this.#close('messageEdits', id)
 
   /** Sends the rewritten message in place of the old one and of all that followed it. */
-  rerunTopChatMessage = async () => {
+  rerunTopChatMessage = async (id: string) => {
     const { open, parts } = this
-    const { id: chat, isRunning, messageEdit, messages } = open.snapshot()
-    if (!chat || !messageEdit || !parts.isSignedIn()) return
+    const { id: chat, isRunning, messageEdits, messages } = open.snapshot()
+    const edit = messageEdits.find((one) => one.id === id)
+    if (!chat || !edit || !parts.isSignedIn()) return
     if (isRunning) return this.#sayBusy()
     const model = parts.model()
     if (!model) return open.tell(tr('模型列表还没加载好,请稍候再发送。'), true)
-    const { draft, id } = messageEdit
-    const text = draft.trim()
+    const text = edit.draft.trim()
     const hasPictures = messages.some(
       (one) => one.id === id && one.content.some(({ type }) => type === 'image'),
     )
     if (!text && !hasPictures) return
     open.reply.clear()
-    open.show({ messageEdit: undefined, error: undefined, banner: undefined, isRunning: true })
+    this.#show('messageEdits', id)
+    open.show({ error: undefined, banner: undefined, isRunning: true })
     const followers = messages.slice(messages.findIndex((one) => one.id === id) + 1)
+    const hasBegun = await parts.inTurn(() => this.#rerun(chat, edit, { text, model }, followers))
+    if (!hasBegun) return
+    await this.#reload(chat)
+    await open.loadTopChatSessions()
+  }
+
+  async #rerun(
+    chat: string,
+    edit: TextEdit,
+    { text, model }: { text: string; model: string },
+    followers: readonly TopChatMessage[],
+  ) {
+    const { open, parts } = this
+    const { id } = edit
     try {
       await parts.api.rewrite(chat, id, { text, model }).catch(async (error) => {
         // A browser repeats a request by itself when the line breaks before its answer.
@@ -147,16 +168,15 @@ export class TopChatRewriting {
       })
     } catch (error) {
       if (open.isInSight({ id: chat })) open.show({ isRunning: false })
-      this.#bringBack(chat, 'messageEdit', messageEdit)
+      this.#bringBack(chat, 'messageEdits', edit)
       // Another phone has deleted the message, or is being replied to: the chat itself shows that.
       if (hasStatus(error, 404, 409)) await open.reread(chat)
       else open.fail(error, { id: chat })
-      return
+      return false
     }
-    this.#arrived(chat, 'messageEdit', messageEdit)
+    this.#arrived(chat, 'messageEdits', edit)
     open.begun(chat)
-    await this.#reload(chat)
-    await open.loadTopChatSessions()
+    return true
   }
 
   /** No answer came: the message stands there anew, and what followed it has gone. */
@@ -173,14 +193,16 @@ export class TopChatRewriting {
 
   /** A message that is being edited may have left or been deleted: what was changed goes to the composer. */
   #keepEdits = (session: TopChatSession) => {
-    const { messageEdit, queuedEdit } = this.open.snapshot()
-    if (queuedEdit && !session.queued.some(({ id }) => id === queuedEdit.id)) {
-      this.closeQueuedEdit()
-      this.#toComposer(queuedEdit, session)
+    const { messageEdits, queuedEdits } = this.open.snapshot()
+    const isGone = (rows: readonly { id: string }[]) => (edit: TextEdit) =>
+      !rows.some(({ id }) => id === edit.id)
+    for (const edit of queuedEdits.filter(isGone(session.queued))) {
+      this.closeQueuedEdit(edit.id)
+      this.#toComposer(edit, session)
     }
-    if (messageEdit && !session.messages.some(({ id }) => id === messageEdit.id)) {
-      this.closeMessageEdit()
-      this.#toComposer(messageEdit, session)
+    for (const edit of messageEdits.filter(isGone(session.messages))) {
+      this.closeMessageEdit(edit.id)
+      this.#toComposer(edit, session)
     }
   }
 

@@ -29,6 +29,8 @@ export interface SenderParts {
   consents: () => Promise<boolean>
   /** The model that answers; where there is none yet, the list is asked for. */
   model: () => string
+  /** Runs what changes chats at the relay one after the other. */
+  inTurn: <T>(task: () => Promise<T>) => Promise<T>
 }
 
 /** One message on its way. */
@@ -44,7 +46,6 @@ interface Letter extends LetterContent, LetterMarks {
 
 /** Brings messages to the relay, in their order and once each. What doesn't arrive is in the composer again. */
 export class TopChatSender {
-  readonly #inTurn = oneAfterAnother()
   readonly #sent: SentLetters
   /** Puts the composers right, one letter after the other. */
   readonly #settling = oneAfterAnother()
@@ -69,16 +70,25 @@ export class TopChatSender {
     const { chat } = open
     const { composer } = open.snapshot()
     if (!parts.isSignedIn()) return open.tell(tr('请先登录中继账号'))
-    if (composer.isEmpty && !composer.isPreparing) return
+    const written = composer.snapshot()
+    if (written.departure || (composer.isEmpty && !composer.isPreparing)) return
     const model = parts.model()
     if (!model) return open.tell(tr('模型列表还没加载好,请稍候再发送。'), true)
-    const mayLeave = await parts.consents().catch((error) => open.fail(error, chat))
-    if (!mayLeave || !(await composer.picturesArrive()) || !(await this.#isSorted(chat))) return
-    if (!open.isInSight(chat) || composer.isEmpty) return
+    // Of what came back earlier only what never arrived stays in the composer.
+    const isRevised = this.#sent.in(chat.id).some(({ isBack }) => isBack)
+    composer.depart({ written })
+    const mayLeave = await this.#mayLeave(chat, composer)
+    composer.depart()
+    if (!mayLeave || !open.isInSight(chat) || composer.isEmpty) return
     if (composer.snapshot().attachments.length > maxImagesPerMessage) {
       return open.note(tr('一条消息最多 5 张图片,请分批发送'))
     }
-    await this.#send(chat, composer, model)
+    await this.#send(chat, composer, isRevised ? composer.snapshot() : written, model)
+  }
+
+  async #mayLeave(chat: Chat, composer: ComposerDraft) {
+    const isAllowed = await this.parts.consents().catch((error) => this.open.fail(error, chat))
+    return isAllowed && (await composer.picturesArrive()) && this.#isSorted(chat)
   }
 
   /** An earlier message without an answer may have arrived, and then it mustn't leave again with the rest. */
@@ -96,12 +106,9 @@ export class TopChatSender {
     }
   }
 
-  /** Settles when nothing is on its way any more. */
-  settled = () => this.#inTurn(async () => {})
-
-  async #send(chat: Chat, composer: ComposerDraft, model: string) {
+  async #send(chat: Chat, composer: ComposerDraft, written: DraftView, model: string) {
     const { open, parts } = this
-    const taken = composer.take()
+    const taken = composer.take(written)
     const text = taken.text.trim()
     const images = taken.attachments.map(({ image }) => image)
     const message: TopChatMessage = {
@@ -119,7 +126,7 @@ export class TopChatSender {
     if (!wasRunning) open.reply.clear()
     open.show({ error: undefined, banner: undefined, isRunning: true })
     open.addLeaving(message)
-    await this.#inTurn(() => this.#deliver(letter))
+    await this.parts.inTurn(() => this.#deliver(letter))
   }
 
   async #deliver(letter: Letter) {

@@ -9,6 +9,7 @@ import { useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { HostedChat } from '../HostedChat.ts'
+import { draftFor } from '../HostedChatView.ts'
 import { isEditable, type TopChatImage, type TopChatMessage, textOfTopChat } from '../records.ts'
 import { HostedPictures } from './HostedPictures.tsx'
 import { RerunEditor } from './RerunEditor.tsx'
@@ -36,11 +37,10 @@ const picturesOf = ({ content }: TopChatMessage): readonly TopChatImage[] =>
 
 function Own({ chat, message }: Props) {
   const tr = useTr()
-  const draft = useStore(chat, ({ messageEdit }) =>
-    messageEdit?.id === message.id ? messageEdit.draft : undefined,
-  )
+  const draft = useStore(chat, ({ messageEdits }) => draftFor(messageEdits, message.id))
   const pictures = picturesOf(message)
-  if (draft !== undefined) return <RerunEditor chat={chat} draft={draft} imageCount={pictures.length} />
+  if (draft !== undefined)
+    return <RerunEditor chat={chat} id={message.id} draft={draft} imageCount={pictures.length} />
   const text = textOfTopChat(message)
   const canEdit = isEditable(message) && !isBlank(text)
   return (

@@ -4,6 +4,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { HostedChat } from '../HostedChat.ts'
+import { draftFor } from '../HostedChatView.ts'
 import type { TopChatQueued } from '../records.ts'
 
 /** A message that goes out after the reply before it. */
@@ -11,9 +12,9 @@ export function QueuedRow({ chat, entry }: { chat: HostedChat; entry: TopChatQue
   const tr = useTr()
   const { rewriting } = chat
   const { id, text, imageCount } = entry
-  const draft = useStore(chat, ({ queuedEdit }) => (queuedEdit?.id === id ? queuedEdit.draft : undefined))
+  const draft = useStore(chat, ({ queuedEdits }) => draftFor(queuedEdits, id))
   useBackHandlerWhen(draft !== undefined, () => {
-    rewriting.closeQueuedEdit()
+    rewriting.closeQueuedEdit(id)
     return true
   })
   if (draft !== undefined) {
@@ -22,9 +23,9 @@ export function QueuedRow({ chat, entry }: { chat: HostedChat; entry: TopChatQue
         text={text}
         draft={draft}
         imageCount={imageCount}
-        onDraft={rewriting.writeQueuedEdit}
-        onSave={() => void rewriting.saveTopChatQueuedEdit()}
-        onCancel={rewriting.closeQueuedEdit}
+        onDraft={(draft) => rewriting.writeQueuedEdit(id, draft)}
+        onSave={() => void rewriting.saveTopChatQueuedEdit(id)}
+        onCancel={() => rewriting.closeQueuedEdit(id)}
       />
     )
   }

@@ -8,12 +8,14 @@ import type { HostedChat } from '../HostedChat.ts'
 
 interface Props {
   chat: HostedChat
+  /** The message's. */
+  id: string
   draft: string
   imageCount: number
 }
 
 /** Changes the words of a sent message, from which the chat then goes on anew. */
-export function RerunEditor({ chat, draft, imageCount }: Props) {
+export function RerunEditor({ chat, id, draft, imageCount }: Props) {
   const tr = useTr()
   const confirm = useConfirm()
   const isRunning = useStore(chat, ({ isRunning }) => isRunning)
@@ -23,7 +25,7 @@ export function RerunEditor({ chat, draft, imageCount }: Props) {
       message: `${tr('编辑后将覆盖这条消息之后的所有对话,继续?')}\n${tr('原消息里的图片会保留,回答将重新生成。')}`,
       confirmText: tr('继续'),
     })
-    if (isSure) await chat.rewriting.rerunTopChatMessage()
+    if (isSure) await chat.rewriting.rerunTopChatMessage(id)
   }
   return (
     <OwnMessage>
@@ -42,9 +44,9 @@ export function RerunEditor({ chat, draft, imageCount }: Props) {
         allowEmpty={imageCount > 0}
         running={isRunning}
         later={0}
-        onChange={({ text }) => chat.rewriting.writeMessageEdit(text)}
+        onChange={({ text }) => chat.rewriting.writeMessageEdit(id, text)}
         onSend={() => void rerun()}
-        onCancel={chat.rewriting.closeMessageEdit}
+        onCancel={() => chat.rewriting.closeMessageEdit(id)}
       />
     </OwnMessage>
   )

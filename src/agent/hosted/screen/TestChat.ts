@@ -27,6 +27,8 @@ export class TestChat extends Store<HostedChatView> {
       liveText: '',
       liveReasoning: '',
       queued: [],
+      queuedEdits: [],
+      messageEdits: [],
       composer: new ComposerDraft(memoryKeyValue(), 'draft', 'ann'),
       ...view,
     })

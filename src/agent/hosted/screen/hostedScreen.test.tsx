@@ -81,7 +81,7 @@ test('a message is asked anew only after a yes, and never while a reply is being
   const chat = new TestChat({
     id: 'a',
     messages: [said('user', 'm1', 'why?')],
-    messageEdit: { id: 'm1', draft: 'why not?' },
+    messageEdits: [{ id: 'm1', draft: 'why not?' }],
   })
   const screen = await render(<Screen chat={chat} />)
   const save = screen.getByRole('button', { name: '保存并重跑' })
