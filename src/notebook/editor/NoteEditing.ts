@@ -6,7 +6,6 @@ import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '#ui/editable.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
-import { prefersReducedMotion } from '#ui/motion.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { pastedText, pictureIn } from './document/clipboard.ts'
 import { between, insertBlock, inTurn, toLastLine } from './document/commands.ts'
@@ -292,8 +291,7 @@ export class NoteEditing extends Store<EditingView> {
       if (node.type === nodes.heading && node.childCount) places.push(offset)
     })
     const heading = places[index] !== undefined && this.#view!.nodeDOM(places[index])
-    const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
-    if (heading instanceof Element) heading.scrollIntoView({ block: 'center', behavior })
+    if (heading instanceof Element) bringToMiddle(heading)
   }
 
   loadPicture = (id: string) => this.#given.pictures.load(id)
@@ -349,6 +347,17 @@ export class NoteEditing extends Store<EditingView> {
     else return false
     return preventDefault(event)
   }
+}
+
+/** What was never in sight gets its height only now, around the element, which then lies elsewhere. */
+function bringToMiddle(element: Element, tries = 10) {
+  element.scrollIntoView({ block: 'center', behavior: 'instant' })
+  const { top } = element.getBoundingClientRect()
+  const look = () => {
+    const hasMoved = Math.abs(element.getBoundingClientRect().top - top) > 1
+    if (hasMoved && tries > 0) bringToMiddle(element, tries - 1)
+  }
+  requestAnimationFrame(() => requestAnimationFrame(look))
 }
 
 const noteLinkAt = ({ target }: Event) =>

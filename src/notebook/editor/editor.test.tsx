@@ -318,6 +318,31 @@ test('headings are found by their number in the outline', async () => {
   await expect.element(page.getByRole('heading', { name: 'b' })).toBeInViewport()
 })
 
+test('in a long note the outline leads to the very heading, and the keys to the very end', async () => {
+  const words = 'x '.repeat(900)
+  const headings = Array.from({ length: 80 }, (_, at) => `# H${at}\n\n${words}`)
+  const note = await openNote(headings.join('\n\n'))
+  const middle = () => {
+    const { top, bottom } = page.getByRole('heading', { name: 'H70' }).element().getBoundingClientRect()
+    return (top + bottom) / 2 / innerHeight
+  }
+  note.handle().scrollToHeading(70)
+  await expect.poll(middle).toBeCloseTo(0.5, 1)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(middle()).toBeCloseTo(0.5, 1)
+  await page.getByRole('heading', { name: 'H70' }).click()
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  await type('end')
+  await expect.poll(() => note.written().slice(-5)).toBe('x end')
+})
+
+test('an address at the end of a line is a link once the next one begins', async () => {
+  const note = await openNote()
+  await note.write('https://a.example/b.↵c')
+  await expect.element(page.getByRole('link', { name: 'https://a.example/b' })).toBeVisible()
+  expect(note.written()).toBe('https://a.example/b.\n\nc')
+})
+
 test('whoever presses the bar, or takes an offer, keeps the keyboard', async () => {
   const { text, write } = await openNote()
   await write('a')

@@ -1,5 +1,4 @@
-import { useState } from 'react'
-import { NoteArchive } from '../open/NoteArchive.ts'
+import { archiveOf } from '../open/NoteArchive.ts'
 import { NoteLockSettings } from '../screen/NoteLockSettings.tsx'
 import type { NoteInspectorProps } from '../screen/places.ts'
 import { InspectorMenu } from './InspectorMenu.tsx'
@@ -10,7 +9,6 @@ import { NoteLinksPanel } from './NoteLinksPanel.tsx'
 /** What there is to know about the open note, and what can be done with it. */
 export function NoteInspector(props: NoteInspectorProps) {
   const { desk, note, tab, onClose, onJump } = props
-  const [archive] = useState(() => new NoteArchive(note))
   switch (tab) {
     case 'menu':
       return <InspectorMenu {...props} />
@@ -19,7 +17,7 @@ export function NoteInspector(props: NoteInspectorProps) {
     case 'links':
       return <NoteLinksPanel desk={desk} note={note} onClose={onClose} />
     case 'history':
-      return <NoteHistory note={note} archive={archive} onClose={onClose} />
+      return <NoteHistory note={note} archive={archiveOf(note)} onClose={onClose} />
     case 'lock':
       return <NoteLockSettings note={note} />
   }

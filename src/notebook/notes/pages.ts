@@ -20,6 +20,13 @@ export const samePage = (one: NotebookPage | undefined, other: NotebookPage | un
   Boolean(one.pinned) === Boolean(other.pinned) &&
   sameJson(one.tags, other.tags)
 
-/** Whether there is anything to keep. */
-export const pageHasContent = ({ title, folder, tags, markdown, pinned }: NotebookPage) =>
+/** Whether there is anything to keep of a new page. The place where it was begun has given it its folder and tags. */
+export const isWritten = ({ folder, tags, ...page }: NotebookPage, begun: NotebookPage | undefined) =>
+  pageHasContent({
+    ...page,
+    folder: folder === begun?.folder ? '' : folder,
+    tags: tags.filter((tag) => !begun?.tags.includes(tag)),
+  })
+
+const pageHasContent = ({ title, folder, tags, markdown, pinned }: NotebookPage) =>
   pinned || [title, folder, markdown, ...tags].some((text) => text.trim() !== '')

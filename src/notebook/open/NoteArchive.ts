@@ -9,6 +9,15 @@ interface NoteArchiveView {
   before: number | undefined
 }
 
+const archives = new WeakMap<OpenNote, NoteArchive>()
+
+/** What was read of a note's versions stays as long as the note is open. */
+export function archiveOf(note: OpenNote) {
+  const archive = archives.get(note) ?? new NoteArchive(note)
+  archives.set(note, archive)
+  return archive
+}
+
 /** What the relay still has of an open note's earlier versions, read page by page. */
 export class NoteArchive extends Store<NoteArchiveView> {
   /** Whose versions these are: what is open may have become a note of its own since. */

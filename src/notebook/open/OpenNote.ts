@@ -15,7 +15,7 @@ import {
   type NoteDocument,
   pageOf,
 } from '../notes/note.ts'
-import { normalPage, pageHasContent, samePage } from '../notes/pages.ts'
+import { isWritten, normalPage, samePage } from '../notes/pages.ts'
 import { longestHistory } from '../notes/serverNote.ts'
 import { isCopyOf } from '../store/changes.ts'
 import { NoteSeal, openSealed } from '../store/cipher.ts'
@@ -74,7 +74,7 @@ export class OpenNote extends Store<OpenNoteView> {
   readonly #world: OpenNoteWorld
   readonly #inTurn = oneAfterAnother()
   readonly #lastWords = new LastWords(this)
-  /** The page that was last stored or opened; nothing while the note is locked. */
+  /** The page that was last stored or opened, or that a new note has begun with; nothing while the note is locked. */
   #page: NotebookPage | undefined
   #password = ''
   #seal: NoteSeal | undefined
@@ -99,7 +99,7 @@ export class OpenNote extends Store<OpenNoteView> {
       stored,
       draft: page,
       history: stored?.content.document?.history ?? [],
-      isDirty: !stored && page !== undefined && pageHasContent(page),
+      isDirty: !stored && page !== undefined && isWritten(page, page),
       isUnlocked: false,
       loads: 0,
       isBusy: false,
@@ -249,7 +249,7 @@ export class OpenNote extends Store<OpenNoteView> {
 
   #takeDraft(draft: NotebookPage) {
     const { stored } = this.snapshot()
-    const isDirty = stored ? !isSame(draft, this.#page) : pageHasContent(draft)
+    const isDirty = stored ? !isSame(draft, this.#page) : isWritten(draft, this.#page)
     this.change({ draft, isDirty })
     if (isDirty) return this.#autosaveIn(autosaveMs)
     this.#cancelAutosave()
@@ -283,18 +283,20 @@ export class OpenNote extends Store<OpenNoteView> {
     let document: NoteDocument | undefined
     this.#isStoring = true
     try {
-      const { note } = (await this.notebook.save(async () => {
+      const saved = await this.notebook.save(async () => {
         this.#takeMove()
-        const { stored: base } = this.snapshot()
+        const { stored: base, isDirty: isWritten } = this.snapshot()
+        // Whoever has only read it brings nothing back that was deleted meanwhile.
+        if (base && !isWritten && !isThere(this.notebook.stored(base.id))) return undefined
         document = this.#document(isKept)
         const boundTo = boundId(base ?? { id: this.key })
         const content: NoteContent = seal ? { cipher: await seal.seal(document, boundTo) } : { document }
         const attachments = noteAttachmentIds(document.page.markdown)
         return { id: this.id, base, content, ...(attachments.length > 0 && { attachments }) }
-      }))!
-      if (isKept && stored) this.#formerKeptAt = now
+      })
+      if (saved && isKept && stored) this.#formerKeptAt = now
       if (password) this.#takePassword(password, seal)
-      this.#takeStored(note, document!)
+      if (saved) this.#takeStored(saved.note, document!)
     } finally {
       this.#isStoring = false
     }
@@ -392,6 +394,8 @@ export class OpenNote extends Store<OpenNoteView> {
     this.#reload()
   }
 }
+
+const isThere = (note: NotebookNote | undefined) => note !== undefined && !note.deleted
 
 const isSame = (draft: NotebookPage, page: NotebookPage | undefined) =>
   page !== undefined && samePage(normalPage(draft), normalPage(page))

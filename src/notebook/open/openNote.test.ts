@@ -373,6 +373,30 @@ test('a note that another device has deleted can be put away by whoever still se
   expect([desk.sheet.snapshot().now, desk.pages.snapshot().open, atRelay()]).toEqual([undefined, [], []])
 })
 
+test('a locked note that somebody only reads stays away once another device has deleted it', async () => {
+  const { desk, notebook, write, order, synced, stored, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  await note.lockWith('open')
+  await synced()
+  await note.unlock('open')
+  order('delete-note')
+  await vi.waitFor(() => expect(notebook.stored(note.id)).toBeUndefined())
+  expect(await desk.leave()).toBe(true)
+  await synced()
+  expect([stored(), atRelay()]).toEqual([[], []])
+})
+
+test('a new note that nobody has written in leaves nothing, wherever it was begun', async () => {
+  const { desk, open, notebook } = await openDesk()
+  desk.choose({ tag: 'work' })
+  desk.newNote({ folder: 'a' })
+  expect(open().snapshot()).toMatchObject({ isDirty: false, draft: { folder: 'a', tags: ['work'] } })
+  expect(await desk.leave()).toBe(true)
+  expect(notebook.snapshot().notes).toEqual([])
+  await desk.move(undefined, 'b')
+  expect(notebook.snapshot().notes).toHaveLength(1)
+})
+
 test('what was typed in a note that another device has deleted goes only after a question', async () => {
   const { desk, notebook, write, order, stored } = await openDesk()
   const note = await write('Plan', 'one')

@@ -23,7 +23,7 @@ import { type KeptDraft, KeptDrafts } from './keptDraft.ts'
 import { NotebookCopy } from './NotebookCopy.ts'
 import { NotebookTable } from './NotebookTable.ts'
 import { isPassing, isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
-import { loadNoteRevisions, syncNotebook } from './syncNotebook.ts'
+import { loadNoteRevisions, type Pulled, syncNotebook } from './syncNotebook.ts'
 
 /** "offline" means that no answer came; whatever else went wrong stands in the error alone. */
 export type SyncStatus = 'idle' | 'saving' | 'pending' | 'synced' | 'offline'
@@ -77,6 +77,7 @@ export class Notebook extends Store<NotebookView> {
   readonly #inTurn = oneAfterAnother()
   readonly #conflicts = new Listeners()
   readonly #refused = new Map<string, unknown>()
+  readonly #pulled: Pulled = { cursor: 0, unreadable: new Set() }
   #writes = 0
   #failure: unknown
   /** So many runs in a row have had no answer. */
@@ -255,6 +256,7 @@ export class Notebook extends Store<NotebookView> {
         notebook: this.#copy,
         request: this.request,
         refused: this.#refused,
+        pulled: this.#pulled,
         onConflict: () => this.#conflicts.tell(),
       })
       this.#failure = undefined

@@ -64,7 +64,11 @@ async function evaluateDevicePrf(id: string, salt: string): Promise<string> {
   })
   const first = (credential as PublicKeyCredential | null)?.getClientExtensionResults().prf?.results?.first
   if (!first) throw new Error(cannotUnlock)
-  return bytesToBase64(ArrayBuffer.isView(first) ? new Uint8Array(first.buffer) : new Uint8Array(first))
+  return bytesToBase64(
+    ArrayBuffer.isView(first)
+      ? new Uint8Array(first.buffer, first.byteOffset, first.byteLength)
+      : new Uint8Array(first),
+  )
 }
 
 /** The note's password. */

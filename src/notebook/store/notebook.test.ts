@@ -58,8 +58,8 @@ async function openNotebook(account = phone.newAccount()) {
 }
 
 /** A notebook that nobody looks at, whose relay answers as the test says. */
-const notebookAt = (request: NotebookRequest) =>
-  new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+const notebookAt = (request: NotebookRequest, account = randomId()) =>
+  new Notebook(JSON.stringify([account, 'wss://relay.example.org']), {
     request,
     onChanged: () => () => {},
     isSignedIn: () => false,
@@ -363,22 +363,31 @@ test('what another device wrote on top of a text whose answer was lost arrives a
   expect(shown(notebook)).toEqual([['Plan', 'theirs']])
 })
 
-test('a note that can’t be read holds up no other, and comes as soon as it can', async () => {
+test('a note that can’t be read holds up no other, and each start asks for it once more', async () => {
   const content = { title: 'Plan', body: 'one', attachments: null }
   const odd = { id: 'odd', revision: '1', updatedAt: '5', content }
   const broken = { id: 'broken', revision: 1, updatedAt: 5, content: { ...content, title: 7 } }
   const changes: object[] = [broken, odd]
-  const notebook = notebookAt(async (_method, path) => ({
-    changes: path.includes('since=0&') ? changes : [],
-    sync_version: 2,
-    hasMore: false,
-  }))
-  await notebook.syncNow()
-  expect(shown(notebook)).toEqual([['Plan', 'one']])
-  expect(notebook.snapshot().sync).toEqual({ status: 'idle', error: '有一篇笔记读不出来' })
+  const asked: (string | undefined)[] = []
+  const account = randomId()
+  const start = () =>
+    notebookAt(async (_method, path) => {
+      const since = /since=(\d+)/.exec(path)![1]
+      asked.push(since)
+      return { changes: since === '0' ? changes : [], sync_version: 2, hasMore: false }
+    }, account)
+  const notebook = start()
+  for (const _ of ['first run', 'second run']) {
+    await notebook.syncNow()
+    expect(shown(notebook)).toEqual([['Plan', 'one']])
+    expect(notebook.snapshot().sync).toEqual({ status: 'idle', error: '有一篇笔记读不出来' })
+  }
   changes[0] = { ...broken, content: { ...content, title: 'Mended' } }
-  await notebook.syncNow()
-  expect(notebook.snapshot()).toMatchObject({ notes: { length: 2 }, sync: { status: 'synced' } })
+  const next = start()
+  await next.syncNow()
+  expect(next.snapshot()).toMatchObject({ notes: { length: 2 }, sync: { status: 'synced' } })
+  await next.syncNow()
+  expect(asked).toEqual(['0', '2', '0', '2'])
 })
 
 test.each([

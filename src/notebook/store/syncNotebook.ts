@@ -1,4 +1,4 @@
-import { readRows } from '#shared/records.ts'
+import { isRecord, readRows } from '#shared/records.ts'
 import type { NotebookNote } from '../notes/note.ts'
 import { noteFromServer, readServerRow } from '../notes/serverNote.ts'
 import type { NotebookCopy } from './NotebookCopy.ts'
@@ -20,11 +20,20 @@ const revisionLimit = 30
 /** So many requests without an answer in a row mean that there is no way to the relay. */
 const mostSilences = 2
 
+/** What the runs of one start have read that the next start is to read again. */
+export interface Pulled {
+  /** How far they came. */
+  cursor: number
+  /** Rows that nobody can read, until another one takes their place. */
+  unreadable: Set<string>
+}
+
 interface SyncRun {
   notebook: NotebookCopy
   request: NotebookRequest
   /** Changes that the relay won't take, with what it said. */
   refused: Map<string, unknown>
+  pulled: Pulled
   /** A text of this device became a note of its own. */
   onConflict: () => void
 }
@@ -105,11 +114,14 @@ async function send({ notebook, request, refused }: SyncRun, push: Push): Promis
 
 const unreadableNote = () => new Error('有一篇笔记读不出来')
 
-/** A row that can't be dealt with yet holds up no other, but the next run begins with it again. */
-async function pullAll({ notebook, request }: SyncRun) {
-  let unreadable = 0
+/**
+ * A row that can't be dealt with yet holds up no other, but the next run begins with it again; with one that can't be
+ * read the next start does, for by then the app may know how.
+ */
+async function pullAll({ notebook, pulled, request }: SyncRun) {
+  const { unreadable } = pulled
   let isComplete = true
-  let since = notebook.cursor
+  let since = unreadable.size > 0 ? Math.max(notebook.cursor, pulled.cursor) : notebook.cursor
   for (let hasMore = true; hasMore; ) {
     const reply = await request('GET', `${path}?since=${since}&limit=${pullLimit}`)
     const next = Number(reply.sync_version)
@@ -117,16 +129,19 @@ async function pullAll({ notebook, request }: SyncRun) {
     const isForward = Number.isSafeInteger(next) && next >= since && !(hasMore && next === since)
     if (!Array.isArray(reply.changes) || !isForward) throw new Error('无效的笔记同步游标')
     const rows = readRows(reply.changes, readServerRow)
-    unreadable += reply.changes.length - rows.length
+    for (const { id } of rows) unreadable.delete(id)
+    for (const [at, row] of reply.changes.entries())
+      if (!readServerRow(row)) unreadable.add(isRecord(row) ? String(row.id) : `${since} ${at}`)
     if (rows.length > 0 || next !== since)
       isComplete = await notebook.change((edit) => {
         const isDone = rows.map((row) => applyServerNote(edit, row)).every(Boolean)
-        if (isComplete && isDone && unreadable === 0) edit.cursor = Math.max(edit.cursor, next)
+        if (isComplete && isDone && unreadable.size === 0) edit.cursor = Math.max(edit.cursor, next)
         return isComplete && isDone
       })
+    if (isComplete) pulled.cursor = next
     since = next
   }
-  if (unreadable > 0) throw unreadableNote()
+  if (unreadable.size > 0) throw unreadableNote()
 }
 
 /** Earlier texts of a note as the relay has them, and the revision to go on from: 0 after the last. */

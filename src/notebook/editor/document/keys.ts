@@ -6,6 +6,7 @@ import { sinkListItem, splitListItem } from 'prosemirror-schema-list'
 import type { Command, EditorState } from 'prosemirror-state'
 import { liftItems } from './commands.ts'
 import { marks, nodes } from './schema.ts'
+import { linkLineEnd } from './typingRules.ts'
 
 const items = [nodes.listItem!, nodes.taskItem!]
 
@@ -49,6 +50,7 @@ const breakLine: Command = (state, dispatch) => {
 const indent: Command = (state, dispatch) => items.some((item) => sinkListItem(item)(state, dispatch))
 
 export const keys = [
+  keymap({ Enter: linkLineEnd, 'Shift-Enter': linkLineEnd }),
   keymap({
     'Mod-z': undo,
     'Mod-y': redo,

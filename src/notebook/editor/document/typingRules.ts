@@ -1,5 +1,6 @@
 import { InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules'
 import type { MarkType } from 'prosemirror-model'
+import type { Command } from 'prosemirror-state'
 import { bareUrlEnd } from '../markdown/readInline.ts'
 import { isInsideCode } from '../menus/triggers.ts'
 import { addBlock, makeList } from './commands.ts'
@@ -32,6 +33,21 @@ const linkRule = new InputRule(
   },
   { inCodeMark: false },
 )
+
+/** The same for one at the end of a line that Enter ends. What Enter does is left to others. */
+export const linkLineEnd: Command = ({ doc, selection: { $from }, tr }, dispatch) => {
+  const { parent } = $from
+  const text = parent.textBetween(0, $from.parentOffset, undefined, '\ufffc')
+  const from = text.search(/https?:\/\/[^\s\ufffc]{1,500}$/)
+  const length = from < 0 ? 0 : bareUrlEnd(text, from) - from
+  const start = $from.start() + from
+  const isTaken = [marks.link!, marks.code!].some((mark) => doc.rangeHasMark(start, $from.pos, mark))
+  if (length > 8 && !parent.type.spec.code && !isTaken) {
+    const href = text.slice(from, from + length)
+    dispatch?.(tr.addMark(start, start + length, marks.link!.create({ href })))
+  }
+  return false
+}
 
 const wikiLinkRule = new InputRule(
   /\[\[([^[\]|\n\ufffc]+)(?:\|([^[\]\n\ufffc]*))?\]\]$/,
