@@ -3,6 +3,7 @@ import { tr } from '#i18n/locale.ts'
 import { type Messaging, messagingFor } from '#im/data/Messaging.ts'
 import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
 import { keptTexts } from '#shared/KeptDrafts.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
@@ -54,9 +55,23 @@ export class Moments {
     this.news.momentRemovalListeners.add((id) => {
       for (const list of this.#lists.values()) if (list instanceof Feed) list.edit(id, () => undefined)
     })
+    this.#followBlocked()
     queue.serve(signIn, this.#show)
     onlineAgain(signIn, queue.retry)
     const stop = onSeen(() => (signIn.isCurrent() ? queue.retry() : stop()))
+  }
+
+  /** Whom the user blocks, and whom they don't any more, changes what they see. */
+  #followBlocked() {
+    const { signIn } = this.#parts
+    const contacts = contactsFor(signIn.ctl)
+    let { blocked } = contacts.snapshot()
+    const stop = contacts.subscribe(() => {
+      if (!signIn.isCurrent()) return stop()
+      const before = blocked
+      blocked = contacts.snapshot().blocked
+      if (blocked !== before) this.news.changed()
+    })
   }
 
   /** Everybody's posts, or one person's. */

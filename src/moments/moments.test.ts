@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
 import { systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { testPhone } from '#relay/testPhone.ts'
@@ -76,6 +77,18 @@ test('what others do shows by itself, and posts that are gone go', async () => {
   await lin.moments.acts.setVisibility(lin.find(later)!, 'private', { users: [], groups: [], orgs: [] })
   await vi.waitFor(() => expect(page.find(later)).toBeUndefined())
   lin.end()
+})
+
+test('posts of somebody who is blocked go, and are back once they aren’t', async () => {
+  const contacts = contactsFor(page.messaging.signIn.ctl)
+  const latest = page.moments.latestOf('lin')
+  const stop = latest.subscribe(() => {})
+  await vi.waitFor(() => expect(latest.snapshot().latest?.moment?.id).toBe(id))
+  await contacts.block('lin')
+  await vi.waitFor(() => expect([post(), latest.snapshot().latest?.moment]).toEqual([undefined, undefined]))
+  await contacts.unblock('lin')
+  await vi.waitFor(() => expect([post()?.id, latest.snapshot().latest?.moment?.id]).toEqual([id, id]))
+  stop()
 })
 
 test('a post that stands alone stays while it is asked whether it may still be seen', async () => {

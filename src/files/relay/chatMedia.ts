@@ -140,6 +140,11 @@ export function knownVideoPoster(fileId: string): VideoPoster | undefined {
   return url && meta ? { url, meta } : undefined
 }
 
+export function forgetVideoPoster(fileId: string) {
+  videoPosters.drop(fileId)
+  posterMeta.delete(fileId)
+}
+
 onImMediaPurge((kind) => {
   if (kind === undefined || kind === 'image') {
     resolvedImageUrls.clear()

@@ -31,7 +31,10 @@ export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageP
     return ctl.onLinkRestored(load)
   }, [ctl, person, orgs, remark, friendship])
 
-  const botInfo = bots.find(({ name }) => sameAccount(name, username))
+  // One of the user's own may be renamed meanwhile.
+  const [botId, setBotId] = useState<string>()
+  const botInfo = bots.find(({ id, name }) => (botId ? id === botId : sameAccount(name, username)))
+  if (botInfo && !botId) setBotId(botInfo.id)
   const isBot = botInfo !== undefined || profile?.kind === 'bot'
   return (
     <div className={styles.page}>
@@ -39,7 +42,7 @@ export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageP
       <div className={styles.content}>
         {isBot ? (
           <BotProfile
-            name={profile?.username ?? username}
+            name={botInfo?.name ?? profile?.username ?? username}
             botInfo={botInfo}
             profile={profile}
             onReload={person.loadProfile}

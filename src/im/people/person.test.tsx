@@ -122,7 +122,7 @@ test('a page that was opened without a link is there once the link is', async ()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
-test('the page of one’s own bot closes once the bot is deleted', async () => {
+test('the page of one’s own bot stays when the bot is renamed, and closes once it is deleted', async () => {
   const bots = 'GET /app/im/bots'
   const relay = testRelay('demo', {
     'GET /app/im/friends': lists,
@@ -136,8 +136,13 @@ test('the page of one’s own bot closes once the bot is deleted', async () => {
   const close = vi.fn()
   const page = await openProfile(relay, close)
   const remove = page.getByRole('button', { name: '删除机器人' })
+  await expect.element(remove).toBeVisible()
+  relay.replies[bots] = { bots: [{ id: 'b1', name: '订单通知' }] }
+  relay.tellIm({ event: 'bots' })
+  await expect.element(page.getByRole('heading', { name: '订单通知' })).toBeVisible()
+  expect(close).not.toHaveBeenCalled()
   await remove.click()
-  await page.getByRole('dialog', { name: 'zhou' }).getByRole('button', { name: '删除机器人' }).click()
+  await page.getByRole('dialog', { name: '订单通知' }).getByRole('button', { name: '删除机器人' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除', exact: true }).click()
   await expect.element(page.getByText(/^还没有机器人/)).toBeVisible()
   expect(close).not.toHaveBeenCalled()

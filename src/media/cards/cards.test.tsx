@@ -100,11 +100,20 @@ test('a known picture shows at once and opens with its address', async () => {
 
 test('a video without a picture of its own gets one made, and tells its length', async () => {
   const lost: PictureLoader = { key: 'poster', load: async () => undefined }
-  const makePoster = { key: 'a', load: async () => ({ url: dot, meta: { durationMs: 18_000 } }) }
+  const made = vi.fn(async () => ({ url: dot, meta: { durationMs: 18_000 } }))
+  const makePoster = { key: 'a', load: made, forget: vi.fn() }
   const { rerender } = await render(<VideoBubble name="a.mp4" size={1} onOpen={nothing} />)
   await expect.element(page.getByRole('button')).toHaveTextContent('视频 · 1 B')
   await rerender(<VideoBubble name="a.mp4" size={1} poster={lost} makePoster={makePoster} onOpen={nothing} />)
   await expect.element(page.getByText('0:18')).toBeVisible()
+
+  // One that can't be drawn isn't made over and over again.
+  made.mockResolvedValue({ url: broken, meta: { durationMs: 19_000 } })
+  const worse = { ...makePoster, key: 'b' }
+  await rerender(<VideoBubble name="a.mp4" size={1} poster={lost} makePoster={worse} onOpen={nothing} />)
+  await expect.poll(() => makePoster.forget.mock.calls.length).toBe(1)
+  await expect.poll(() => document.querySelector('img')).toBeNull()
+  expect([made.mock.calls.length, makePoster.forget.mock.calls.length]).toEqual([2, 1])
 })
 
 test('the map of a place is fetched once that comes into sight', async () => {

@@ -1,6 +1,7 @@
 import { isLocalFileId, type SignedIn } from '#files/relay/chatFiles.ts'
 import {
   forgetImageUrl,
+  forgetVideoPoster,
   imageUrlFor,
   isHugeImage,
   knownVideoPoster,
@@ -59,4 +60,5 @@ export const chatVideoPoster = (ctl: SignedIn, fileId: string, stream = false): 
   key: fileId,
   known: () => knownVideoPoster(fileId),
   load: async () => (await loadVideoPoster(ctl, fileId, makeVideoPoster, stream)) ?? undefined,
+  forget: () => forgetVideoPoster(fileId),
 })

@@ -18,7 +18,7 @@ export interface PosterMaker {
   known?: () => MadePoster | undefined
   load: () => Promise<MadePoster | undefined>
   /** Drops one that shows nothing. */
-  forget?: () => void
+  forget: () => void
 }
 
 /** The picture of a video: the one that came with it, else one that is taken out of the video. */
@@ -28,16 +28,18 @@ export function useVideoPoster(
   seen: boolean,
 ) {
   const poster = useLoadedPicture(sent, seen)
-  const [kept, setMade] = useState(() => ({ key: maker?.key, made: maker?.known?.() }))
-  const made = kept.key === maker?.key ? kept.made : maker?.known?.()
-  const wanted = seen && maker !== undefined && !made && (!sent || poster.failed)
+  const begin = () => ({ key: maker?.key, made: maker?.known?.(), isBroken: false })
+  const [kept, setMade] = useState(begin)
+  const { isBroken, made } = kept.key === maker?.key ? kept : begin()
+  // Another one out of the same video would show as little.
+  const wanted = seen && maker !== undefined && !made && !isBroken && (!sent || poster.failed)
 
   useEffect(() => {
     if (!wanted) return
     let current = true
     maker.load().then(
       (loaded) => {
-        if (current) setMade({ key: maker.key, made: loaded })
+        if (current) setMade({ key: maker.key, made: loaded, isBroken: false })
       },
       () => {},
     )
@@ -48,8 +50,8 @@ export function useVideoPoster(
 
   const broken = () => {
     if (poster.url) return poster.broken()
-    maker?.forget?.()
-    setMade({ key: maker?.key, made: undefined })
+    maker?.forget()
+    setMade({ key: maker?.key, made: undefined, isBroken: true })
   }
   return { url: poster.url ?? made?.url, meta: made?.meta, broken }
 }

@@ -99,6 +99,7 @@ export const VideoBubbles = () => (
           url: (await slowPicture(1080, 1920, 2).load())!,
           meta: { width: 1080, height: 1920, durationMs: 3_725_000 },
         }),
+        forget: nothing,
       }}
       onOpen={nothing}
     />

@@ -1,6 +1,4 @@
-import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useContacts } from '#people/contacts/useContacts.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { useRetries } from '#ui/useRetries.ts'
@@ -33,18 +31,15 @@ interface Props {
 /** The posts of everybody, or of one person, newest first. */
 export function MomentsFeed({ author, onOpenUser }: Props) {
   const tr = useTr()
-  const { compose, ctl, me, moments } = useMomentsHost()
+  const { compose, me, moments } = useMomentsHost()
   const { asksToDiscard } = useQuestions()
   const feed = moments.feedOf(author)
   const { error, isLoaded, isLoading, more, posts } = useStore(feed)
-  const { blocked } = useContacts(ctl)
   const { uses, layers } = usePostUses(moments.commentOn(`feed ${author ?? ''}`), onOpenUser)
   const isOwnFeed = (author ?? me) === me
   const pending = usePendingMoments()
   const queued = isOwnFeed ? pending : []
   useRetries(error !== '', feed.refresh)
-  // Whom I block, and who I don't, changes what I see.
-  useEffect(() => void feed.refresh(), [blocked, feed])
 
   const edit = (post: PendingMoment) => {
     moments.composing.resume(post)
