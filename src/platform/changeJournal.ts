@@ -31,6 +31,7 @@ export class ChangeJournal {
   readonly #database
   /** Not handed to the database yet, the latest for each key. */
   readonly #fresh = new Map<string, Change>()
+  #isOpening = false
   #cleanedAt = 0
 
   constructor(name = 'tovra_changes') {
@@ -46,12 +47,19 @@ export class ChangeJournal {
 
   /** All changes of one moment are kept together or not at all. */
   add(change: Change) {
-    if (!this.#fresh.size) queueMicrotask(() => this.#write().catch(() => {}))
     this.#fresh.set(change.name, change)
+    if (this.#isOpening) return
+    this.#isOpening = true
+    const failed = () => {
+      // What is left goes with the next change.
+      this.#isOpening = false
+    }
+    queueMicrotask(() => this.#write().catch(failed))
   }
 
   async #write() {
     const database = await this.#database()
+    this.#isOpening = false
     const changes = [...this.#fresh.values()]
     this.#fresh.clear()
     const { store, done } = database.transaction('changes', 'readwrite')

@@ -87,6 +87,25 @@ test('a journal that lags behind undoes nothing that another window has changed 
   expect([killed, lived]).toEqual([{ a: 'new' }, { a: 'new' }])
 })
 
+test('what could not be kept at once is kept with the next change', async () => {
+  const phone = newPhone()
+  const store = await start(new SmallStore(), new ChangeJournal(phone))
+  const broken = new ChangeJournal(phone)
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
+    throw new Error('not now')
+  })
+  const other = await start(new SmallStore(), { add: broken.add.bind(broken), since: async () => [] })
+  other.set('a', '1')
+  await settled()
+  expect(await journaled(phone)).toEqual([])
+  other.set('b', '2')
+  expect(await journaled(phone)).toEqual([
+    ['a', '1'],
+    ['b', '2'],
+  ])
+  expect(contents(store)).toEqual({})
+})
+
 test('only the last half hour is kept', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const phone = newPhone()
