@@ -15,8 +15,10 @@ interface View {
   note: string
   /** The note tells of something done, not of trouble. */
   isGood: boolean
-  /** Somebody has written here: the phone keeps it, until it may have left. */
-  isKept: boolean | undefined
+  /** Somebody has written here: the phone keeps it, unless it is full, until it may have left. */
+  fate: 'kept' | 'tooBig' | 'mayHaveLeft' | undefined
+  /** It stands in no draft as it is by now. */
+  isUnsaved: boolean
 }
 
 const unclear = () => tr('发送结果未知，请先核对已发送；这封草稿已禁止重发。')
@@ -34,15 +36,22 @@ export class MailBeingWritten extends Store<View> {
     readonly account: Pick<MailAccountRow, 'id' | 'email'>,
     private readonly backend: Pick<MailBackend, 'command' | 'cancel'>,
     begun: Written = empty,
-    /** Keeps what is written on the phone; nothing once it mustn't be sent any more. */
-    private readonly keep: (draft: Written | undefined) => void = () => {},
+    /** Keeps what is written on the phone; nothing once it mustn't be sent any more. Answers whether there is room. */
+    private readonly keep: (draft: (Written & { isSaved: boolean }) | undefined) => boolean = () => true,
   ) {
-    const { id, mayHaveLeft = false, to, cc, subject, body } = begun
+    const { id, mayHaveLeft = false, to, cc, subject, body, leftOut } = begun
     super({
-      draft: { ...(id && { id }), to, cc, subject, body },
-      ...{ busy: undefined, note: mayHaveLeft ? unclear() : '', isGood: false, isKept: undefined },
+      draft: { ...(id && { id }), to, cc, subject, body, ...(leftOut && { leftOut }) },
+      ...{ busy: undefined, note: mayHaveLeft ? unclear() : '', isGood: false },
+      ...{ fate: undefined, isUnsaved: false },
     })
     this.#mayHaveLeft = mayHaveLeft
+  }
+
+  /** An answer to a mail, with nothing written yet above what it cites. */
+  get isFreshAnswer() {
+    const { draft, fate } = this.snapshot()
+    return !fate && !draft.id && draft.body !== ''
   }
 
   /** The answer ends all that is done for it, and with it whatever else the account is asked for. */
@@ -59,7 +68,13 @@ export class MailBeingWritten extends Store<View> {
   readonly write = (changes: Partial<MailDraftText>) => {
     const { draft, isGood, note } = this.snapshot()
     // What was said to be saved isn't what stands there now.
-    this.change({ draft: { ...draft, ...changes }, note: isGood ? '' : note, isGood: false })
+    this.change({ draft: { ...draft, ...changes }, note: isGood ? '' : note, isGood: false, isUnsaved: true })
+    this.#keepText()
+  }
+
+  /** Takes up what the phone has kept. */
+  readonly resume = (isSaved: boolean) => {
+    this.change({ isUnsaved: !isSaved })
     this.#keepText()
   }
 
@@ -103,8 +118,9 @@ export class MailBeingWritten extends Store<View> {
   }
 
   #keepText() {
-    this.keep(this.#mayHaveLeft ? undefined : this.snapshot().draft)
-    this.change({ isKept: !this.#mayHaveLeft })
+    const { draft, isUnsaved } = this.snapshot()
+    const hasRoom = this.keep(this.#mayHaveLeft ? undefined : { ...draft, isSaved: !isUnsaved })
+    this.change({ fate: this.#mayHaveLeft ? 'mayHaveLeft' : hasRoom ? 'kept' : 'tooBig' })
   }
 
   /** Does one thing at a time: what is asked for meanwhile is a second tap. */
@@ -129,8 +145,9 @@ export class MailBeingWritten extends Store<View> {
     const saved = await this.backend.command('mail.draftSave', params)
     if (this.#visit !== visit) return undefined
     const { id, to, cc, subject, body } = saved.draft
-    this.change({ draft: { id, to, cc, subject, body } })
-    if (this.snapshot().isKept) this.#keepText()
+    const draft = { ...this.snapshot().draft, id, to, cc, subject, body }
+    this.change({ draft, isUnsaved: false })
+    if (this.snapshot().fate) this.#keepText()
     return saved
   }
 }

@@ -1,9 +1,9 @@
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { FormFields } from '#ui/kit/FormFields.tsx'
-import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { useBackQuestion, useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { MailBeingWritten } from './MailBeingWritten.ts'
@@ -18,18 +18,28 @@ interface Props {
   onSent: (hasLeft: boolean) => void
 }
 
+/** What becomes of the text when its writer is led elsewhere. */
+const consequences = {
+  kept: '邮件还没写完，会保留在手机上，下次打开邮箱可以接着写。确定离开？',
+  tooBig: '手机存不下这封邮件，离开后这里不再保留内容。确定离开？',
+  mayHaveLeft: '邮件可能已经发出，离开后这里不再保留内容。确定离开？',
+}
+
 /** The page on which a mail is written. */
 export function MailCompose({ mail, onBack, onSent }: Props) {
   const tr = useTr()
-  const { busy, draft, isGood, isKept, note } = useStore(mail)
+  const { busy, draft, fate, isGood, isUnsaved, note } = useStore(mail)
   const confirm = useConfirm()
   useEffect(mail.open, [mail])
-  useLedAwayQuestion(isKept !== undefined, () => {
-    const consequence = isKept
-      ? '邮件还没写完，会保留在手机上，下次打开邮箱可以接着写。确定离开？'
-      : '邮件可能已经发出，离开后这里不再保留内容。确定离开？'
-    return confirm({ message: tr(consequence), confirmText: tr('离开') })
-  })
+  const askToLeave = (consequence: string) => confirm({ message: tr(consequence), confirmText: tr('离开') })
+  useLedAwayQuestion(fate !== undefined, () => askToLeave(consequences[fate ?? 'kept']))
+  useBackQuestion(isUnsaved, () => askToLeave('没有保存的内容会丢掉。确定离开？'))
+  const text = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    if (!mail.isFreshAnswer) return
+    text.current?.focus({ preventScroll: true })
+    text.current?.setSelectionRange(0, 0)
+  }, [mail])
   const send = async () => {
     const hasLeft = await mail.send((saved) =>
       confirm({ title: tr('确认发送'), message: <SendProof draft={saved} />, confirmText: tr('发送') }),
@@ -78,8 +88,17 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
               />
             )}
           </Line>
+          {draft.leftOut && (
+            <p className={styles.leftOut}>
+              <Icon name="paperclip" size={14} full />
+              <span>
+                {tr('附件不会一起发送')}: {draft.leftOut.join(', ')}
+              </span>
+            </p>
+          )}
           <div className={styles.text} data-text={draft.body}>
             <textarea
+              ref={text}
               aria-label={tr('正文')}
               readOnly={busy !== undefined}
               value={draft.body}

@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { isGivenUp } from '../engine/MailDirectError.ts'
 import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailDraft, MailOutboxEntry } from '../engine/mailRecords.ts'
 import { untilAnswered } from '../engine/untilAnswered.ts'
@@ -51,7 +52,7 @@ export class WrittenMails extends Store<View> {
   readonly retrySentCopy = async (outboxId: string) => {
     if (this.snapshot().storing !== undefined) return
     this.change({ storing: outboxId, note: '' })
-    const note = await this.#store(outboxId).catch(mailErrorText)
+    const note = await this.#store(outboxId).catch((error) => (isGivenUp(error) ? '' : mailErrorText(error)))
     if (!this.#isLeft) this.change({ storing: undefined, note })
   }
 

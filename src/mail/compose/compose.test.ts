@@ -13,18 +13,25 @@ const people = (...addresses: string[]): MailAddress[] => addresses.map((address
 
 const received = {
   ...{ subject: 'Re: Lunch', text: 'At one?\nAnn', from: people('ann@b.cn'), replyTo: people('list@b.cn') },
-  ...{ to: people('ME@b.cn', 'cat@b.cn'), cc: people('cat@b.cn', 'dan@b.cn') },
+  ...{
+    to: people('ME@b.cn', 'cat@b.cn'),
+    cc: people('cat@b.cn', 'dan@b.cn'),
+    attachments: [{ filename: 'a.pdf' }],
+  },
 } as MailMessage
 
 test.each<[AnswerKind, Partial<MailMessage>, string, string]>([
   ['reply', {}, 'list@b.cn', 'Re: Re: Lunch'],
   ['reply', { replyTo: [] }, 'ann@b.cn', 'Re: Re: Lunch'],
+  ['reply', { from: people('Me@b.cn') }, 'cat@b.cn', 'Re: Re: Lunch'],
+  ['reply', { from: people('me@b.cn'), to: people('me@b.cn') }, 'me@b.cn', 'Re: Re: Lunch'],
   ['replyAll', {}, 'list@b.cn, cat@b.cn, dan@b.cn', 'Re: Re: Lunch'],
   ['forward', {}, '', 'Fwd: Re: Lunch'],
   ['reply', { subject: `Tea\r\n ${'x'.repeat(4000)}` }, 'list@b.cn', `Re: Tea ${'x'.repeat(990)}`],
 ])('a %s begins with its recipients and what it answers', (kind, more, to, subject) =>
   expect(startReply({ ...received, ...more }, kind, 'me@b.cn')).toEqual({
     ...{ to, cc: '', subject, body: '\n\n> At one?\n> Ann' },
+    ...(kind === 'forward' && { leftOut: ['a.pdf'] }),
   }),
 )
 
@@ -50,7 +57,7 @@ function post(outcome: () => Promise<MailSendResult> = async () => ({ outcome: '
     cancel,
     command: (method: keyof typeof answers, params: never) => answers[method](params),
   } as unknown as MailBackend
-  const keep = vi.fn()
+  const keep = vi.fn(() => true)
   const begin = () => {
     const mail = new MailBeingWritten({ id: 'second', email: 'me@b.cn' }, backend, undefined, keep)
     mail.write({ to: 'ann@b.cn', subject: 'Hello', body: 'Hi' })
@@ -99,7 +106,7 @@ test('after an unclear answer nothing is sent again, not even when asked for', a
 test('a mail that may have left says so when it is opened again, and isn’t found as a new one later', async () => {
   const { begin, drafts } = post(async () => ({ outcome: 'unknown' }))
   await begin().mail.send(async () => true)
-  const keep = vi.fn()
+  const keep = vi.fn(() => true)
   const again = new MailBeingWritten({ id: 'second', email: '' }, {} as never, drafts.rows('second')[0], keep)
   expect(again.snapshot().note).toContain('已禁止重发')
   again.write({ body: 'Hi again' })
@@ -139,7 +146,7 @@ test('a mail whose sending was refused is kept on the phone again', async () => 
   const { begin, keep } = post(() => Promise.reject(new MailDirectError('INVALID_INPUT', 'No such address')))
   const { mail } = begin()
   expect(await mail.send(async () => true)).toBe(false)
-  expect(mail.snapshot().isKept).toBe(true)
+  expect(mail.snapshot().fate).toBe('kept')
   expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ to: 'ann@b.cn', body: 'Hi' }))
 })
 
@@ -198,4 +205,7 @@ test('drafts and sent mails are read again when something else cuts that short',
   expect(command.mock.calls.filter(([method]) => method === 'mail.sentRetry').length).toBe(1)
   outbox.mockRejectedValue(stale)
   await written.reload()
+  answers['mail.sentRetry'] = () => Promise.reject(new MailDirectError('MAIL_DIRECT_CANCELLED', 'given up'))
+  await written.retrySentCopy('m')
+  expect(written.snapshot()).toMatchObject({ note: '', storing: undefined })
 })

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { askBefore, LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
@@ -41,5 +41,41 @@ test('who is led away from a mail is asked first, and hears what becomes of it',
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('不再保留')
   await button('离开').click()
   expect(await leaving).toBe(true)
-  expect(back.all).toEqual([])
+})
+
+const original = '\n\n> 七点见？'
+
+test('an answer begins above what it cites, and going back drops nothing without a question', async () => {
+  const backend = {
+    command: async (_: string, { draft }: { draft: object }) => ({ draft: { ...draft, id: 'd' } }),
+    cancel() {},
+  }
+  const begun = { to: 'ann@b.cn', cc: '', subject: 'Fwd: 晚饭', body: original, leftOut: ['菜单.pdf'] }
+  const place = { id: 'a', email: 'lin@b.cn' }
+  const keep = vi.fn(() => false)
+  const mail = new MailBeingWritten(place, backend as unknown as MailBackend, begun, keep)
+  const [back, away] = [new LeaveQuestions(), new LeaveQuestions()]
+  const leave = (questions: LeaveQuestions) => new Promise<boolean>((hear) => askBefore(questions.all, hear))
+  await render(
+    <LeavingContext value={{ onBack: back.add, onLedAway: away.add }}>
+      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} />
+    </LeavingContext>,
+  )
+  await expect.element(page.getByText('附件不会一起发送: 菜单.pdf')).toBeVisible()
+  expect(await leave(back)).toBe(true)
+  await userEvent.keyboard('好')
+  expect(mail.snapshot().draft.body).toBe(`好${original}`)
+  const question = page.getByRole('alertdialog')
+  for (const [questions, text] of [
+    [back, '没有保存的内容会丢掉'],
+    [away, '手机存不下'],
+  ] as const) {
+    const staying = leave(questions)
+    await expect.element(question).toHaveTextContent(text)
+    await question.getByRole('button', { name: '取消' }).click()
+    expect(await staying).toBe(false)
+  }
+  await button('保存草稿').click()
+  await expect.element(page.getByText('草稿已保存')).toBeVisible()
+  expect(await leave(back)).toBe(true)
 })

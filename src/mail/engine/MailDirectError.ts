@@ -30,5 +30,9 @@ export function toMailDirectError(error: unknown): MailDirectError {
   return new MailDirectError(mailCodeOf(error) ?? 'PROTOCOL_ERROR', message || 'Native mail operation failed')
 }
 
+/** Something else was asked for meanwhile: what was under way ended without a fault. */
+export const isGivenUp = (error: unknown) =>
+  ['MAIL_DIRECT_STALE', 'MAIL_DIRECT_CANCELLED'].includes(mailCodeOf(error) ?? '')
+
 export const staleError = (message = 'Mail account changed') =>
   new MailDirectError('MAIL_DIRECT_STALE', message)

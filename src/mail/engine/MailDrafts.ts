@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { fieldsOf, filledText, finiteNumber, textOf } from '#shared/records.ts'
+import { fieldsOf, filledText, finiteNumber, readRows, textOf } from '#shared/records.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { newGrantToken } from './HandOffs.ts'
 import { MailDirectError } from './MailDirectError.ts'
@@ -38,7 +38,11 @@ export const savedMailsKey = (me: string) => `tovra.mail.drafts.${encodeURICompo
 
 export function readDraftText(fields: Record<string, unknown>): MailDraftText {
   const { to, cc, subject, body } = fields
-  return { to: textOf(to), cc: textOf(cc), subject: textOf(subject), body: textOf(body) }
+  const leftOut = readRows(fields.leftOut, filledText)
+  return {
+    ...{ to: textOf(to), cc: textOf(cc), subject: textOf(subject), body: textOf(body) },
+    ...(leftOut.length > 0 && { leftOut }),
+  }
 }
 
 function readKept(value: unknown): Kept | undefined {
@@ -90,8 +94,11 @@ export class MailDrafts {
       .sort((one, other) => other.updatedAt - one.updatedAt)
 
   save(accountId: string, written: MailDraftText & { id?: string }): { draft: MailDraft; isFull: boolean } {
-    const { id, to, cc, subject, body } = written
-    const draft = { id: id || crypto.randomUUID(), to, cc, subject, body, updatedAt: this.clock.now() }
+    const { id, to, cc, subject, body, leftOut } = written
+    const draft = {
+      ...{ id: id || crypto.randomUUID(), to, cc, subject, body, updatedAt: this.clock.now() },
+      ...(leftOut && { leftOut }),
+    }
     if (this.#find(accountId, draft.id)?.attempt) throw mayHaveLeft()
     for (const [name, limit] of Object.entries(draftLimits) as [keyof typeof draftLimits, number][])
       if (draft[name].length > limit)

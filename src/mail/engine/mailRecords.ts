@@ -105,6 +105,8 @@ export interface MailDraftText {
   cc: string
   subject: string
   body: string
+  /** The attachments of a forwarded mail, which don't go along. */
+  leftOut?: readonly string[]
 }
 
 export interface MailDraft extends MailDraftText {

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { Listeners } from '#shared/Listeners.ts'
 import type { MailBackend, MailCommands } from './MailBackend.ts'
-import { staleError } from './MailDirectError.ts'
+import { MailDirectError } from './MailDirectError.ts'
 import type { MailAccountRow, MailMessageSummary, MailSyncProgress } from './mailRecords.ts'
 
 export const account = (name: string): MailAccountRow => ({
@@ -30,7 +30,7 @@ export function testBackend(answers: Answers) {
       asked.push({ method, params })
       const began = moment
       const answer = await answers[method]?.(params as never)
-      if (began !== moment) throw staleError()
+      if (began !== moment) throw new MailDirectError('MAIL_DIRECT_CANCELLED', 'Mail request cancelled')
       return answer
     },
     cancel: vi.fn(() => {

@@ -1,4 +1,4 @@
-import { mailCodeOf } from './MailDirectError.ts'
+import { isGivenUp } from './MailDirectError.ts'
 
 const mostTries = 3
 
@@ -11,7 +11,7 @@ export async function untilAnswered<Answer>(
     try {
       return await ask()
     } catch (error) {
-      if (mailCodeOf(error) !== 'MAIL_DIRECT_STALE' || tries === mostTries || !isWanted()) throw error
+      if (!isGivenUp(error) || tries === mostTries || !isWanted()) throw error
     }
   }
 }

@@ -2,7 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
-import { mailCodeOf } from '../engine/MailDirectError.ts'
+import { isGivenUp } from '../engine/MailDirectError.ts'
 import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
 import { untilAnswered } from '../engine/untilAnswered.ts'
@@ -59,7 +59,7 @@ export class AccountList extends Store<View> {
       const selected = this.#selectedOf(accounts, directoryError !== '')
       this.change({ accounts, selected, error: directoryError, canEnterServers: manualSupported })
     } catch (error) {
-      if (this.#isLeft || mailCodeOf(error) === 'MAIL_DIRECT_STALE') return
+      if (this.#isLeft || isGivenUp(error)) return
       const { accounts = [] } = this.snapshot()
       this.change({ accounts, error: mailErrorText(error) })
     }

@@ -46,8 +46,8 @@ export class MailDesk extends Store<View> {
     this.#kept = keptMailOf(kept, me)
     const unfinished = [...this.#kept.snapshot().drafts.values()].at(-1)
     if (!unfinished) return
-    const { account, ...text } = unfinished
-    this.write(account, text).write(text)
+    const { account, isSaved = false, ...text } = unfinished
+    this.write(account, text).resume(isSaved)
   }
 
   /** Nothing comes any more. What was being written is there the next time. */
@@ -119,8 +119,11 @@ export class MailDesk extends Store<View> {
     begun?: MailDraftText & Partial<MailDraft>,
   ) => {
     const { email, id } = account
-    const keep = (draft: MailDraftText | undefined) =>
-      draft ? this.#kept.keep(id, { account: { id, email }, ...draft }) : this.#kept.forget()
+    const keep = (draft: MailDraftText | undefined) => {
+      if (draft) return this.#kept.keep(id, { account: { id, email }, ...draft }) !== false
+      this.#kept.forget()
+      return true
+    }
     const written = new MailBeingWritten(account, this.backend, begun, keep)
     this.pages.open({ written })
     return written
@@ -133,10 +136,11 @@ export class MailDesk extends Store<View> {
   }
 
   /** Shows an account that was just added or changed, unless the user has gone elsewhere meanwhile. */
-  readonly showSaved = async (id: string, isPending = false) => {
+  readonly showSaved = async (id: string, isPending = false, trouble = '') => {
     const former = this.accounts.snapshot().selected?.id
     await this.accounts.reload()
-    if (isPending) this.accounts.tell(tr('邮箱设置待同步'))
+    const note = trouble || (isPending ? tr('邮箱设置待同步') : '')
+    if (note) this.accounts.tell(note)
     const isStill = former === undefined || this.accounts.snapshot().selected?.id === former
     if (!this.#isHome || !isStill) return
     if (former === id) void this.snapshot().folder?.restart()

@@ -79,9 +79,9 @@ function OpenForm({ account, ctl, desk, onClose }: FormProps) {
       directory: () => mailDirectoryOf(ctl),
       canEnterServers: accounts.snapshot().canEnterServers,
       isListed: (id) => accounts.snapshot().accounts?.some((listed) => listed.id === id) ?? false,
-      onSaved(id, isPending) {
+      onSaved(id, isPending, trouble) {
         onClose()
-        void showSaved(id, isPending)
+        void showSaved(id, isPending, trouble)
       },
       onChanged: () => void accounts.reload(),
     }

@@ -57,8 +57,8 @@ export interface FormParts extends SignInParts {
   /** This phone can keep servers entered by hand. */
   canEnterServers: boolean
   isListed(id: string): boolean
-  /** The account is there as it was entered; its servers may still wait for the relay. */
-  onSaved(id: string, isPending?: boolean): void
+  /** The account is there as it was entered, but for what is told; its servers may still wait for the relay. */
+  onSaved(id: string, isPending?: boolean, trouble?: string): void
   /** Something else has changed about the accounts. */
   onChanged(): void
   pickIcon?: typeof pickMailIcon
@@ -93,7 +93,7 @@ export class AccountForm extends Store<AccountFormView> {
     const { email = '', label = '', icon, manual, directoryManual, localOnly } = account ?? {}
     super({
       ...{ email, label, icon, credential: '', error: '', info: '' },
-      providerHint: account ? (account.providerHint ?? 'auto') : '163',
+      providerHint: account?.providerHint ?? 'auto',
       authMethod: account && !localOnly ? undefined : 'password',
       hasServers: Boolean(directoryManual || manual),
       areServersKnown: !account || Boolean(localOnly),
@@ -211,7 +211,7 @@ export class AccountForm extends Store<AccountFormView> {
     if (!account) return
     await this.#changeServers(async (_, version) => {
       await this.parts.backend.restoreDiscovery(account.id, version)
-      return { id: account.id }
+      return { id: account.id, trouble: await this.#keepLook(account.id) }
     })
   }
 
@@ -219,7 +219,7 @@ export class AccountForm extends Store<AccountFormView> {
     change: (
       email: string,
       version: number | undefined,
-    ) => Promise<{ id: string; pending?: true } | undefined>,
+    ) => Promise<{ id: string; pending?: true; trouble?: string | undefined } | undefined>,
   ) {
     if (this.#isTaken) return
     const email = this.snapshot().email.trim()
@@ -230,7 +230,7 @@ export class AccountForm extends Store<AccountFormView> {
       const saved = await change(email, servers?.version)
       if (!saved || this.#isLeft) return
       this.parts.backend.cancel(saved.id)
-      this.parts.onSaved(saved.id, saved.pending)
+      this.parts.onSaved(saved.id, saved.pending, saved.trouble)
     })
   }
 
@@ -244,12 +244,30 @@ export class AccountForm extends Store<AccountFormView> {
     this.change({ isWaiting: true })
     try {
       const account = await wait()
-      if (account) this.parts.onSaved(account.id)
+      if (account) this.parts.onSaved(account.id, false, await this.#keepLook(account.id))
     } catch (error) {
       if (!this.#isLeft) this.change({ error: mailErrorText(error) })
     } finally {
       signIn.stop()
       this.change({ isWaiting: false })
+    }
+  }
+
+  /** Gives an account that came about in another way the name and icon that stand here; answers what went wrong. */
+  async #keepLook(id: string) {
+    const { icon, label } = this.snapshot()
+    const former = this.account
+    const name = label.trim()
+    const changes = {
+      ...(name !== (former?.label ?? '') && { label: name }),
+      ...(icon && icon !== former?.icon && { icon }),
+    }
+    if (Object.keys(changes).length === 0) return undefined
+    try {
+      await this.#directory().edit(id, changes)
+      return undefined
+    } catch {
+      return tr('邮箱已经可以使用，但名称和图标没有保存，请在邮箱设置里再保存一次。')
     }
   }
 

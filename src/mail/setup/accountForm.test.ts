@@ -67,7 +67,7 @@ test('a password is gone from the form after each try, and a second tap saves no
   form.write({ credential: 'code' })
   await form.save()
   expect(accounts.upsert).toHaveBeenLastCalledWith({
-    ...{ email: 'ann@163.com', label: '', providerHint: '163', credential: 'code' },
+    ...{ email: 'ann@163.com', label: '', providerHint: 'auto', credential: 'code' },
   })
   expect(onSaved).toHaveBeenCalledWith('ann')
 })
@@ -83,13 +83,16 @@ test('an account that was removed elsewhere is not written again; another keeps 
 })
 
 test('lost questions leave the sign-in page open until the account is there', async () => {
-  const { backend, clock, form, leavePage, onSaved } = openForm()
+  const { accounts, backend, clock, form, leavePage, onSaved } = openForm()
   const lost = [
     new MailOAuthClientError('mail_oauth_pending', '', 409),
     new MailOAuthClientError('mail_oauth_network', ''),
     new MailOAuthClientError('mail_oauth_http', '', 503),
   ]
   for (const error of lost) backend.oauthComplete.mockRejectedValueOnce(error)
+  const icon = { kind: 'provider', id: 'qq' } as const
+  form.write({ label: 'Work ', icon })
+  accounts.edit.mockRejectedValueOnce(new Error('gone'))
   const done = form.authorize('outlook')
   await clock.advance(2500)
   expect(form.snapshot()).toMatchObject({ isWaiting: true, isBusy: false, error: '' })
@@ -97,7 +100,8 @@ test('lost questions leave the sign-in page open until the account is there', as
   await clock.advance(1000)
   await done
   expect(leavePage).toHaveBeenCalledOnce()
-  expect(onSaved).toHaveBeenCalledWith('ann')
+  expect(accounts.edit).toHaveBeenCalledExactlyOnceWith('ann', { label: 'Work', icon })
+  expect(onSaved).toHaveBeenCalledWith('ann', false, expect.stringContaining('名称和图标没有保存'))
 })
 
 test.each([
@@ -150,7 +154,7 @@ test('an account whose secret is lost takes a new password or a new sign-in', as
 })
 
 test('servers are changed on the version that the form was opened with', async () => {
-  const { backend, form, onSaved } = openForm({ ...account('ann'), directoryManual: true }, true)
+  const { accounts, backend, form, onSaved } = openForm({ ...account('ann'), directoryManual: true }, true)
   await vi.waitFor(() => expect(form.snapshot().authMethod).toBe('password'))
   backend.configureManual.mockResolvedValueOnce({ cancelled: true } as never)
   await form.enterServers()
@@ -159,7 +163,10 @@ test('servers are changed on the version that the form was opened with', async (
   backend.configureManual.mockResolvedValueOnce({ id: 'ann', pending: true } as never)
   await form.enterServers()
   expect(backend.configureManual).toHaveBeenLastCalledWith({ id: 'ann', email: 'ann@163.com', label: '' }, 3)
-  expect(onSaved).toHaveBeenCalledWith('ann', true)
+  expect(onSaved).toHaveBeenCalledWith('ann', true, undefined)
+  form.write({ label: 'Work' })
+  await form.restoreServers()
+  expect(accounts.edit).toHaveBeenCalledExactlyOnceWith('ann', { label: 'Work' })
 })
 
 test.each([
