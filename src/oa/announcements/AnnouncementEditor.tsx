@@ -6,9 +6,11 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { beginEdit, isOutdated, overNewer } from '../papers/edited.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
+import { NewerPaper } from '../papers/NewerPaper.tsx'
 import { PaperFields } from '../papers/PaperFields.tsx'
-import { type Trouble, trimmed, type Written } from '../papers/sendOnce.ts'
+import type { Trouble } from '../papers/sendOnce.ts'
 import { useArrival } from '../papers/useArrival.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
 import { type AnnouncementBoard, announcementProblem, bodyLimit, titleLimit } from './AnnouncementBoard.ts'
@@ -27,21 +29,14 @@ interface Props {
   onSaved: () => void
 }
 
-function begin(row: OaAnnouncement | undefined): PaperDraft {
-  const original = { title: row?.title ?? '', body: row?.body ?? '' }
-  return { ...original, original, updatedAt: row?.updatedAt }
-}
-
-const isSame = (one: Written, other: Written) => one.title === other.title && one.body === other.body
-
-/** Somebody else has changed it since the editor was opened; what an earlier try has saved is no such change. */
-const isOutdated = (draft: PaperDraft, row: OaAnnouncement) =>
-  !isSame(row, trimmed(draft)) && (!isSame(row, draft.original) || row.updatedAt !== draft.updatedAt)
+const nothing = { title: '', body: '' }
+const blank: PaperDraft = { ...nothing, original: nothing }
 
 export function AnnouncementEditor(props: Props) {
   const { board, draftKey, edited, isLoading, kept, close, mayChange, onSaved } = props
   const tr = useTr()
-  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? begin(edited?.row)
+  const draft =
+    useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? (edited?.row ? beginEdit(edited.row) : blank)
   const dropDraft = useDropDraft(kept)
   const [busy, setBusy] = useState(false)
   const [trouble, setTrouble] = useState<Trouble>()
@@ -74,7 +69,7 @@ export function AnnouncementEditor(props: Props) {
   const mayClose = () => {
     if (busy) return false
     // Opened again, it goes on from what the others have written.
-    if (newer) keep({ original: begin(newer), updatedAt: newer.updatedAt })
+    if (newer) keep(overNewer(draft, newer))
     return newer !== undefined || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的公告内容？'))
   }
   return (
@@ -102,22 +97,13 @@ export function AnnouncementEditor(props: Props) {
           bodyLimit={bodyLimit}
           readOnly={busy}
           onChange={keep}
-          onSend={() => void save()}
         />
         {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
         {!isAllowed && !isLoading && (
           <Notice tone="danger">{tr('公告或管理权限已变化，请刷新后重试。')}</Notice>
         )}
         {isAllowed && newer && !busy && (
-          <Notice tone="danger">
-            <div className={styles.newer}>
-              <p>{tr('公告已被更新，请保留草稿后重新打开编辑。')}</p>
-              <strong dir="auto">{newer.title}</strong>
-              <p dir="auto" className={styles.words}>
-                {newer.body}
-              </p>
-            </div>
-          </Notice>
+          <NewerPaper text={tr('公告已被更新，请保留草稿后重新打开编辑。')} paper={newer} />
         )}
         <p className={styles.note}>{tr('全员可见')}</p>
       </div>

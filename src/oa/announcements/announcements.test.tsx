@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { heldReply } from '#relay/testRelay.ts'
@@ -126,6 +126,8 @@ test.each([
   }
   await openEditor()
   await page.getByLabelText('标题').fill('放假安排')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByLabelText('正文')).toHaveFocus()
   await page.getByLabelText('正文').fill('周五下午休息')
   await page.getByRole('dialog').getByRole('button', { name: send }).click()
   await expect.element(button('保存中…')).toBeVisible()
@@ -150,8 +152,8 @@ test('an announcement that had seemed to fail is published once it is seen among
   await page.getByLabelText('正文').fill('周六')
   await page.getByRole('dialog').getByRole('button', { name: '发布' }).click()
   await expect.element(page.getByText(/结果未确认/)).toBeVisible()
-  const mine = announcement('1', { title: '停电', body: '周六', author: { username: 'me' } })
-  replies[list] = { announcements: [mine], more: false }
+  const mine = { title: '停电', body: '周六', author: { username: 'me' }, createdAt: Date.now() }
+  replies[list] = { announcements: [announcement('1', mine)], more: false }
   restoreLink()
   await expect.poll(() => say.mock.calls).toEqual([['公告已发布，全员可见']])
 })

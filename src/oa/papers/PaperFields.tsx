@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { limitCounter } from '#shared/text/codePoints.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
@@ -12,8 +13,8 @@ interface Props {
   bodyPlaceholder?: string
   readOnly: boolean
   onChange: (changes: Partial<Written>) => void
-  /** Enter in the title. */
-  onSend: () => void
+  /** Enter in the title; without it that leads on to the text. */
+  onSend?: () => void
 }
 
 /** Says how much of a limit is used, in the manner of an error once it is too much. */
@@ -27,6 +28,8 @@ export function PaperFields(props: Props) {
   const { bodyLimit, bodyPlaceholder, draft, onChange, onSend, readOnly, titleLimit, titlePlaceholder } =
     props
   const tr = useTr()
+  const text = useRef<HTMLTextAreaElement>(null)
+  const leaveTitle = onSend ?? (() => text.current?.focus())
   return (
     <>
       <TextField
@@ -39,10 +42,11 @@ export function PaperFields(props: Props) {
         {...counter(draft.title, titleLimit)}
         onKeyDown={(event) => {
           const isComposing = isComposingKey(event.nativeEvent)
-          if (event.key === 'Enter' && !isComposing) onSend()
+          if (event.key === 'Enter' && !isComposing) leaveTitle()
         }}
       />
       <TextArea
+        ref={text}
         label={tr('正文')}
         rows={8}
         value={draft.body}

@@ -15,8 +15,13 @@ export const isDirty = ({ body, original, title }: PaperDraft) =>
   body !== original.body || title !== original.title
 
 const readWritten = (value: unknown): Written => {
-  const { body, kind, title } = isRecord(value) ? value : {}
-  return { title: filledText(title) ?? '', body: filledText(body) ?? '', kind: filledText(kind) }
+  const { body, kind, title, to } = isRecord(value) ? value : {}
+  return {
+    title: filledText(title) ?? '',
+    body: filledText(body) ?? '',
+    kind: filledText(kind),
+    ...(Array.isArray(to) && { to: readRows(to, filledText) }),
+  }
 }
 
 function readLost(value: unknown): LostPaper | undefined {

@@ -60,7 +60,10 @@ test('what arrives after all isn’t sent again, also when the text is another o
   const kept = lost
   expect(await send({ ok: {} }, true)).toBeUndefined()
   lost = kept
-  expect((await send({ ok: {} }, true, { ...paper, body: '改了' }))?.text).toMatch(/^之前的内容已经提交/)
+  for (const changes of [{ body: '改了' }, { to: ['zhou'] }]) {
+    lost = kept
+    expect((await send({ ok: {} }, true, { ...paper, ...changes }))?.text).toMatch(/^之前的内容已经提交/)
+  }
   expect(asked.filter((request) => request === 'send')).toHaveLength(1)
 })
 
@@ -70,7 +73,8 @@ test.each([
   ['but not for last night’s, which reads the same and wasn’t on the screen', '无', -10 * 3_600_000, false],
 ])('what is listed later is taken for the draft, %s', (_, body, after, isThere) => {
   const sentAt = Date.now()
-  const lost = { what: { title: '', body: '无', sentAt }, earlier: [] }
+  const lost = { what: { title: '', body: '无', to: ['lin'], sentAt }, earlier: [] }
   const row = { id: 'r1', body: '无', createdAt: sentAt + after }
-  expect(hasArrived({ title: '', body, lost }, [row])).toBe(isThere)
+  expect(hasArrived({ title: '', body, to: ['lin'], lost }, [row])).toBe(isThere)
+  expect(hasArrived({ title: '', body, to: ['lin', 'zhou'], lost }, [row])).toBe(false)
 })

@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer, type LostSending } from '#shared/sync/LostAnswer.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
@@ -10,6 +11,8 @@ export interface Written {
   body: string
   /** Of a report. */
   kind?: string | undefined
+  /** Who is told of a report. */
+  to?: readonly string[] | undefined
 }
 
 /** Sent, and nobody knows whether it arrived. */
@@ -64,9 +67,10 @@ const isLike = ({ body, kind, sentAt, title }: LostPaper['what'], row: Known, er
 
 /** Whether a draft that was sent in vain, as it seemed, is one of these. What was changed since is another paper. */
 export function hasArrived(draft: Written & { lost?: LostPaper | undefined }, rows: readonly Known[]) {
-  const { kind, lost } = draft
-  const { body, title } = trimmed(draft)
-  if (lost?.what.body !== body || lost.what.title !== title || lost.what.kind !== kind) return false
+  const { kind, lost, to } = draft
+  if (!lost) return false
+  const { sentAt, ...sent } = lost.what
+  if (!sameJson(sent, { ...trimmed(draft), kind, to })) return false
   return rows.some((row) => !lost.earlier.includes(row.id) && isLike(lost.what, row, usualClockErrorMs))
 }
 
@@ -81,9 +85,8 @@ export async function sendOnce(paper: Written, parts: Parts): Promise<Trouble | 
   const arrived = await sending.arrived().catch(() => null)
   if (arrived === null) return unconfirmed()
   if (arrived) {
-    const { body, kind, title } = arrived
-    const isSame = title === paper.title && body === paper.body && kind === paper.kind
-    return isSame ? undefined : { text: tr('之前的内容已经提交，再次提交会新建一条。') }
+    const { sentAt, ...sent } = arrived
+    return sameJson(sent, paper) ? undefined : { text: tr('之前的内容已经提交，再次提交会新建一条。') }
   }
   const what = { ...paper, sentAt: systemClock.now() }
   const answer = await sending.send({ what, earlier: shown.map(({ id }) => id) }, send)

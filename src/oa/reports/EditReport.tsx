@@ -6,13 +6,15 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { beginEdit, isOutdated, overNewer } from '../papers/edited.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
+import { NewerPaper } from '../papers/NewerPaper.tsx'
 import { PaperFields } from '../papers/PaperFields.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
 import type { OpenReport } from './OpenReport.ts'
 import styles from './ReportEditor.module.css'
-import { beginDraft, bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
+import { bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
 
 interface Props {
   opened: OpenReport
@@ -26,12 +28,12 @@ interface Props {
 export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
   const tr = useTr()
   const { error, isWriting, report } = useStore(opened)
-  const [first] = useState(() => beginDraft({ title: report.title, body: report.body }))
-  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
+  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? beginEdit(report)
   const dropDraft = useDropDraft(kept)
   const [trouble, setTrouble] = useState<Trouble>()
   const isAllowed = report.canManage && !error
-  const canSave = isAllowed && isWritten(draft, true)
+  const isOld = isOutdated(draft, report)
+  const canSave = isAllowed && !isOld && isWritten(draft, true)
   const save = async () => {
     if (!canSave || isWriting) return
     const outcome = await opened.edit(draft)
@@ -41,14 +43,18 @@ export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
     close()
     onSaved()
   }
+  const mayClose = () => {
+    if (isWriting) return false
+    // Opened again, it goes on from what the others have written.
+    if (isOld) kept.keep(draftKey, overNewer(draft, report))
+    return isOld || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？'))
+  }
   return (
     <Sheet
       title={tr('编辑汇报')}
       tall
       close={close}
-      mayClose={() =>
-        !isWriting && (trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？')))
-      }
+      mayClose={mayClose}
       actions={
         <Button
           kind="primary"
@@ -72,6 +78,9 @@ export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
           onSend={() => void save()}
         />
         {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
+        {isAllowed && isOld && !isWriting && (
+          <NewerPaper text={tr('汇报已被更新，请保留草稿后重新打开编辑。')} paper={report} />
+        )}
         {!isAllowed && <Notice tone="danger">{tr('汇报权限已变化，请返回后刷新。')}</Notice>}
         <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
       </div>

@@ -73,7 +73,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, cl
     onSent()
   }
   const rows = useStore(desk.list, (list) => list.rows)
-  useArrival({ draft, isSending: busy, rows, me: organisation.signIn.me }, () =>
+  useArrival({ draft: { ...draft, to: chosen }, isSending: busy, rows, me: organisation.signIn.me }, () =>
     // Whoever comes back later wants to write another one.
     trouble ? finish() : kept.drop(draftKey),
   )

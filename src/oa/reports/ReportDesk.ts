@@ -116,13 +116,13 @@ export class ReportDesk extends Store<DeskView> {
   /** Answers with what went wrong. */
   submit = async (draft: PaperDraft, to: readonly string[], keep: (lost: PaperDraft['lost']) => void) => {
     const { organisation } = this
-    const written = { ...trimmed(draft), kind: draft.kind ?? 'daily' }
+    const written = { ...trimmed(draft), kind: draft.kind ?? 'daily', to }
     const trouble = await sendOnce(written, {
       lost: draft.lost,
       keep,
       shown: this.list.snapshot().rows,
       newest: async () => (await loadReportPage(organisation, { kind: '', scope: 'mine' }, 0))?.rows ?? [],
-      send: () => organisation.ask('POST', `${organisation.path}/reports`, { body: { ...written, to } }),
+      send: () => organisation.ask('POST', `${organisation.path}/reports`, { body: written }),
     })
     if (trouble === undefined) void this.reload()
     return trouble

@@ -106,6 +106,35 @@ test('what may have been sent is left without a question, and stays; all else is
   await expect.element(comment).not.toBeInTheDocument()
 })
 
+test('a change that was begun days ago doesn’t replace what the report has become since', async () => {
+  const report = { id: 'r1', kind: 'daily', title: '日报', body: '盘点', author: { username: 'me' } }
+  const reports = (more: object) => ({ reports: [{ ...report, createdAt: 1, canManage: true, ...more }] })
+  const save = vi.fn(() => ({}))
+  const replies = { 'PATCH /app/oa/reports/r1': save }
+  const edit = async () => {
+    await button(/日报/).last().click()
+    await button('汇报管理').click()
+    await button('编辑汇报').click()
+  }
+  const path = 'GET /app/oa/orgs/o1/reports'
+  const first = await open(people('me'), { [path]: reports({ updatedAt: 1 }), ...replies })
+  await edit()
+  await page.getByLabelText('正文').fill('盘点到一')
+  await first.unmount()
+
+  await open(people('me'), { [path]: reports({ updatedAt: 2, body: '盘点完成' }), ...replies })
+  await edit()
+  await expect.element(page.getByText('汇报已被更新，请保留草稿后重新打开编辑。')).toBeVisible()
+  await expect.element(page.getByRole('dialog').getByText('盘点完成')).toBeVisible()
+  await expect.element(button('保存')).toBeDisabled()
+  await button('关闭').click()
+  await button('汇报管理').click()
+  await button('编辑汇报').click()
+  await expect.element(page.getByLabelText('正文')).toHaveValue('盘点到一')
+  await button('保存').click()
+  await vi.waitFor(() => expect(save).toHaveBeenCalledWith({ title: '日报', body: '盘点到一' }))
+})
+
 test('what had seemed to fail is done once it is seen among the others', async () => {
   const path = '/app/oa/orgs/o1/reports'
   const author = { username: 'me' }
