@@ -1,6 +1,12 @@
 import type { Sandbox } from '../sandbox/server.ts'
-import { expect, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
+
+interface PlayedPhone {
+  calls: { method: string; request: { route: string; title: string } }[]
+  emit(plugin: string, event: string, data: object): void
+  setOption(name: string, value: string): void
+}
 
 const lin = { username: 'lin', password: 'sandbox-lin' }
 
@@ -48,6 +54,42 @@ test('a colleague asks two people: the first answer counts, and half an answer n
   await expect(mine.getByText('已处理')).toHaveCount(0)
   await expect(mine.getByRole('alert')).toHaveCount(0)
   await expect(his.getByRole('alert')).toHaveCount(0)
+})
+
+test('whose colleague is asked for help while the app is away is notified, and allows it from there', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const ask = groupWithColleague(sandbox, account.username)
+  await app.goto(`${sandbox.url}/?shell=android`)
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(app, account)
+  const setVisibility = (state: DocumentVisibilityState) =>
+    app.evaluate((state) => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+      const { phone } = window as unknown as { phone: PlayedPhone }
+      phone.emit('App', 'appStateChange', { isActive: state === 'visible' })
+    }, state)
+  await setVisibility('hidden')
+  ask('approval')
+  const notice = () =>
+    app.evaluate(() => {
+      const { phone } = window as unknown as { phone: PlayedPhone }
+      const notices = phone.calls.filter(({ method }) => method === 'notify').map(({ request }) => request)
+      return notices.find(({ title }) => title === '有人想请你的 AI 同事帮忙')
+    })
+  await expect.poll(notice).toBeDefined()
+  const { route } = (await notice())!
+  await app.evaluate(
+    (route) => (window as unknown as { phone: PlayedPhone }).phone.setOption('route', route),
+    route,
+  )
+  await setVisibility('visible')
+  await expect(app.getByText(/想请她帮忙/)).toBeVisible()
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(app.getByText('三家店的退款都对完了。')).toBeVisible()
 })
 
 test('an answer outlives a cut line, and work in the background is stopped', async ({

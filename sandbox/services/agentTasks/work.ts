@@ -60,8 +60,11 @@ export function startTask(world: World, chat: Chat, agent: GroupAgent, wish: Wis
   tasksOf(chat).rows.push(task)
   tell(world, chat)
   if (wish.isRefused) finish(world, chat, task, 'denied')
-  else if (wish.needsApproval) task.goOn = () => void work(world, chat, task, wish)
-  else void work(world, chat, task, wish)
+  else if (wish.needsApproval) {
+    task.goOn = () => void work(world, chat, task, wish)
+    // After the status, which withdraws an earlier notice.
+    chatsOf(world).tell(chat, 'agent-approval', {}, [owner])
+  } else void work(world, chat, task, wish)
   return task
 }
 
