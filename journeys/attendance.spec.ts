@@ -36,11 +36,17 @@ test('somebody whose answer gets lost has clocked in, and not out', async ({
   const records = page.getByRole('region', { name: '今日记录' })
   await expect(records).toHaveText(/上班(正常|迟到)\d\d:\d\d下班18:00—/)
   await page.getByRole('button', { name: '下班打卡' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '下班打卡' }).click()
   await expect(page.getByText(/^下班打卡成功/)).toBeVisible()
 
   await page.getByRole('button', { name: '申请补卡' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '下班卡' }).click()
   await expect(page.getByRole('group', { name: '应打卡时间' })).toContainText('18:00')
+  await page.getByRole('textbox', { name: '原因' }).fill('忘了')
+  await page.getByRole('button', { name: '提交' }).click()
+  await expect(page.getByText('审批已发起')).toBeVisible()
+  // There may be others to make up for.
+  await expect(page.getByRole('button', { name: '申请补卡' })).toBeVisible()
 })
 
 test('a notice leads to the day that it is about, and an older relay shows a month as it is', async ({

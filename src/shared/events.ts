@@ -5,6 +5,8 @@
  */
 export interface AppEvents {
   'tovra:assistant-onboarding': { account: string; host: string; state: unknown }
+  /** What somebody has clocked on a working day. */
+  'tovra:attendance-clocked': { org: string; day: string; in: boolean; out: boolean }
   'tovra:attendance-notice': Record<string, unknown>
   'tovra:attendance-open': { org: string; day: string; recipient?: string; kind?: string }
   'tovra:attention-open': { host: string; id: string }

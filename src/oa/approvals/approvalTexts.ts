@@ -1,5 +1,5 @@
 import type { Locale } from '#i18n/locale.ts'
-import type { OaPerson } from '#shared/office/members.ts'
+import type { OaMember, OaPerson } from '#shared/office/members.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 const statusLabels = new Map([
@@ -15,8 +15,8 @@ export const approvalStatusLabel = (status: string, tr: Translate) => tr(statusL
 export const oaPersonName = ({ agent, name, realName, username }: OaPerson) =>
   agent ? username : name?.trim() || realName || username
 
-/** Who exactly, for a table that leaves the app. */
-export const oaPersonWithAccount = ({ agent, realName, username }: OaPerson) =>
+/** Who exactly, where two may have the same name. */
+export const oaPersonWithAccount = ({ agent, realName, username }: OaMember | OaPerson) =>
   !agent && realName ? `${realName} (${username})` : username
 
 export const approvalTimeText = (time: number, locale: Locale) =>

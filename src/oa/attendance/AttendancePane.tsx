@@ -3,7 +3,6 @@ import { useTr } from '#i18n/locale.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
-import { hasJustFiled } from '../approvals/centre/ApprovalInbox.ts'
 import { ApprovalSubmitForm } from '../approvals/submit/ApprovalSubmitForm.tsx'
 import type { OaApprovalType } from '../approvalType.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
@@ -16,13 +15,11 @@ interface Filing {
 
 /** Clocking in, with the form that makes up for a missed punch. */
 export function AttendancePane(props: OfficeViewProps) {
-  const { organisation, onView, say } = props
+  const { organisation, say } = props
   const tr = useTr()
   const [pages] = useState(() => new OpenPages<Filing>(({ type }) => type.id))
   const filed = () => {
     pages.closeAll()
-    hasJustFiled.add(organisation)
-    onView('inbox')
     say(tr('审批已发起'))
     organisation.changed()
   }

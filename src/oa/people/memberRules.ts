@@ -6,7 +6,9 @@ import {
   type OaMember,
   type OaRole,
   oaMemberKey,
+  oaMemberName,
 } from '#shared/office/members.ts'
+import { oaPersonWithAccount } from '../approvals/approvalTexts.ts'
 
 export type OaMemberAction = 'realName' | 'jobTitle' | 'dept' | 'role' | 'kick'
 
@@ -65,6 +67,16 @@ export function searchMembers(members: readonly OaMember[], query: string) {
 /** People who are still there: neither AI colleagues nor deleted accounts. */
 export const activePeople = (members: readonly OaMember[]) =>
   members.filter((member) => !member.agent && !isDeletedMember(member))
+
+/** The names of people who are to be told apart: with their accounts where two are called the same. */
+export function namesApart(members: readonly OaMember[]) {
+  const counts = new Map<string, number>()
+  for (const name of members.map(oaMemberName)) counts.set(name, (counts.get(name) ?? 0) + 1)
+  return (member: OaMember) => {
+    const name = oaMemberName(member)
+    return (counts.get(name) ?? 0) > 1 ? oaPersonWithAccount(member) : name
+  }
+}
 
 /** The present row of a member that was remembered by its key. */
 export const findMember = (members: readonly OaMember[], key: string) =>

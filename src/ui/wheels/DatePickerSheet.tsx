@@ -17,10 +17,14 @@ interface Props {
   title?: string
   /** Stands there while none is chosen. */
   placeholder?: string
+  disabled?: boolean
+  /** A date may be taken out again. */
+  clearable?: boolean
 }
 
 /** A date in a form, or a date and time. */
-export function DatePickerSheet({ value, onChange, withTime = false, className, title, placeholder }: Props) {
+export function DatePickerSheet(props: Props) {
+  const { value, onChange, withTime = false, className, title, placeholder, disabled, clearable } = props
   const tr = useTr()
   const wheels = useOver()
   const invitation = withTime ? tr('选择日期时间') : tr('选择日期')
@@ -31,6 +35,7 @@ export function DatePickerSheet({ value, onChange, withTime = false, className, 
         text={value && formatFieldValue(withTime ? 'datetime' : 'date', value)}
         placeholder={placeholder ?? invitation}
         className={className}
+        disabled={disabled}
         onClick={() => wheels.open(true)}
       />
       <Opened over={wheels}>
@@ -39,6 +44,7 @@ export function DatePickerSheet({ value, onChange, withTime = false, className, 
             value={value}
             onChange={onChange}
             withTime={withTime}
+            clearable={clearable && value !== ''}
             title={title ?? invitation}
             close={close}
           />
@@ -52,11 +58,12 @@ interface SheetProps {
   value: string
   onChange: (value: string) => void
   withTime: boolean
+  clearable: boolean | undefined
   title: string
   close: Close
 }
 
-function DateSheet({ value, onChange, withTime, title, close }: SheetProps) {
+function DateSheet({ value, onChange, withTime, clearable, title, close }: SheetProps) {
   const tr = useTr()
   const start = parseDateTime(value)
   const [day, setDay] = useState(() => start?.date ?? formatDayKey(new Date()))
@@ -68,6 +75,7 @@ function DateSheet({ value, onChange, withTime, title, close }: SheetProps) {
       title={title}
       close={close}
       confirm={() => onChange(dateTimeValue(day, hour, minute, withTime))}
+      clear={clearable ? { label: tr('清除'), onClick: () => onChange('') } : undefined}
     >
       <WheelColumn
         wide

@@ -14,10 +14,12 @@ interface Props {
   title?: string
   /** Stands there for any month, beside words that open a choice too; else it looks like a form's field. */
   filter?: string
+  /** There has to be one. */
+  required?: boolean
 }
 
 /** A month in a form, or none. */
-export function MonthPickerSheet({ value, onChange, className, title, filter }: Props) {
+export function MonthPickerSheet({ value, onChange, className, title, filter, required = false }: Props) {
   const tr = useTr()
   const wheels = useOver()
   return (
@@ -31,7 +33,13 @@ export function MonthPickerSheet({ value, onChange, className, title, filter }: 
       />
       <Opened over={wheels}>
         {(_, close) => (
-          <MonthSheet value={value} onChange={onChange} title={title ?? tr('选择月份')} close={close} />
+          <MonthSheet
+            value={value}
+            onChange={onChange}
+            title={title ?? tr('选择月份')}
+            required={required}
+            close={close}
+          />
         )}
       </Opened>
     </>
@@ -48,10 +56,11 @@ interface SheetProps {
   value: string
   onChange: (value: string) => void
   title: string
+  required: boolean
   close: Close
 }
 
-function MonthSheet({ value, onChange, title, close }: SheetProps) {
+function MonthSheet({ value, onChange, title, required, close }: SheetProps) {
   const tr = useTr()
   const [today] = useState(() => new Date())
   const start = Number(value.slice(0, 4)) || today.getFullYear()
@@ -63,7 +72,7 @@ function MonthSheet({ value, onChange, title, close }: SheetProps) {
       title={title}
       close={close}
       confirm={() => onChange(monthValue(year, month))}
-      clear={{ label: tr('不限'), onClick: () => onChange('') }}
+      clear={required ? undefined : { label: tr('不限'), onClick: () => onChange('') }}
     >
       <WheelColumn
         wide

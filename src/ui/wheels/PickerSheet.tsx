@@ -11,7 +11,7 @@ interface Props {
   /** Takes over what the wheels show. */
   confirm: () => void
   /** In place of "取消": empties the value. */
-  clear?: { label: string; onClick: () => void }
+  clear?: { label: string; onClick: () => void } | undefined
   /** The columns. */
   children: ReactNode
 }

@@ -114,6 +114,14 @@ test.each([
   expect(onChange).toHaveBeenCalledExactlyOnceWith(confirmed)
 })
 
+test('a date that needn’t be there can be taken out', async () => {
+  const onChange = vi.fn()
+  await render(<DatePickerSheet clearable value="2026-06-13" onChange={onChange} />)
+  await page.getByRole('button').click()
+  await page.getByRole('button', { name: '清除' }).click()
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('')
+})
+
 function Due({
   value,
   onPick,

@@ -94,6 +94,9 @@ test('a new working day comes by itself, and no punch means something else than 
   await loaded()
   await clocking.punch()
   expect(clocking.snapshot().overview?.me?.next?.kind).toBe('out')
+  expect(clocking.isHasty()).toBe(true)
+  await clock.advance(600_000)
+  expect(clocking.isHasty()).toBe(false)
   Object.assign(state, { day: '2026-05-05', punches: [] })
   // The phone has slept: not a single timer has run.
   const slept = vi.spyOn(clock, 'now').mockReturnValue(nine + 24 * 3_600_000)

@@ -3,6 +3,7 @@ import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, inTime, systemClock } from '#platform/clock.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
 import { lightImpact } from '#platform/plugins/haptics.ts'
+import { emit } from '#shared/events.ts'
 import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
@@ -33,7 +34,7 @@ interface Place {
   lng: number
 }
 
-const [minuteMs, reminderMs] = [60_000, 300_000]
+const [minuteMs, reminderMs, hastyMs] = [60_000, 300_000, 600_000]
 const positionMs = 6000
 const positionRequest = { enableHighAccuracy: true, timeout: 5500, maximumAge: 30_000 }
 
@@ -95,6 +96,13 @@ export class Clocking extends Store<ClockingView> {
       for (const stop of stops) stop()
       if (!this.snapshot().isPunching) this.change({ outcome: undefined })
     }
+  }
+
+  /** Whether the next punch would end a day that has only just begun: more likely a tap too many. */
+  isHasty = () => {
+    const { overview } = this.snapshot()
+    const came = overview?.today.in?.at ?? 0
+    return overview !== undefined && nextKind(overview) === 'out' && this.#clock.now() - came < hastyMs
   }
 
   /**
@@ -176,6 +184,9 @@ export class Clocking extends Store<ClockingView> {
     const latest = this.#resolve(overview) ?? (isPast ? undefined : known)
     const outcome = before?.me?.day === overview.me?.day ? latest : undefined
     this.change({ overview, outcome, isLoading: false, error: '' })
+    const { in: came, out: left } = overview.today
+    const day = overview.me?.day ?? this.#loadedOn
+    emit('tovra:attendance-clocked', { org: this.organisation.id, day, in: !!came, out: !!left })
     this.#remindOnce()
   }
 }

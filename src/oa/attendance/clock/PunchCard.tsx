@@ -6,6 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { fieldPunchOf, locksPunches } from '../field/FieldPunch.ts'
@@ -67,6 +68,11 @@ function Punching({ clocking, overview }: Props) {
   const { me, today } = overview
   const next = me?.next
   const kind = nextKind(overview)
+  const confirm = useConfirm()
+  const punch = async () => {
+    const question = { message: tr('刚刚才上班打卡，现在就下班打卡？'), confirmText: tr('下班打卡') }
+    if (!clocking.isHasty() || (await confirm(question))) void clocking.punch()
+  }
   const note = next?.note || (next?.missingIn && tr('缺上班卡'))
   return (
     <>
@@ -85,7 +91,7 @@ function Punching({ clocking, overview }: Props) {
           wide
           busy={isPunching}
           disabled={isLocked || isOld}
-          onClick={() => void clocking.punch()}
+          onClick={() => void punch()}
         >
           {isPunching ? tr('打卡中…') : stateText(overview, tr)}
         </Button>

@@ -163,6 +163,27 @@ test('a stored request that cannot be read stays, and nothing else is punched', 
   expect([locksPunches(field.snapshot()), store.get(key!)]).toEqual([true, '{"source":"mobile"}'])
 })
 
+test('where somebody is, and their photos, go to the relay alone', async () => {
+  const { organisation } = testOffice({}, {})
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (url: string, { redirect }: RequestInit) => {
+    const { pathname } = new URL(url)
+    asked.push(`${pathname} ${redirect}`)
+    return Response.json({ username: 'me', id: 'p1', ...receipt })
+  })
+  const field = new FieldPunch(organisation, {
+    store: memoryKeyValue(),
+    locate: async () => ({ lat: 30, lng: 120 }),
+    capture: async () => ({ mediaType: 'image/jpeg', dataBase64: btoa('jpg') }),
+  })
+  field.whileShown()
+  await vi.waitFor(() => expect(field.snapshot().gate).toBe('open'))
+  await field.takePhoto()
+  expect(await field.submit(eligibility)).toBe(true)
+  const paths = ['/account/me', '/app/im/upload', '/app/oa/orgs/o1/attendance/punch']
+  expect(asked).toEqual(paths.map((path) => `${path} error`))
+})
+
 test('photos that never come can be asked for again', async () => {
   const clock = new ManualClock()
   const { organisation } = testOffice({}, {})

@@ -23,6 +23,7 @@ import {
   pendingKeyOf,
   readPendingFieldPunch,
 } from './pendingFieldPunch.ts'
+import { uploadDirectly } from './uploadDirectly.ts'
 
 interface FieldPhoto {
   readonly file: Blob
@@ -51,6 +52,8 @@ interface FieldPunchView {
 
 const [accountMs, uploadMs, punchMs] = [15_000, 30_000, 30_000]
 const mostBytes = 10 * 1024 * 1024
+/** Where somebody is goes to no other address. */
+const toRelayOnly = { as: 'account', redirect: 'error' } as const
 
 const blank: FieldPunchView = {
   gate: 'checking',
@@ -142,7 +145,8 @@ export class FieldPunch extends Store<FieldPunchView> {
     const { signal } = this.#over
     const { ask, ctl, id } = this.organisation
     this.change({ gate: 'checking', outcome: undefined })
-    const answer = await ask('GET', '/account/me', { as: 'account', timeoutMs: accountMs, signal })
+    const question = { ...toRelayOnly, timeoutMs: accountMs, signal }
+    const answer = await ask('GET', '/account/me', question)
     if (signal.aborted || !answer) return
     const username = filledText(answer.ok?.username)
     try {
@@ -241,7 +245,14 @@ export class FieldPunch extends Store<FieldPunchView> {
     const { file } = photo
     const name = `field-${this.#clock.now()}.${file.type === 'image/png' ? 'png' : 'jpg'}`
     const auth = lastingAuth(this.organisation.ctl)
-    const sent = await this.#upload({ auth, file, name, timeoutMs: uploadMs, signal })
+    const sent = await this.#upload({
+      auth,
+      file,
+      name,
+      timeoutMs: uploadMs,
+      signal,
+      transport: uploadDirectly,
+    })
     if (!sent.ok) throw new Error(sent.error || tr('上传失败'))
     const photos = this.snapshot().photos.map((other) =>
       other === photo ? { ...photo, id: sent.id } : other,
@@ -255,7 +266,7 @@ export class FieldPunch extends Store<FieldPunchView> {
     const { ask, path, signIn } = this.organisation
     if (!keepFieldPunch(this.#key, JSON.stringify(request), signIn.me, this.#store))
       throw new Error(tr('无法保存打卡请求，请释放本地存储后安全重试；本次未发送，历史结果仍需确认'))
-    const question = { as: 'account', body: request, timeoutMs: punchMs, signal } as const
+    const question = { ...toRelayOnly, body: request, timeoutMs: punchMs, signal }
     const answer = await ask('POST', `${path}/attendance/punch`, question)
     if (!answer) return undefined
     if (!answer.ok) throw refusalOf(answer, request)

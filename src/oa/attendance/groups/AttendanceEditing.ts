@@ -1,7 +1,9 @@
 import { tr } from '#i18n/locale.ts'
+import type { PlatformPosition } from '#platform/plugins/geolocation.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, idOf, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { errorMessageOf } from '#ui/texts/share.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { activePeople } from '../../people/memberRules.ts'
 import { NextDayGraceError } from '../rules/nextDayGrace.ts'
@@ -12,7 +14,9 @@ import {
   mostPeople,
   type OpenEditor,
   peopleMoving,
+  rosterOver,
   startForm,
+  targetGroup,
 } from './attendanceForm.ts'
 import {
   type AttendanceRequest,
@@ -21,7 +25,12 @@ import {
   readOfficeArea,
   settingsRequest,
 } from './attendanceRequests.ts'
-import { type AttendanceGroupsReply, readSpecialDay, type SpecialDay } from './groupRecords.ts'
+import {
+  type AttendanceGroupsReply,
+  readAttendanceGroups,
+  readSpecialDay,
+  type SpecialDay,
+} from './groupRecords.ts'
 import { monthsBefore, regularsOf } from './punchHistory.ts'
 
 /** Somebody who has clocked in today already, by other rules than the new ones. */
@@ -33,6 +42,8 @@ interface StartedMember {
 interface EditingView {
   form: AttendanceForm
   busy: boolean
+  /** The fields that are just being filled in by themselves, which saving waits for. */
+  awaited?: readonly (keyof AttendanceForm)[] | undefined
   error: string
   /** Nobody knows whether the last save has happened, so nothing is saved again. */
   isUnconfirmed: boolean
@@ -69,6 +80,7 @@ export class AttendanceEditing extends Store<EditingView> {
   #baseline: AttendanceForm
   #isExemptTouched = false
   #groupId: string | undefined
+  #reply: AttendanceGroupsReply
 
   constructor(private readonly parts: Parts) {
     const { day, editor, organisation, reply } = parts
@@ -76,6 +88,7 @@ export class AttendanceEditing extends Store<EditingView> {
     super({ form, busy: false, error: '', isUnconfirmed: false, history: '', specialDays: [] })
     this.#baseline = form
     this.#groupId = editor.group?.id
+    this.#reply = reply
   }
 
   get isDirty() {
@@ -88,29 +101,53 @@ export class AttendanceEditing extends Store<EditingView> {
 
   edit = (changes: Partial<AttendanceForm>) => {
     if ('exempt' in changes) this.#isExemptTouched = true
-    this.change({ form: { ...this.snapshot().form, ...changes } })
+    const { awaited, form } = this.snapshot()
+    const isFilledIn = awaited?.some((field) => field in changes)
+    this.change({ form: { ...form, ...changes }, ...(isFilledIn && { awaited: undefined }) })
   }
 
   fail = (error: string) => this.change({ error })
+
+  /** Fills in where the phone is. */
+  locate = (find: () => Promise<PlatformPosition>) =>
+    this.#whileAwaited(['lat', 'lng'], async (isAwaited) => {
+      this.fail('')
+      try {
+        const { coords } = await find()
+        if (isAwaited()) this.edit({ lat: coords.latitude.toFixed(6), lng: coords.longitude.toFixed(6) })
+      } catch (error) {
+        if (isAwaited()) this.fail(errorMessageOf(error) || tr('定位失败 —— 检查定位权限'))
+      }
+    })
 
   /** Loads what the form shows besides. */
   async begin() {
     const { editor, reply } = this.parts
     if (editor.kind === 'holidays') await this.#loadSpecialDays()
-    if (editor.kind === 'roster' && !reply.settings.statsSince) await this.#preselect()
+    if (editor.kind !== 'roster') return
+    if (reply.settings.statsSince) await this.#catchUp()
+    else await this.#whileAwaited(['people'], (isAwaited) => this.#preselect(isAwaited))
   }
 
   /** Whether it is saved, so that the editor may close. `agree` is asked before people leave another group. */
   async save(agree: (names: string) => Promise<boolean>): Promise<boolean> {
+    const { editor, reply } = this.parts
     if (!this.#maySave()) return false
+    if (editor.kind === 'roster') {
+      this.change({ busy: true, error: '' })
+      const isCurrent = await this.#catchUp()
+      this.change({ busy: false })
+      if (!isCurrent) return false
+    }
     const request = this.#request()
     if (typeof request === 'string') {
       this.fail(request)
       return false
     }
-    const { editor, reply } = this.parts
-    const { people } = this.snapshot().form
-    const moving = editor.kind === 'group' ? peopleMoving(people, editor.group?.id, reply) : []
+    const { form } = this.snapshot()
+    const isPlacing = editor.kind === 'group' || editor.kind === 'members'
+    const target = editor.kind === 'members' ? targetGroup(form, reply) : editor.group?.id
+    const moving = isPlacing ? peopleMoving(form.people, target, reply) : []
     const names = moving.map(({ realName, username }) => realName || username).join('、')
     if (names && !(await agree(names))) return false
     return this.#maySave() && this.#send(request)
@@ -149,8 +186,19 @@ export class AttendanceEditing extends Store<EditingView> {
   }
 
   #maySave() {
-    const { busy, isUnconfirmed } = this.snapshot()
-    return !busy && !isUnconfirmed
+    const { awaited, busy, isUnconfirmed } = this.snapshot()
+    return !busy && !isUnconfirmed && !awaited
+  }
+
+  /** `work` fills in these fields, unless somebody does so first. */
+  async #whileAwaited(
+    awaited: readonly (keyof AttendanceForm)[],
+    work: (isAwaited: () => boolean) => Promise<void>,
+  ) {
+    const isAwaited = () => this.snapshot().awaited === awaited
+    this.change({ awaited })
+    await work(isAwaited)
+    if (isAwaited()) this.change({ awaited: undefined })
   }
 
   #ask(method: string, path: string, body?: object) {
@@ -162,13 +210,16 @@ export class AttendanceEditing extends Store<EditingView> {
   #request(): AttendanceRequest | string {
     const { editor, reply } = this.parts
     const { form } = this.snapshot()
-    const { day, digestTo, group, holiday, note, people, remindEmployees } = form
+    const { day, digestTo, holiday, note, people, remindEmployees } = form
     const exempt = this.#isExemptTouched && { exempt: form.exempt }
     switch (editor.kind) {
       case 'group':
         return this.#groupRequest()
-      case 'members':
+      case 'members': {
+        const group = targetGroup(form, reply)
+        if (!group) return tr('所选人员不在同一考勤组，请选择考勤组')
         return { method: 'POST', path: '/members', body: { usernames: people, group, ...exempt } }
+      }
       case 'roster': {
         const exemptMemberIds = memberIdsOf(people, this.#members)
         return { method: 'POST', path: '/roster', body: { exemptMemberIds, remindEmployees, digestTo } }
@@ -228,11 +279,26 @@ export class AttendanceEditing extends Store<EditingView> {
   /** Where somebody is now that it is saved. */
   #groupOf({ memberId }: StartedMember) {
     const { editor, reply } = this.parts
-    const { group, people } = this.snapshot().form
-    if (editor.kind === 'members') return group
+    const { form } = this.snapshot()
+    if (editor.kind === 'members') return targetGroup(form, reply)
     const before = reply.members.find((member) => member.memberId === memberId)
-    const hasLeft = before?.groupId === editor.group?.id && before && !people.includes(before.username)
+    const hasLeft = before?.groupId === editor.group?.id && before && !form.people.includes(before.username)
     return hasLeft ? defaultGroupOf(reply) : this.#groupId!
+  }
+
+  /** Takes in what others have saved of the roster, which is replaced as a whole. */
+  async #catchUp(): Promise<boolean> {
+    const answer = await this.#ask('GET', '/groups')
+    const reply = answer?.ok && readAttendanceGroups(answer.ok)
+    if (!reply) {
+      if (answer) this.fail(answer.error || tr('加载失败'))
+      return false
+    }
+    const before = this.#reply
+    this.#reply = reply
+    this.#baseline = rosterOver(this.#baseline, before, reply)
+    this.change({ form: rosterOver(this.snapshot().form, before, reply) })
+    return true
   }
 
   async #loadSpecialDays() {
@@ -244,7 +310,7 @@ export class AttendanceEditing extends Store<EditingView> {
   }
 
   /** Whoever hasn't clocked in for a month is proposed as one who needn't. */
-  async #preselect() {
+  async #preselect(isAwaited: () => boolean) {
     const { day } = this.parts
     const records: unknown[] = []
     for (const month of monthsBefore(day)) {
@@ -256,8 +322,7 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const regulars = regularsOf(records, day)
     const { form } = this.snapshot()
-    if (JSON.stringify(form.people) !== JSON.stringify(this.#baseline.people))
-      return this.change({ history: tr('历史记录已加载，保留你修改的名单。') })
+    if (!isAwaited()) return this.change({ history: tr('历史记录已加载，保留你修改的名单。') })
     // Where nobody has ever clocked in, that says nothing about anybody.
     if (regulars.size === 0) return
     const idle = activePeople(this.#members).flatMap(({ username }) =>

@@ -37,7 +37,7 @@ export function AttendanceEditor(props: Props) {
   const tr = useTr()
   const knowsGrace = reply.knowsGrace ?? knowsNextDayGrace(capabilities)
   const [editing] = useState(() => new AttendanceEditing({ organisation, reply, editor, day, knowsGrace }))
-  const { busy, error, form, isUnconfirmed, started } = useStore(editing)
+  const { awaited, busy, error, form, isUnconfirmed, started } = useStore(editing)
   useEffect(() => void editing.begin(), [editing])
 
   const confirm = useConfirm()
@@ -113,7 +113,7 @@ export function AttendanceEditor(props: Props) {
           <Button
             size="tall"
             kind="primary"
-            busy={busy}
+            busy={busy || awaited !== undefined}
             disabled={isUnconfirmed || (editor.kind === 'members' && form.people.length === 0)}
             onClick={() => void finishWhen(editing.save(agree))}
           >

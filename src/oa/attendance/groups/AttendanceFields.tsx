@@ -18,6 +18,7 @@ import {
   memberIdsOf,
   mostPeople,
   type OpenEditor,
+  targetGroup,
 } from './attendanceForm.ts'
 import { GroupFields } from './GroupFields.tsx'
 import { groupName } from './groupName.ts'
@@ -54,7 +55,7 @@ function MembersFields({ editing, form, organisation, reply }: FieldsProps) {
       <Field label={tr('考勤组')}>
         <SelectSheet
           ariaLabel={tr('考勤组')}
-          value={form.group}
+          value={targetGroup(form, reply)}
           options={reply.groups.map((group) => ({ value: group.id, label: groupName(group, tr) }))}
           onChange={(group) => edit({ group })}
         />

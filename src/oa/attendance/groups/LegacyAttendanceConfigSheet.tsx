@@ -37,6 +37,7 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
   const [first] = useState(() => readLegacyRule(config))
   const [rule, setRule] = useState(first)
   const [busy, setBusy] = useState(false)
+  const [isLocating, setIsLocating] = useState(false)
   const confirm = useConfirm()
   const edit = (changes: Partial<LegacyRule>) => setRule((current) => ({ ...current, ...changes }))
 
@@ -65,7 +66,7 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
       mayClose={() => !busy}
       back={() => void goBack()}
       actions={
-        <Button size="tall" kind="primary" busy={busy} onClick={() => void save()}>
+        <Button size="tall" kind="primary" busy={busy || isLocating} onClick={() => void save()}>
           {tr(busy ? '保存中…' : '保存')}
         </Button>
       }
@@ -96,7 +97,7 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
           </Checkbox>
         </div>
         <Networks value={rule.ips} yourIp={yourIp} onChange={(ips) => edit({ ips })} />
-        <Office rule={rule} edit={edit} say={say} />
+        <Office rule={rule} edit={edit} say={say} busy={isLocating} setBusy={setIsLocating} />
       </FormFields>
     </Sheet>
   )
@@ -163,11 +164,13 @@ interface OfficeProps {
   rule: LegacyRule
   edit: (changes: Partial<LegacyRule>) => void
   say: (text: string) => void
+  /** Whether it is being looked where the phone is. */
+  busy: boolean
+  setBusy: (busy: boolean) => void
 }
 
-function Office({ rule, edit, say }: OfficeProps) {
+function Office({ busy, edit, rule, say, setBusy }: OfficeProps) {
   const tr = useTr()
-  const [busy, setBusy] = useState(false)
   const locate = async () => {
     setBusy(true)
     try {
@@ -187,12 +190,14 @@ function Office({ rule, edit, say }: OfficeProps) {
           label={tr('纬度')}
           inputMode={signedNumberMode}
           value={rule.lat}
+          readOnly={busy}
           onChange={(lat) => edit({ lat })}
         />
         <TextField
           label={tr('经度')}
           inputMode={signedNumberMode}
           value={rule.lng}
+          readOnly={busy}
           onChange={(lng) => edit({ lng })}
         />
       </div>

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
 import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
@@ -7,7 +6,7 @@ import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
-import { errorMessageOf } from '#ui/texts/share.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { FieldsProps } from './AttendanceFields.tsx'
 import styles from './groups.module.css'
 
@@ -17,8 +16,8 @@ const ipAddress = /^\d{1,3}(\.\d{1,3}){3}$/
 /** From where people may clock in. */
 export function LocationFields({ editing, form, yourIp = '' }: FieldsProps) {
   const tr = useTr()
-  const { edit, fail } = editing
-  const [isLocating, setIsLocating] = useState(false)
+  const { edit } = editing
+  const isLocating = useStore(editing, ({ awaited }) => awaited !== undefined)
   const rules = [
     { value: 'none', label: tr('自由打卡(未开位置校验)') },
     { value: 'any', label: tr('公司网络或办公范围') },
@@ -28,18 +27,7 @@ export function LocationFields({ editing, form, yourIp = '' }: FieldsProps) {
     const listed = form.ips.split(/\s+/).filter(Boolean)
     if (!listed.includes(yourIp)) edit({ ips: [...listed, yourIp].join('\n') })
   }
-  const locate = async () => {
-    setIsLocating(true)
-    fail('')
-    try {
-      const { coords } = await geolocation().getCurrentPosition(positionRequest)
-      edit({ lat: coords.latitude.toFixed(6), lng: coords.longitude.toFixed(6) })
-    } catch (error) {
-      fail(errorMessageOf(error) || tr('定位失败 —— 检查定位权限'))
-    } finally {
-      setIsLocating(false)
-    }
-  }
+  const locate = () => editing.locate(() => geolocation().getCurrentPosition(positionRequest))
   return (
     <>
       <Field label={tr('位置校验')}>

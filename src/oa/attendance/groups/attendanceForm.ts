@@ -23,7 +23,7 @@ export interface AttendanceForm {
   nextDayGrace: NextDayGrace
   /** The user names of the chosen people. */
   people: readonly string[]
-  /** Where these people go. */
+  /** Where these people go; empty until one is chosen. */
   group: string
   exempt: boolean
   remindEmployees: boolean
@@ -85,7 +85,7 @@ export function startForm(
     workdays: group?.workdays ?? [1, 2, 3, 4, 5],
     nextDayGrace: copyNextDayGrace(group?.nextDayGrace),
     people: [...new Set(firstPeople(editor, reply, members).map(({ username }) => username))],
-    group: defaultGroupOf(reply),
+    group: '',
     exempt: false,
     remindEmployees: statsSince ? remindEmployees : true,
     digestTo: statsSince ? digestTo : memberIdsOf(managers, members),
@@ -105,6 +105,41 @@ export function startForm(
 /** The id of the group that everybody belongs to who is in no other. */
 export const defaultGroupOf = ({ groups }: AttendanceGroupsReply) =>
   groups.find(({ isDefault }) => isDefault)?.id ?? ''
+
+/** Where the chosen people go: the group that all of them are in until one is chosen, if there is such. */
+export function targetGroup({ group, people }: AttendanceForm, reply: AttendanceGroupsReply) {
+  if (group) return group
+  const placed = new Map(reply.members.map((member) => [member.username, member.groupId]))
+  const [shared = '', ...others] = new Set(
+    people.map((username) => placed.get(username) || defaultGroupOf(reply)),
+  )
+  return others.length > 0 ? '' : shared
+}
+
+const exemptIn = ({ members }: AttendanceGroupsReply) =>
+  members.flatMap(({ exempt, username }) => (exempt ? username : []))
+
+/** What was added to a list or taken out of it, done to what has become of the list since. */
+function mergeLists(before: readonly string[], mine: readonly string[], theirs: readonly string[]) {
+  const kept = mine.filter((one) => theirs.includes(one) || !before.includes(one))
+  return [...new Set([...kept, ...theirs.filter((one) => !before.includes(one))])]
+}
+
+/** A roster as it was filled in, over what others have saved since. */
+export function rosterOver(
+  form: AttendanceForm,
+  before: AttendanceGroupsReply,
+  now: AttendanceGroupsReply,
+): AttendanceForm {
+  const { digestTo, people, remindEmployees } = form
+  const isReminderKept = remindEmployees === before.settings.remindEmployees
+  return {
+    ...form,
+    people: mergeLists(exemptIn(before), people, exemptIn(now)),
+    digestTo: mergeLists(before.settings.digestTo, digestTo, now.settings.digestTo),
+    remindEmployees: isReminderKept ? now.settings.remindEmployees : remindEmployees,
+  }
+}
 
 /** Those chosen who would leave a group to which somebody has assigned them. */
 export function peopleMoving(

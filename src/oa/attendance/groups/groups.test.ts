@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { PlatformPosition } from '#platform/plugins/geolocation.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { AttendanceEditing } from './AttendanceEditing.ts'
 import { type AttendanceForm, type EditorKind, startForm } from './attendanceForm.ts'
@@ -20,13 +22,14 @@ const group = (id: string, traits: Partial<OaAttendanceGroup> = {}) => ({
   ...traits,
 })
 
-function replyWith(settings: object = {}, placed: Record<string, string> = {}) {
+function replyWith(settings: object = {}, placed: Record<string, string> = {}, exempt: string[] = []) {
   return {
     groups: [group('default', { isDefault: true }), group('day'), group('free', { mode: 'flex' })],
     members: people.map(({ memberId, username }) => ({
       memberId,
       username,
       group: { id: placed[username] ?? 'default' },
+      exempt: exempt.includes(username),
     })),
     settings: {
       statsSince: '2026-01-01',
@@ -44,7 +47,9 @@ function replyWith(settings: object = {}, placed: Record<string, string> = {}) {
 
 function office(settings?: object, placed?: Record<string, string>) {
   const relay = testOffice({ members: people })
-  const reply = readAttendanceGroups(replyWith(settings, placed))!
+  const groups = replyWith(settings, placed)
+  const reply = readAttendanceGroups(groups)!
+  relay.replies[`GET ${relay.path}/attendance/groups`] = groups
   const editor = async (kind: EditorKind, groupId?: string) => {
     await relay.organisation.reloadRole()
     const { organisation } = relay
@@ -177,6 +182,71 @@ test.each([
   await editing.begin()
   expect(editing.snapshot().form.people).toEqual(chosen)
   expect(editing.isDirty).toBe(false)
+})
+
+test('the roster is saved once those who never came are proposed, unless somebody chooses first', async () => {
+  const { editor, path, replies } = office({ statsSince: '' })
+  const sent: unknown[] = []
+  const history = heldReply<object>()
+  replies[`GET ${path}/attendance/records`] = () => history.reply
+  replies[`POST ${path}/attendance/roster`] = (body) => sent.push(body) && {}
+  const [waiting, chosen] = [await editor('roster'), await editor('roster')]
+  const opened = [waiting, chosen].map((editing) => editing.begin())
+  chosen.edit({ people: ['ben'] })
+  expect(await waiting.save(async () => true)).toBe(false)
+  expect(await chosen.save(async () => true)).toBe(true)
+  expect(sent).toMatchObject([{ exemptMemberIds: ['m-ben'] }])
+  history.give({ records: [{ day: '2026-04-20', who: { username: 'ben' } }] })
+  await Promise.all(opened)
+  expect(await waiting.save(async () => true)).toBe(true)
+  expect(sent[1]).toMatchObject({ exemptMemberIds: ['m-ann', 'm-cai', 'm-dan'] })
+})
+
+test('the office is saved once the phone knows where it is, unless somebody types that first', async () => {
+  const { editor, path, replies } = office()
+  const sent: unknown[] = []
+  replies[`PATCH ${path}/attendance/settings`] = (body) => sent.push(body) && {}
+  const editing = await editor('location')
+  const found = heldReply<PlatformPosition>()
+  const position = { coords: { latitude: 31.2, longitude: 121.5, accuracy: 10 }, timestamp: 0 }
+  const late = editing.locate(() => found.reply)
+  editing.edit({ lat: '30', lng: '120' })
+  const located = editing.locate(async () => position)
+  expect(await editing.save(async () => true)).toBe(false)
+  await located
+  editing.edit({ lat: '31' })
+  found.give(position)
+  await late
+  await editing.save(async () => true)
+  expect(sent).toEqual([{ geo: { lat: 31, lng: 121.5, radius: 300, label: '' } }])
+})
+
+test('a change of the roster undoes nothing that others have saved since', async () => {
+  const { editor, path, replies } = office()
+  const sent: unknown[] = []
+  const editing = await editor('roster')
+  replies[`GET ${path}/attendance/groups`] = replyWith({ digestTo: ['m-ann'] }, {}, ['cai'])
+  replies[`POST ${path}/attendance/roster`] = (body) => sent.push(body) && {}
+  editing.edit({ people: ['dan'], remindEmployees: false })
+  await editing.save(async () => true)
+  expect(sent).toEqual([{ exemptMemberIds: ['m-dan', 'm-cai'], digestTo: ['m-ann'], remindEmployees: false }])
+})
+
+test('whoever needs no clock-in any more stays in their group, and leaves it only when that is agreed', async () => {
+  const { editor, path, replies } = office({}, { cai: 'day', dan: 'free' })
+  const [sent, questions]: [unknown[], string[]] = [[], []]
+  const agree = async (names: string) => questions.push(names) > 0
+  replies[`POST ${path}/attendance/members`] = (body) => sent.push(body) && {}
+  const editing = await editor('members')
+  editing.edit({ people: ['cai'], exempt: true })
+  await editing.save(agree)
+  expect([sent, questions]).toEqual([[{ usernames: ['cai'], group: 'day', exempt: true }], []])
+  editing.edit({ people: ['cai', 'dan'] })
+  expect(await editing.save(agree)).toBe(false)
+  editing.edit({ group: 'day' })
+  await editing.save(agree)
+  expect(questions).toEqual(['dan'])
+  expect(sent[1]).toEqual({ usernames: ['cai', 'dan'], group: 'day', exempt: true })
 })
 
 test('all months of the last thirty days are looked at', () => {

@@ -39,7 +39,6 @@ export function AttendanceDailyStats({ aboutDay, admin, day, organisation, targe
         organisation={organisation}
         reports={reports}
         admin={admin}
-        today={day}
         group={group}
         onGroup={setGroup}
       />

@@ -1,12 +1,11 @@
 import { useTr } from '#i18n/locale.ts'
-import { oaMemberName } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { DatePickerSheet } from '#ui/wheels/DatePickerSheet.tsx'
 import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
 import type { Organisation } from '../../Organisation.ts'
-import { activePeople } from '../../people/memberRules.ts'
+import { activePeople, namesApart } from '../../people/memberRules.ts'
 import { groupTitle } from '../groups/groupName.ts'
 import type { DailyReports } from './DailyReports.ts'
 import styles from './statistics.module.css'
@@ -15,28 +14,28 @@ interface Props {
   organisation: Organisation
   reports: DailyReports
   admin: boolean
-  today: string
   /** The id of the group that is shown; empty for all. */
   group: string
   onGroup: (group: string) => void
 }
 
 /** Which days, and for admins whose. */
-export function ReportFilters({ admin, group, onGroup, organisation, reports, today }: Props) {
+export function ReportFilters({ admin, group, onGroup, organisation, reports }: Props) {
   const tr = useTr()
   const members = useStore(organisation, (view) => view.members)
   const { filter, isExporting, isLoading, report } = useStore(reports)
   const { day, member, month } = filter
-  const people = activePeople(members).flatMap((one) =>
-    one.memberId ? { value: one.memberId, label: oaMemberName(one) } : [],
-  )
+  const present = activePeople(members)
+  const nameOf = namesApart(present)
+  const people = present.flatMap((one) => (one.memberId ? { value: one.memberId, label: nameOf(one) } : []))
   const groups = new Map(report?.members.map((one) => [one.group.id, one.group.name]))
   if (group && !groups.has(group)) groups.set(group, '')
   return (
     <div className={styles.filters}>
       <MonthPickerSheet
+        required
         value={month}
-        onChange={(chosen) => void reports.show({ month: chosen || today.slice(0, 7), day: '' })}
+        onChange={(chosen) => void reports.show({ month: chosen, day: '' })}
       />
       <DatePickerSheet
         value={day}

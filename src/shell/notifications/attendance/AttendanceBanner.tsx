@@ -12,16 +12,17 @@ import { attendanceNoticesFor } from './AttendanceNotices.ts'
 export function AttendanceBanner({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const notices = useController(ctl, attendanceNoticesFor)
-  const { notice } = useStore(notices)
+  const notice = useStore(notices, ({ waiting }) => waiting[0])
   useEffect(() => notices.follow(), [notices])
   if (!notice) return null
   return (
-    <div role="status" className={styles.banner} ref={ignoreEarlyTaps}>
-      <button type="button" className={styles.notice} onClick={notices.open}>
+    // The next one is another banner: a tap that was meant for the one before doesn't count.
+    <div key={notice.route + notice.kind} role="status" className={styles.banner} ref={ignoreEarlyTaps}>
+      <button type="button" className={styles.notice} onClick={() => notices.open(notice)}>
         <strong>{notice.title}</strong>
         <span>{notice.body}</span>
       </button>
-      <IconButton icon="close" label={tr('关闭')} onClick={notices.close} />
+      <IconButton icon="close" label={tr('关闭')} onClick={() => notices.close(notice)} />
     </div>
   )
 }

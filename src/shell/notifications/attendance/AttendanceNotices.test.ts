@@ -3,6 +3,7 @@ import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { OaEvent } from '#relay/socket/frames.ts'
 import { testRelay } from '#relay/testRelay.ts'
+import { emit } from '#shared/events.ts'
 import { openAttendanceFromPush } from '#shared/pendingRoutes.ts'
 import { openRooms } from '#ui/rooms.ts'
 import { AttendanceNotices } from './AttendanceNotices.ts'
@@ -43,19 +44,34 @@ function setUp(ctl: object = {}) {
   Object.assign(relay.ctl, ctl)
   const notices = new AttendanceNotices(signedInTo(relay.ctl as unknown as MultiNodeController))
   stop = notices.follow()
-  return { ...relay, notices, shown: () => notices.snapshot().notice?.title }
+  return { ...relay, notices, shown: () => notices.snapshot().waiting.map(({ title }) => title) }
 }
 
 test('a reminder shows once, and leads to its day', async () => {
   const { notices, shown, tellOa } = setUp()
   tellOa({ ...notice, day: '2026-02-30' } as OaEvent)
-  expect(shown()).toBeUndefined()
+  expect(shown()).toEqual([])
   tellOa(notice as OaEvent)
-  expect(shown()).toBe('缺卡提醒')
-  notices.open()
+  expect(shown()).toEqual(['缺卡提醒'])
+  notices.open(notices.snapshot().waiting[0]!)
   await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual([place]))
   tellOa(notice as OaEvent)
-  expect(shown()).toBeUndefined()
+  expect(shown()).toEqual([])
+})
+
+test('reminders wait for each other, and one of a punch goes once that is made', async () => {
+  const { notices, shown, tellOa } = setUp()
+  tellOa({ ...notice, kind: 'pre_in', title: '上班打卡' } as OaEvent)
+  tellOa(notice as OaEvent)
+  tellOa({ ...notice, kind: 'post_out', title: '下班打卡' } as OaEvent)
+  expect(shown()).toEqual(['上班打卡', '缺卡提醒', '下班打卡'])
+  emit('tovra:attendance-clocked', { org: 'o1', day: '2026-12-24', in: true, out: false })
+  expect(shown()).toEqual(['缺卡提醒', '下班打卡'])
+  notices.close(notices.snapshot().waiting[0]!)
+  expect(shown()).toEqual(['下班打卡'])
+  const tomorrow = { day: '2026-12-25', route: 'oa-att:o1:2026-12-25', title: '昨天缺卡' }
+  tellOa({ ...notice, ...tomorrow } as OaEvent)
+  expect(shown()).toEqual(['昨天缺卡'])
 })
 
 test('what the system shows is not repeated on return', () => {
@@ -64,7 +80,7 @@ test('what the system shows is not repeated on return', () => {
   tellOa(notice as OaEvent)
   visibility = 'visible'
   tellOa(notice as OaEvent)
-  expect(shown()).toBeUndefined()
+  expect(shown()).toEqual([])
 })
 
 test.each([

@@ -4,16 +4,23 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type AppEvents, emit, listen } from '#shared/events.ts'
-import { type AttendanceNotice, parseAttendanceNotice } from '#shared/office/attendanceNotice.ts'
+import {
+  type AttendanceNotice,
+  type AttendanceNoticeKind,
+  parseAttendanceNotice,
+} from '#shared/office/attendanceNotice.ts'
 import { openAttendanceFromPush, takeAttendanceOpen } from '#shared/pendingRoutes.ts'
 import { RecentIds } from '#shared/RecentIds.ts'
 import { Store } from '#shared/Store.ts'
 import { openRoom } from '#ui/rooms.ts'
 
 const keptKeys = 200
+const comingKinds: readonly AttendanceNoticeKind[] = ['pre_in']
+const goingKinds: readonly AttendanceNoticeKind[] = ['post_out', 'flex_done']
+const punchKinds = [...comingKinds, ...goingKinds]
 
 /** Reminders of the attendance while somebody looks at the app, and the way to the day that they are about. */
-export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undefined }> {
+export class AttendanceNotices extends Store<{ waiting: readonly AttendanceNotice[] }> {
   /** Those that were told: the relay repeats itself. */
   readonly #seen = new RecentIds(keptKeys)
 
@@ -21,13 +28,14 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     private readonly signIn: SignedIn<MultiNodeController>,
     private readonly orgs: OaOrgStore = oaOrgStoreFor(signIn.ctl),
   ) {
-    super({})
+    super({ waiting: [] })
   }
 
   follow() {
     const stops = [
       this.orgs.onFrame(this.#take),
-      this.signIn.ctl.onPrimaryChanged(this.close),
+      this.signIn.ctl.onPrimaryChanged(() => this.#drop(() => true)),
+      listen('tovra:attendance-clocked', this.#hasClocked),
       listen('tovra:attendance-notice', (detail) => void this.#takeOwn(detail)),
       listen('tovra:attendance-open', () => void this.#openDay()),
       this.signIn.onRelayKnown(() => void this.#openDay()),
@@ -38,11 +46,18 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     }
   }
 
-  close = () => this.change({ notice: undefined })
+  close = (notice: AttendanceNotice) => this.#drop((one) => one === notice)
 
-  open = () => {
-    const { notice } = this.snapshot()
-    if (notice) openAttendanceFromPush(notice.route, notice.kind)
+  open = ({ kind, route }: AttendanceNotice) => openAttendanceFromPush(route, kind)
+
+  #drop(isOver: (notice: AttendanceNotice) => boolean) {
+    const { waiting } = this.snapshot()
+    if (waiting.some(isOver)) this.change({ waiting: waiting.filter((notice) => !isOver(notice)) })
+  }
+
+  #hasClocked = (clocked: AppEvents['tovra:attendance-clocked']) => {
+    const kinds = [...(clocked.in ? comingKinds : []), ...(clocked.out ? goingKinds : [])]
+    this.#drop(({ day, kind, org }) => org === clocked.org && day === clocked.day && kinds.includes(kind))
   }
 
   #take = (frame: unknown) => {
@@ -51,8 +66,10 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     const key = JSON.stringify([notice.org, notice.day, notice.kind])
     if (this.#seen.has(key)) return
     this.#seen.add(key)
+    // Nobody makes yesterday's punch any more.
+    this.#drop(({ day, kind, org }) => org === notice.org && day < notice.day && punchKinds.includes(kind))
     // Otherwise the system has shown it.
-    if (document.visibilityState !== 'hidden') this.change({ notice })
+    if (document.visibilityState !== 'hidden') this.change({ waiting: [...this.snapshot().waiting, notice] })
   }
 
   /** The system names the recipient, who may be another account of this phone. */
@@ -66,7 +83,7 @@ export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undef
     if (!waiting) return
     const { day, kind, org, recipient } = waiting
     if (recipient !== undefined && !(await this.#isForMe(recipient))) return
-    this.close()
+    this.#drop((notice) => notice.org === org && notice.day === day && (!kind || notice.kind === kind))
     emit('tovra:notification-followed')
     const target = { org, attendanceDay: day, ...(kind && { attendanceKind: kind }) }
     openRoom({ room: 'office', view: 'att', target })
