@@ -14,37 +14,28 @@ import { fetchApproval } from './fetchApproval.ts'
 
 type Acting = Pick<Organisation, 'ask' | 'id' | 'signIn' | 'snapshot'>
 
+/**
+ * Sent, and nobody knows whether it arrived: the approvals as they were before, by what was to be done. Whoever asks has
+ * it as long as they look at the approval: later the same thing is meant anew.
+ */
+export type LostActions = Map<string, OaApproval>
+
 /** Done with what the relay said, or refused with the reason; nothing once nobody wants it any more. */
 export type Outcome = { ok: Record<string, unknown>; error?: undefined } | { ok?: undefined; error: string }
 
 interface Given {
   /** Aborted when whoever asked for it has gone: then nothing is sent any more. */
   wanted: AbortSignal
+  lost: LostActions
   /** Adds to the fresh copy what the phone knows besides. */
   complete?: (approval: OaApproval) => OaApproval
 }
 
-/** Sent, and nobody knows whether it arrived: the approvals as they were before, by what was to be done. */
-const uncertain = new WeakMap<object, Map<string, OaApproval>>()
-
-function uncertainIn(organisation: object) {
-  const known = uncertain.get(organisation) ?? new Map<string, OaApproval>()
-  uncertain.set(organisation, known)
-  return known
-}
-
-const nameOf = (id: string, action: OaApprovalAction) => JSON.stringify([id, action])
-
 /** Whether this copy shows something as done whose answer got lost. That is certain then: the next time it is meant anew. */
-export function hasArrived(
-  organisation: Pick<Acting, 'signIn'>,
-  action: OaApprovalAction,
-  approval: OaApproval,
-) {
-  const lost = uncertainIn(organisation)
-  const name = nameOf(approval.id, action)
+export function hasArrived(lost: LostActions, action: OaApprovalAction, approval: OaApproval, me: string) {
+  const name = JSON.stringify(action)
   const before = lost.get(name)
-  const isDone = before !== undefined && wasDone(action, before, approval, organisation.signIn.me)
+  const isDone = before !== undefined && wasDone(action, before, approval, me)
   if (isDone) lost.delete(name)
   return isDone
 }
@@ -57,7 +48,7 @@ export async function actOnApproval(
   organisation: Acting,
   id: string,
   action: OaApprovalAction,
-  { wanted, complete = (approval) => approval }: Given,
+  { wanted, lost, complete = (approval) => approval }: Given,
 ): Promise<Outcome | undefined> {
   const fresh = await fetchApproval(organisation, id)
   if (!fresh || wanted.aborted) return
@@ -65,9 +56,8 @@ export async function actOnApproval(
   const { me } = organisation.signIn
   const view = organisation.snapshot()
   const approval = complete(fresh.approval)
-  if (hasArrived(organisation, action, approval)) return { ok: {} }
-  const lost = uncertainIn(organisation)
-  const name = nameOf(id, action)
+  if (hasArrived(lost, action, approval, me)) return { ok: {} }
+  const name = JSON.stringify(action)
   const before = lost.get(name) ?? approval
   lost.delete(name)
   if (!isAllowed(action, approval, { me, members: view.members, isAdmin: isKnownAdmin(view) }))
@@ -80,7 +70,7 @@ export async function actOnApproval(
   if (isUncertain(reply)) {
     lost.set(name, before)
     const later = await fetchApproval(organisation, id)
-    if (later?.approval && hasArrived(organisation, action, later.approval)) return { ok: {} }
+    if (later?.approval && hasArrived(lost, action, later.approval, me)) return { ok: {} }
   }
   return { error: reply.error || tr('操作未成功，请重试') }
 }

@@ -137,6 +137,29 @@ test('an approval whose answer was lost was given all the same; sent once, it co
   expect([opened.snapshot().approval?.status, act.mock.calls.length]).toEqual(['approved', 1])
 })
 
+test('an opinion stays until it went along, or somebody else has to decide', async () => {
+  const asked = { id: 'a1', status: 'pending', stepNo: 1, canAct: true, mine: true, steps: [step(1, 'me')] }
+  const office = testOffice(
+    { members: [{ username: 'zhou' }] },
+    {
+      'GET /app/oa/approvals/a1': asked,
+      'POST /app/oa/approvals/a1/add-approver': {},
+      'POST /app/oa/approvals/a1/urge': {},
+      'POST /app/oa/approvals/a1/reassign': {},
+    },
+  )
+  await office.organisation.reloadRole()
+  const opened = new OpenApproval(office.organisation, 'a1')
+  await opened.refresh()
+  opened.write({ opinion: '齐全' })
+  const { signal } = new AbortController()
+  for (const action of [{ kind: 'current', to: 'zhou' }, { kind: 'urge' }] as const)
+    expect(await opened.act(action, signal)).toEqual({ ok: {} })
+  expect(opened.snapshot().opinion).toBe('齐全')
+  await opened.act({ kind: 'reassign', to: 'zhou' }, signal)
+  expect(opened.snapshot().opinion).toBe('')
+})
+
 test('a comment whose answer was lost is there once, however often it is sent before the phone is back', async () => {
   const comments: object[] = []
   let isAway = false

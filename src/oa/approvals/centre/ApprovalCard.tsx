@@ -7,7 +7,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import type { OfficeViewProps } from '../../OfficeView.ts'
-import { actOnApproval } from '../actOnApproval.ts'
+import { actOnApproval, type LostActions } from '../actOnApproval.ts'
 import { isPending, type OaApproval } from '../approval.ts'
 import { approvalStatusLabel, oaPersonName } from '../approvalTexts.ts'
 import { ApprovalDetail } from '../detail/ApprovalDetail.tsx'
@@ -42,12 +42,13 @@ export function ApprovalCard(props: Props) {
   const name = oaPersonName(initiator)
   const approve = async () => {
     const wanted = whileShown()
+    const lost: LostActions = new Map()
     const act = async () => {
       const outcome = await actOnApproval(
         organisation,
         approval.id,
         { kind: 'approve', comment: '' },
-        { wanted },
+        { wanted, lost },
       )
       if (!outcome || outcome.error !== undefined) return outcome?.error
       say(tr('已同意'))

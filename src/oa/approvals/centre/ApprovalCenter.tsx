@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
@@ -57,9 +57,9 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   const whileShown = useWhileShown()
   const choosing = useOver()
   const [isExporting, setIsExporting] = useState(false)
-  const exporting = useRef(false)
   const isAdmin = isKnownAdmin(office)
-  const isBusy = () => exporting.current || opened?.snapshot().isActing === true
+  const isActing = useStore(opened ?? nothingOpen, (view) => view?.isActing === true)
+  const isBusy = isExporting || isActing
   const guard = useDiscardGuard(isDirty, isBusy, opened?.discard)
 
   useEffect(() => void hasJustFiled.delete(organisation), [organisation])
@@ -89,11 +89,9 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   })
   const show = (changes: Partial<ApprovalListFilter>) => guard(() => inbox.show(changes))
   const exportAll = async () => {
-    if (isBusy() || !isAdmin) return
-    exporting.current = true
+    if (isBusy || !isAdmin) return
     setIsExporting(true)
     const outcome = await exportApprovalsCsv(organisation, filter, whileShown())
-    exporting.current = false
     setIsExporting(false)
     if (outcome) say(outcome)
   }

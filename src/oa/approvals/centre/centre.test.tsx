@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
+import { LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
 import { testOffice } from '../../testOffice.ts'
 import { readApproval } from '../approval.ts'
 import { OaApprovalsView } from '../OaApprovalsView.tsx'
@@ -45,19 +46,23 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
     },
   )
   const say = vi.fn()
+  const questions = new LeaveQuestions()
   const page = await render(
-    <div style={{ display: 'flex', height: 800 }}>
-      <ApprovalCenter
-        organisation={office.organisation}
-        target={target}
-        say={say}
-        onBack={vi.fn()}
-        onView={vi.fn()}
-        refile={vi.fn()}
-      />
-    </div>,
+    <LeavingContext value={{ onBack: questions.add, onLedAway: questions.add }}>
+      <div style={{ display: 'flex', height: 800 }}>
+        <ApprovalCenter
+          organisation={office.organisation}
+          target={target}
+          say={say}
+          onBack={vi.fn()}
+          onView={vi.fn()}
+          refile={vi.fn()}
+        />
+      </div>
+    </LeavingContext>,
   )
-  return Object.assign(page, { say, office })
+  const mayLeave = async () => (await Promise.all(questions.all.map((ask) => ask()))).every(Boolean)
+  return Object.assign(page, { say, office, mayLeave })
 }
 
 test('an opinion outlives a change elsewhere, and isn’t dropped without a question', async () => {
@@ -96,6 +101,43 @@ test('a quick approval that is refused says why, and can be tried again', async 
   await expect.element(question).not.toBeInTheDocument()
   expect(page.say).toHaveBeenCalledWith('已同意')
   expect(act.mock.lastCall).toEqual([{ action: 'approve', comment: '' }])
+})
+
+test('a lost approval isn’t taken for the one at a later step', async () => {
+  const path = '/app/oa/approvals/a1'
+  const mine = (stepNo: number, status: string) => ({ stepNo, status, approver: { username: 'me' } })
+  const act = vi.fn(() => {
+    page.office.replies[`GET ${path}`] = 503
+    return 502
+  })
+  const page = await open({ [`POST ${path}/act`]: act })
+  const question = page.getByRole('alertdialog')
+  await page.getByRole('button', { name: '快速同意' }).click()
+  await question.getByRole('button', { name: '确认' }).click()
+  await expect.element(question.getByRole('alert')).toBeVisible()
+  await question.getByRole('button', { name: '取消' }).click()
+  const steps = [mine(1, 'approved'), mine(2, 'pending')]
+  Object.assign(page.office.replies, {
+    [`GET ${path}`]: { ...approval, stepNo: 2, steps },
+    [`POST ${path}/act`]: act.mockReturnValue(200),
+  })
+  await page.getByRole('button', { name: '快速同意' }).click()
+  await question.getByRole('button', { name: '确认' }).click()
+  await vi.waitFor(() => expect(act).toHaveBeenCalledTimes(2))
+})
+
+test('Back doesn’t end an export', async () => {
+  const held = heldReply<object>()
+  const page = await open({ 'GET /app/oa/orgs/o1': { members: [], departments: [], myRole: 'owner' } })
+  await page.getByRole('button', { name: '审批中心菜单' }).click()
+  await page.getByRole('button', { name: '全部单据' }).click()
+  page.office.replies['GET /app/oa/approvals'] = () => held.reply
+  await page.getByRole('button', { name: '导出 CSV' }).click()
+  await expect.element(page.getByText('导出中…')).toBeVisible()
+  expect(await page.mayLeave()).toBe(false)
+  held.give({ approvals: [], more: false })
+  await vi.waitFor(() => expect(page.say).toHaveBeenCalledWith('没有可导出的单据'))
+  await expect.poll(page.mayLeave).toBe(true)
 })
 
 test('who was added although that had seemed to fail isn’t added once more, and no opinion is lost', async () => {

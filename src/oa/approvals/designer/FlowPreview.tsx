@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { isDeletedMember, type OaPerson, oaMemberName, readOaPerson } from '#shared/office/members.ts'
+import { isDeletedMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -11,6 +11,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import type { Organisation } from '../../Organisation.ts'
+import { namesApart } from '../../people/memberRules.ts'
 import { oaPersonName } from '../approvalTexts.ts'
 import { Choice } from '../fields/Choice.tsx'
 import styles from './designer.module.css'
@@ -50,6 +51,8 @@ interface Props {
 export function FlowPreview({ organisation, type }: Props) {
   const tr = useTr()
   const { members } = useStore(organisation)
+  const present = members.filter((member) => !isDeletedMember(member))
+  const nameOf = namesApart(present)
   const [initiator, setInitiator] = useState('')
   const [form, setForm] = useState<Readonly<Record<string, string>>>({})
   const [{ error, isBusy, resolution }, setOutcome] = useState<Outcome>(untold)
@@ -78,9 +81,7 @@ export function FlowPreview({ organisation, type }: Props) {
         label={tr('预览发起人')}
         none={tr('请选择')}
         value={initiator}
-        options={members
-          .filter((member) => !isDeletedMember(member))
-          .map((member) => ({ value: member.username, label: oaMemberName(member) }))}
+        options={present.map((member) => ({ value: member.username, label: nameOf(member) }))}
         disabled={false}
         onChange={(username) => {
           setInitiator(username)

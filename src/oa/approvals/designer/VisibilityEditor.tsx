@@ -5,12 +5,12 @@ import {
   type OaMember,
   type OaRole,
   oaMemberKey,
-  oaMemberName,
 } from '#shared/office/members.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { namesApart } from '../../people/memberRules.ts'
 import { FormPart } from '../FormPart.tsx'
 import { Choice } from '../fields/Choice.tsx'
 import styles from './designer.module.css'
@@ -49,6 +49,7 @@ export function VisibilityEditor(props: Props) {
 function Scope({ value, members, departments, disabled, onChange }: Props) {
   const tr = useTr()
   const people = members.filter((member) => !isDeletedMember(member))
+  const nameOf = namesApart(people)
   const goneMembers = value.members.filter((name) => members.every(({ username }) => username !== name))
   const goneDepartments = value.departments.filter((id) => departments.every((row) => row.id !== id))
   const roles: { value: OaRole; label: string }[] = [
@@ -84,7 +85,7 @@ function Scope({ value, members, departments, disabled, onChange }: Props) {
         <Field label={tr('指定成员')}>
           <div className={styles.people}>
             {people.map((member, at) =>
-              box('members', member.username, oaMemberName(member), oaMemberKey(member, at)),
+              box('members', member.username, nameOf(member), oaMemberKey(member, at)),
             )}
           </div>
         </Field>

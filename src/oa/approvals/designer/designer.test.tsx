@@ -105,6 +105,8 @@ test('a field sums what stands in the detail rows', async () => {
   await page.choose('计算方式', '合计')
   await page.choose('从明细组合计(可选)', '物品')
   await page.choose('明细数字字段', '价格')
+  // What stands there already takes nothing along.
+  await page.choose('从明细组合计(可选)', '物品')
   await page.save.click()
   await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
   const formula = { op: 'sum', group: 'items', sources: ['price'] }

@@ -22,7 +22,7 @@ function readField(value: unknown): FieldDraft | undefined {
   const kind = isRecord(value) && fieldKinds.find((known) => known === value.kind)
   const id = isRecord(value) ? finiteNumber(value.id) : undefined
   if (!kind || id === undefined) return
-  const { fields, key, label, linkType, optionsText, required } = value
+  const { fields, key, label, linkType, options, optionsText, required } = value
   const [minItems, maxItems] = [value.minItems, value.maxItems].map(finiteNumber)
   const formula = readFormula(value.formula)
   return {
@@ -32,6 +32,7 @@ function readField(value: unknown): FieldDraft | undefined {
     kind,
     required: required === true,
     optionsText: textOf(optionsText),
+    ...(options !== undefined && { options: texts(options) }),
     ...(linkType !== undefined && { linkType: textOf(linkType) }),
     ...(Array.isArray(fields) && { fields: readRows(fields, readField) }),
     ...(minItems !== undefined && { minItems }),

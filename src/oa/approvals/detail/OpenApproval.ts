@@ -5,7 +5,7 @@ import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { actOnApproval, hasArrived, type Outcome } from '../actOnApproval.ts'
+import { actOnApproval, hasArrived, type LostActions, type Outcome } from '../actOnApproval.ts'
 import type { OaApproval, OaApprovalComment } from '../approval.ts'
 import type { OaApprovalAction } from '../approvalActions.ts'
 import { fetchApproval } from '../fetchApproval.ts'
@@ -39,6 +39,7 @@ export const lengthOf = (text: string) => [...text].length
 export class OpenApproval extends Store<OpenApprovalView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
   readonly #kept: KeptDrafts<Opinion>
+  readonly #lost: LostActions = new Map()
   /** Comments of this visit. */
   #sent: readonly OaApprovalComment[] = []
   /** It had seemed to fail, and whoever asked for it may still be trying again. */
@@ -92,6 +93,7 @@ export class OpenApproval extends Store<OpenApprovalView> {
     try {
       const outcome = await actOnApproval(this.organisation, this.id, action, {
         wanted,
+        lost: this.#lost,
         complete: this.#withSent,
       })
       if (!outcome) return
@@ -124,9 +126,10 @@ export class OpenApproval extends Store<OpenApprovalView> {
   /** What was typed since a try that had seemed to fail is something else. */
   #clear(action: OaApprovalAction) {
     const { comment, opinion } = this.snapshot()
-    if (action.kind === 'comment') {
-      if (comment.trim() === action.body) this.write({ comment: '' })
-    } else if (!('comment' in action) || opinion.trim() === action.comment) this.write({ opinion: '' })
+    if (action.kind === 'comment' && comment.trim() === action.body) this.write({ comment: '' })
+    // With the next two the user has no part in it any more.
+    const isOver = action.kind === 'reassign' || action.kind === 'cancel'
+    if (isOver || ('comment' in action && opinion.trim() === action.comment)) this.write({ opinion: '' })
   }
 
   /** What was written here stays in sight where the relay's list has no room for it. */
@@ -136,6 +139,9 @@ export class OpenApproval extends Store<OpenApprovalView> {
     const unlisted = this.#sent.filter((sent) => comments.every(({ id }) => id !== sent.id))
     return { ...approval, comments: [...comments, ...unlisted] }
   }
+
+  #hasArrived = (action: OaApprovalAction, approval: OaApproval) =>
+    hasArrived(this.#lost, action, approval, this.organisation.signIn.me)
 
   async #load({ signal }: LoadTurn) {
     this.change({ isLoading: true })
@@ -148,11 +154,10 @@ export class OpenApproval extends Store<OpenApprovalView> {
       ...(approval && { approval: this.#withSent(approval), isWhole: true }),
     })
     const { failed } = this.snapshot()
-    if (!approval || !failed || !hasArrived(this.organisation, failed.action, approval)) return
+    if (!approval || !failed || !this.#hasArrived(failed.action, approval)) return
     this.#arrived = failed.action
     this.change({ failed: undefined })
-    // An opinion didn't go along with the choice of somebody else, and may still be wanted.
-    if (!('to' in failed.action)) this.#remember(failed.action, {})
+    this.#remember(failed.action, {})
     this.organisation.changed()
   }
 }

@@ -12,12 +12,14 @@ interface Props<Value extends string> {
 }
 
 /** One of several, with the empty text for none. */
-export function Choice<Value extends string>({ label, none, options, ...props }: Props<Value>) {
+export function Choice<Value extends string>({ label, none, onChange, options, ...props }: Props<Value>) {
   return (
     <Field label={label}>
       <SelectSheet
         {...props}
         title={label}
+        // What hangs on a choice goes with it, so the one that stands there is no news.
+        onChange={(chosen) => chosen !== props.value && onChange(chosen)}
         options={none === undefined ? options : [{ value: '' as Value, label: none }, ...options]}
       />
     </Field>

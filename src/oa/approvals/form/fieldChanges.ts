@@ -15,9 +15,10 @@ export function newFormula(op: FormFormula['op']): FormFormula {
   }
 }
 
-/** What belonged to another kind is only replaced where the new one has its own. */
+/** What belonged to a kind is there again when that is chosen once more. */
 export function withKind(draft: FieldDraft, kind: OaFieldKind): FieldDraft {
-  if (kind === 'computed') return { ...draft, kind, formula: newFormula('product') }
-  if (kind === 'group') return { ...draft, kind, fields: [], minItems: 0, maxItems: mostRows }
+  const { fields = [], formula = newFormula('product'), maxItems = mostRows, minItems = 0 } = draft
+  if (kind === 'computed') return { ...draft, kind, formula }
+  if (kind === 'group') return { ...draft, kind, fields, minItems, maxItems }
   return { ...draft, kind }
 }

@@ -2,20 +2,20 @@ import type { OaFormField } from '#shared/office/formFields.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 
 /** A field of a form while it is being designed. What belongs to another kind may be left over. */
-export interface FieldDraft extends Omit<OaFormField, 'fields' | 'options'> {
+export interface FieldDraft extends Omit<OaFormField, 'fields'> {
   /** Tells it from the others of its level while its key is still being typed. */
   id: number
-  /** The choices as they are typed, with "、" between them. */
+  /** The choices as they are typed, with "、" between them; `options` has them as they are saved. */
   optionsText: string
   fields?: readonly FieldDraft[]
 }
 
 export const mostRows = 20
 
-export const toFieldDraft = ({ fields, options = [], ...field }: OaFormField, at: number): FieldDraft => ({
+export const toFieldDraft = ({ fields, ...field }: OaFormField, at: number): FieldDraft => ({
   ...field,
   id: at,
-  optionsText: options.join('、'),
+  optionsText: (field.options ?? []).join('、'),
   ...(fields && { fields: fields.map(toFieldDraft) }),
 })
 
@@ -28,11 +28,15 @@ export const newFieldDraft = (others: readonly FieldDraft[]): FieldDraft => ({
   optionsText: '',
 })
 
-export const optionsOf = ({ optionsText }: FieldDraft) =>
-  optionsText
-    .split(/[、,，]/)
+/** Commas are part of the choices where they were before: "5,000 元以下". */
+export function optionsOf({ options = [], optionsText }: FieldDraft): readonly string[] {
+  if (optionsText === options.join('、')) return options
+  const between = options.some((option) => /[,，]/.test(option)) ? '、' : /[、,，]/
+  return optionsText
+    .split(between)
     .filter((option) => !isBlank(option))
     .map((option) => option.trim())
+}
 
 function ownTraits(draft: FieldDraft): Partial<OaFormField> {
   const { fields = [], formula, kind, linkType, maxItems = mostRows, minItems = 0 } = draft

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FormFormula, OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
+import { withKind } from './fieldChanges.ts'
 import { type FieldDraft, toFieldDraft, toWireField } from './fieldDrafts.ts'
 import { approvalFormView, formFieldText, readFormView } from './formDisplay.ts'
 import { validateFieldDrafts } from './validateFieldDrafts.ts'
@@ -23,6 +24,15 @@ const sum = (sources: string[], from?: string): FormFormula => ({
   op: 'sum',
   sources,
   ...(from && { group: from }),
+})
+
+test.each([
+  ['stay as they are', '5,000元以下、5,000元以上', ['5,000元以下', '5,000元以上']],
+  ['are cut up where somebody did so', '5,000元以下、 更多', ['5,000元以下', '更多']],
+])('choices with commas in them %s', (_, optionsText, options) => {
+  const stored = { key: 'size', label: '金额', kind: 'select', required: true } as const
+  const field = toFieldDraft({ ...stored, options: ['5,000元以下', '5,000元以上'] }, 0)
+  expect(toWireField({ ...field, optionsText }).options).toEqual(options)
 })
 
 test.each<[string, FieldDraft[], string]>([
@@ -72,6 +82,11 @@ test('what another kind has left over is not saved', () => {
   expect(toWireField(toFieldDraft(stored, 0))).toEqual(stored)
   const changed = { ...toFieldDraft(stored, 0), kind: 'text', formula: sum([]), key: ' k ' } as const
   expect(toWireField(changed)).toEqual({ key: 'k', label: '类别', kind: 'text', required: true })
+})
+
+test('whoever taps another kind by mistake finds the columns again', () => {
+  const items = group(numbers, { maxItems: 5 })
+  expect(withKind(withKind(items, 'text'), 'group')).toEqual({ ...items, minItems: 0 })
 })
 
 const cells = [draft('number'), draft('file')].map(toWireField)

@@ -56,9 +56,9 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
     form,
     (view) => !view.isUnconfirmed && (!isUntouched(view) || view.uploading.size > 0),
   )
-  // Chosen anew, the changed kind takes over what was filled in.
-  useDiscardGuard(isDirty && !isStale, () => form.snapshot().isSubmitting, form.discard)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
+  // Chosen anew, the changed kind takes over what was filled in.
+  useDiscardGuard(isDirty && !isStale, isSubmitting, form.discard)
   const fields = useRef<HTMLDivElement>(null)
   const submit = async () => {
     if (await form.submit()) return done()

@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import type { FormValues } from '#shared/office/computedFields.ts'
 import { isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
@@ -8,13 +7,7 @@ import { type Trouble, troubleOf, unconfirmed } from '../../papers/sendOnce.ts'
 import { withoutMarks } from '../approval.ts'
 import { fetchApprovals, noChoice } from '../centre/ApprovalInbox.ts'
 import { fetchApproval } from '../fetchApproval.ts'
-import type { LostFiling } from './keptForms.ts'
-
-interface FiledForm {
-  form: FormValues
-  /** Only where whoever files it chooses them. */
-  approvers?: readonly string[]
-}
+import type { FiledForm, LostFiling } from './keptForms.ts'
 
 /** Whether the relay keeps all of this; it may have computed more. */
 function holds(kept: unknown, sent: unknown): boolean {
@@ -38,7 +31,7 @@ interface Parts {
 
 /** Files an approval once: when an answer got lost, the approvals that the user has filed tell whether it arrived. */
 export class Filing {
-  readonly #sending: LostAnswer<FormValues>
+  readonly #sending: LostAnswer<FiledForm>
 
   constructor(private readonly parts: Parts) {
     const { keep, lost } = parts
@@ -46,18 +39,18 @@ export class Filing {
   }
 
   /** Answers with what went wrong. */
-  async send({ approvers, form }: FiledForm): Promise<Trouble | undefined> {
+  async send(filed: FiledForm): Promise<Trouble | undefined> {
     const { organisation, type } = this.parts
     const arrived = await this.#sending.arrived().catch(() => null)
     if (arrived === null) return unconfirmed()
     if (arrived)
-      return sameJson(arrived, form) ? undefined : { text: tr('之前的申请已经提交。再次提交会创建新单。') }
+      return sameJson(arrived, filed) ? undefined : { text: tr('之前的申请已经提交。再次提交会创建新单。') }
     // No screen lists them, and two that are alike are nothing unusual.
     const earlier = await this.#mine().catch((error: Error) => error)
     if (earlier instanceof Error) return { text: earlier.message }
-    const body = { org: organisation.id, type, form, ...(approvers && { approvers }) }
+    const body = { org: organisation.id, type, ...filed }
     const file = () => organisation.ask('POST', '/app/oa/approvals', { body })
-    const answer = await this.#sending.send({ what: form, earlier }, file)
+    const answer = await this.#sending.send({ what: filed, earlier }, file)
     if (!answer) return { text: '' }
     if (!answer.ok) return troubleOf(answer)
   }
@@ -69,7 +62,7 @@ export class Filing {
       if (earlier.includes(id)) continue
       const found = await fetchApproval(organisation, id)
       if (found?.error) throw new Error(found.error)
-      if (holds(found?.approval?.form, withoutMarks(what))) return [id]
+      if (holds(found?.approval?.form, withoutMarks(what.form))) return [id]
     }
     return []
   }

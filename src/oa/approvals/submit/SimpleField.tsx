@@ -76,6 +76,8 @@ function ChosenField(props: FormFieldProps) {
           title={label}
           value={value}
           withTime={kind === 'datetime'}
+          disabled={disabled}
+          clearable={!required}
           className={className}
           onChange={enter}
         />

@@ -9,8 +9,14 @@ import { readFormField } from '../../readApprovalTypes.ts'
 import type { Entries, ItemRow, UploadedFile } from './entries.ts'
 import { readLinkables } from './linkable.ts'
 
+export interface FiledForm {
+  form: FormValues
+  /** Only where whoever files it chooses them. */
+  approvers?: readonly string[]
+}
+
 /** Sent, and nobody knows whether it arrived. */
-export type LostFiling = LostSending<FormValues>
+export type LostFiling = LostSending<FiledForm>
 
 interface Lists {
   rows: Entries['rows']
@@ -40,12 +46,19 @@ function readFile(row: unknown): UploadedFile | undefined {
 const readMap = <Row>(value: unknown, readList: (rows: unknown) => readonly Row[]) =>
   new Map(Object.entries(fieldsOf(value)).map(([key, rows]) => [key, readList(rows)]))
 
+function readLost(value: unknown): LostFiling | undefined {
+  const { earlier, what } = fieldsOf(value)
+  const { approvers, form } = fieldsOf(what)
+  if (!isRecord(form)) return
+  return {
+    what: { form, ...(Array.isArray(approvers) && { approvers: texts(approvers) }) },
+    earlier: texts(earlier),
+  }
+}
+
 function readForm(value: unknown): KeptForm | undefined {
   if (!isRecord(value) || typeof value.fields !== 'string') return
-  const lost = isRecord(value.lost) && {
-    what: fieldsOf(value.lost.what),
-    earlier: texts(value.lost.earlier),
-  }
+  const lost = readLost(value.lost)
   return {
     fields: value.fields,
     values: fieldsOf(value.values),

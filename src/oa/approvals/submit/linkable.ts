@@ -28,10 +28,9 @@ export const readLinkables = (rows: unknown) => readRows(rows, readLinkable)
 
 export const linkableName = ({ sn, title }: LinkableApproval) => `${sn} · ${title}`
 
-/** What the linked approvals have left together, as one types an amount. */
+/** What the linked approvals have left together, as one types an amount; empty when that is nothing. */
 export function linkedAmount(lists: Iterable<readonly LinkableApproval[]>): string {
   const chosen = new Map([...lists].flat().map((approval) => [approval.id, approval]))
-  if (chosen.size === 0) return ''
   const fen = [...chosen.values()].reduce((sum, { remaining }) => sum + Math.round((remaining ?? 0) * 100), 0)
-  return String(fen / 100)
+  return fen === 0 ? '' : String(fen / 100)
 }

@@ -142,6 +142,8 @@ test('linked approvals fill in the amount until it is typed', () => {
   const amount = () => form.snapshot().values.amount
   form.setLinks('links', [budget('a', 100.1), budget('b', 0.2), budget('c', null)])
   expect(amount()).toBe('100.3')
+  form.setLinks('links', [budget('c', null)])
+  expect(amount()).toBe('')
   form.setText('amount', '50')
   form.setLinks('links', [budget('a', 100.1)])
   expect(amount()).toBe('50')
@@ -228,6 +230,27 @@ test.each([
   expect(await second.form.submit()).toBe(true)
   expect([kept.length, [...first.posted(), ...second.posted()].length]).toEqual([1, sent])
   expect(storage.keys()).toEqual([])
+})
+
+test('what arrived after all doesn’t count for somebody else who is to decide by now', async () => {
+  const kept: { id: string; form: unknown }[] = []
+  const answers = ['请求超时', '网络不可用']
+  const { form, posted } = open(
+    (method, path, body) => {
+      if (method === 'POST') kept.push({ id: 'a1', form: (body as { form: object }).form })
+      if (kept.length > 0 && answers.length > 0) return { error: answers.shift() }
+      if (path.includes('?')) return { ok: { approvals: kept.map(({ id }) => ({ id })) } }
+      return { ok: kept[0]! }
+    },
+    type({ flow: { steps: [], cc: [] } }),
+  )
+  form.setText('purpose', '出差')
+  form.setApprovers(['lin'])
+  expect(await form.submit()).toBe(false)
+  form.setApprovers(['zhou'])
+  expect(await form.submit()).toBe(false)
+  expect(form.snapshot().error).toBe('之前的申请已经提交。再次提交会创建新单。')
+  expect(posted()).toHaveLength(1)
 })
 
 test('what was filled in outlives the page, unless the form has changed or its account goes', async () => {
