@@ -41,7 +41,7 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
   const tr = useTr()
   const { batch, month, months, nameless, rows } = useStore(payroll)
   const isOwner = useStore(organisation, ({ myRole }) => isOaOwner(myRole))
-  const choose = (next: string) => next && void payroll.choose(next)
+  const choose = (next: string) => void payroll.choose(next)
   return (
     <>
       <div className={styles.batch}>
@@ -62,7 +62,7 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
                 {month} {tr('还没有导入工资表')}
               </strong>
             )}
-            <MonthPickerSheet title={tr('发放月份')} value={month} onChange={choose} />
+            <MonthPickerSheet required title={tr('发放月份')} value={month} onChange={choose} />
             {months.length > 0 && (
               <div className={styles.chips}>
                 <span className={styles.note}>{tr('已有')}</span>

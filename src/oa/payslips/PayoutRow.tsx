@@ -21,8 +21,10 @@ const memberLabel = ({ agent, realName, username }: OaPerson) =>
 
 export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevoke }: Props) {
   const tr = useTr()
-  const { isBound, matched, name, pushedAt, who } = payslip
+  const { isBound, name, pushedAt, who } = payslip
   const state = payslipRowState(payslip)
+  // Whoever was bound by a slip of the finger can be put right until it is too late.
+  const mayBind = state === 'wait' || (state === 'ready' && isBound)
   return (
     <div className={styles.row}>
       <button type="button" className={styles.person} onClick={onPreview}>
@@ -43,15 +45,17 @@ export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevo
         <Button size="small" onClick={onPreview}>
           {tr('预览')}
         </Button>
-        {!matched ? (
+        {mayBind && (
           <Button size="small" onClick={onBind}>
             {tr('绑定')}
           </Button>
-        ) : pushedAt > 0 ? (
+        )}
+        {state === 'pushed' && (
           <Button size="small" disabled={disabled} onClick={onRevoke}>
             {tr('撤回')}
           </Button>
-        ) : (
+        )}
+        {state === 'ready' && (
           <Button size="small" disabled={disabled} onClick={onPush}>
             {tr('推送')}
           </Button>

@@ -38,6 +38,7 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
           <Row
             key={member.username}
             title={nameOf(member)}
+            note={member.realName && member.username}
             value={[true, false]
               .filter((on) => member.payroll !== on)
               .map((on) => (

@@ -21,26 +21,32 @@ interface Props {
 export function PreviewSheet({ batch, payslip, disabled, close, onBind, onPush, onRevoke }: Props) {
   const tr = useTr()
   const { matched, name, pushedAt, values } = payslip
-  const [label, act] = !matched
-    ? ['绑定成员', onBind]
-    : pushedAt > 0
-      ? ['撤回', onRevoke]
-      : ['推送给 TA', onPush]
+  const isPushed = pushedAt > 0
   return (
     <Sheet
       title={`${name} · ${batch.month}`}
       close={close}
       actions={
-        <Button size="tall" disabled={matched && disabled} onClick={act}>
-          {tr(label)}
-        </Button>
+        <>
+          {!isPushed && (
+            // Of two people with the same name the wrong one may have been found.
+            <Button size="tall" onClick={onBind}>
+              {tr('绑定成员')}
+            </Button>
+          )}
+          {(matched || isPushed) && (
+            <Button size="tall" disabled={disabled} onClick={isPushed ? onRevoke : onPush}>
+              {tr(isPushed ? '撤回' : '推送给 TA')}
+            </Button>
+          )}
+        </>
       }
     >
       <div className={styles.content}>
         <p className={styles.note}>{tr('模型生成的卡片')}</p>
         <PayslipDocument template={batch.template} css={batch.css} values={values} />
         <p className={styles.note}>
-          {pushedAt > 0
+          {isPushed
             ? `${tr('已推送')} ${formatShortDateTime(pushedAt)} —— ${tr('只有 TA 自己能打开')}`
             : tr('还没推送 —— 现在只有有工资条权限的人看得到。')}
         </p>

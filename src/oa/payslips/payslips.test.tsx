@@ -73,6 +73,25 @@ test('a month that doesn’t come, or comes too late, leaves the one that is sho
   await expect.poll(() => asked.mock.calls.map(([url]) => `${url}`).join()).toContain('month=2026-05')
 })
 
+test('whom a payslip was bound to by mistake is put right until it is sent', async () => {
+  const bound = { ...batchOf('2026-05').items[0], boundBy: 'me' }
+  const { replies, tellOa } = await open({ [managed]: { ...batchOf('2026-05'), items: [bound] } })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  await expect.element(button('推送').first()).toBeVisible()
+  await expect.element(page.getByRole('button', { name: '绑定', exact: true })).toBeVisible()
+  // Whoever was found by the name alone may be a namesake.
+  replies[managed] = batchOf('2026-05')
+  tellOa({ event: 'payslip', org: 'o1' })
+  await button('预览').click()
+  await button('绑定成员').click()
+  await expect.element(page.getByPlaceholder('搜真名或账号')).toBeVisible()
+  await button('关闭').click()
+  replies[managed] = { ...batchOf('2026-05'), items: [{ ...bound, pushedAt: 1 }] }
+  tellOa({ event: 'payslip', org: 'o1' })
+  await expect.element(button('撤回')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: '绑定', exact: true })).not.toBeInTheDocument()
+})
+
 test('another month begins afresh: with all people, and without a question about one of the last', async () => {
   const { count, replies } = await open({ [managed]: batchOf('2026-05') })
   await page.getByRole('radio', { name: '发放管理' }).click()

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
-import { isOaOwner, type OaMember, oaMemberName } from '#shared/office/members.ts'
+import { isOaOwner, type OaMember } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -13,10 +13,11 @@ import { TextField } from '#ui/kit/TextField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { oaPersonWithAccount } from '../approvals/approvalTexts.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import type { Organisation } from '../Organisation.ts'
 import { DirectoryFrame } from './DirectoryFrame.tsx'
-import { activePeople, searchMembers } from './memberRules.ts'
+import { activePeople, namesApart, searchMembers } from './memberRules.ts'
 import styles from './OaOrgSettings.module.css'
 
 type Props = Pick<OfficeViewProps, 'organisation' | 'say' | 'onView'>
@@ -35,7 +36,7 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
   }
   const transfer = async (heir: OaMember) => {
     const isOver = await ask({
-      message: `${tr('确定把企业转让给')} ${oaMemberName(heir)}?`,
+      message: `${tr('确定把企业转让给')} ${oaPersonWithAccount(heir)}?`,
       confirmText: tr('转让'),
       request: ['POST', '/transfer', { username: heir.username }],
       hasHappened: async () => {
@@ -170,6 +171,7 @@ function Heirs({ members, onChoose }: { members: readonly OaMember[]; onChoose: 
   const tr = useTr()
   const search = useSearchBox()
   const heirs = activePeople(members).filter(({ role }) => !isOaOwner(role))
+  const nameOf = namesApart(heirs)
   const found = searchMembers(heirs, search.applied)
   return (
     <>
@@ -184,7 +186,7 @@ function Heirs({ members, onChoose }: { members: readonly OaMember[]; onChoose: 
       <div className={styles.heirs}>
         {found.slice(0, mostHeirs).map((heir) => (
           <Chip key={heir.memberId ?? heir.username} onClick={() => onChoose(heir)}>
-            {oaMemberName(heir)}
+            {nameOf(heir)}
           </Chip>
         ))}
       </div>

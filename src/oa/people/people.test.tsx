@@ -120,14 +120,16 @@ test.each([
   // Browsers repeat a request whose line broke.
   ['is refused when that is asked for twice', 403],
 ])('an owner who hands the organisation over %s, and may then leave it', async (_, answer) => {
-  const office = testOffice({ ...detail, myRole: 'owner' })
+  const namesake = { memberId: 'm4', username: 'xia', realName: '林夏', role: 'member' }
+  const office = testOffice({ ...detail, members: [...members, namesake], myRole: 'owner' })
   office.replies['POST /app/oa/orgs/o1/transfer'] = () => {
     office.replies['GET /app/oa/orgs/o1'] = { ...detail, myRole: 'admin' }
     return answer
   }
   const page = await open(OaOrgSettings, office)
   await expect.element(page.getByRole('button', { name: '解散企业' })).toBeVisible()
-  await page.getByRole('button', { name: '林夏' }).click()
+  await page.getByRole('button', { name: '林夏 (lin)' }).click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('林夏 (lin)')
   await page.getByRole('button', { name: '转让', exact: true }).click()
   await expect.element(page.getByRole('button', { name: '退出企业' })).toBeVisible()
   await expect.element(page.getByText('转让企业')).not.toBeInTheDocument()
