@@ -51,7 +51,12 @@ test('a friend helps on a computer only after he agreed, until one of the two en
   await expect(desktop.getByText(/^\d+ ms$/)).toBeVisible()
   await expect(sheetOf(friend)).toContainText(/正在操作你的电脑/)
 
+  const question = signedIn.getByRole('alertdialog')
   await signedIn.goBack()
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect(desktop.getByText(/^\d+ ms$/)).toBeVisible()
+  await signedIn.goBack()
+  await question.getByRole('button', { name: '结束协助' }).click()
   await expect(desktop).toHaveCount(0)
   for (const page of [signedIn, friend]) await expect(stateOn(page, '已结束')).toBeVisible()
   const screen = () => sandbox.control({ action: 'remoteScreen', account: 'lin', device: 'pc-lin' })

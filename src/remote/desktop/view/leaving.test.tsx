@@ -2,31 +2,36 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { LeavingContext } from '#ui/layers/leaving.ts'
 import { RemoteDesktopView } from './RemoteDesktopView.tsx'
 
 setLocale('zh')
 
 async function open(isFriends: boolean) {
   const onClose = vi.fn()
+  const onLedAway = vi.fn(() => () => {})
   await render(
-    <RemoteDesktopView
-      hostLabel="Mac"
-      computer={{ name: '林夏 的电脑', isFriends }}
-      command={() => new Promise(() => {})}
-      onBack={() => () => {}}
-      screen={{ displayRotation: 0 }}
-      fullscreen={false}
-      fullscreenNotice={undefined}
-      onFullscreenChange={() => {}}
-      onClose={onClose}
-    />,
+    <LeavingContext value={{ onBack: () => () => {}, onLedAway }}>
+      <RemoteDesktopView
+        hostLabel="Mac"
+        computer={{ name: '林夏 的电脑', isFriends }}
+        command={() => new Promise(() => {})}
+        onBack={() => () => {}}
+        screen={{ displayRotation: 0 }}
+        fullscreen={false}
+        fullscreenNotice={undefined}
+        onFullscreenChange={() => {}}
+        onClose={onClose}
+      />
+    </LeavingContext>,
   )
   await userEvent.keyboard('{Escape}')
-  return onClose
+  return { onClose, onLedAway }
 }
 
-test('one Back ends no assistance on a friend’s computer', async () => {
-  const onClose = await open(true)
+test('neither one Back nor a notification ends the assistance on a friend’s computer', async () => {
+  const { onClose, onLedAway } = await open(true)
+  expect(onLedAway).toHaveBeenCalled()
   await page.getByRole('button', { name: '取消' }).click()
   expect(onClose).not.toHaveBeenCalled()
   await userEvent.keyboard('{Escape}')
@@ -35,6 +40,7 @@ test('one Back ends no assistance on a friend’s computer', async () => {
 })
 
 test('one’s own computer is left at once', async () => {
-  const onClose = await open(false)
+  const { onClose, onLedAway } = await open(false)
   expect(onClose).toHaveBeenCalledOnce()
+  expect(onLedAway).not.toHaveBeenCalled()
 })
