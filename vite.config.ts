@@ -21,7 +21,10 @@ export default defineConfig({
   build: {
     target: ['chrome107', 'safari16'],
     assetsInlineLimit: 0,
+    // Large ones are meant; `npm run size` has the limits.
+    chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
     rolldownOptions: {
+      checks: { bundlerTimings: false },
       output: {
         entryFileNames: 'assets/[name]-[hash].js',
         chunkFileNames: 'assets/[name]-[hash].js',

@@ -40,6 +40,22 @@ export class RemoteDesktop {
     await expect(this.button('左键')).toBeEnabled()
   }
 
+  /** From now on; the answer waits for a text that may stand there for a moment only. */
+  async listenFor(text: string) {
+    const heard = await this.page.evaluateHandle((text) => {
+      const shown = new Promise<void>((resolve) => {
+        const look = () => document.body.textContent.includes(text) && resolve()
+        new MutationObserver(look).observe(document.body, {
+          subtree: true,
+          childList: true,
+          characterData: true,
+        })
+      })
+      return { shown }
+    }, text)
+    return () => heard.evaluate(({ shown }) => shown)
+  }
+
   button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true })
 
   /** What became of it on the computer. */

@@ -99,8 +99,9 @@ test('a lost connection comes back by itself, and in the end when asked to', asy
 }) => {
   const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
   for (const attempt of [1, 2]) {
+    const isTold = await desktop.listenFor(`连接中断，正在重连 (${attempt}/2)…`)
     desktop.order('remoteConnection', { event: 'drop' })
-    await expect(page.getByText(`连接中断，正在重连 (${attempt}/2)…`)).toBeVisible()
+    await isTold()
     await desktop.expectConnected()
   }
   desktop.order('remoteConnection', { event: 'drop' })

@@ -44,6 +44,16 @@ export class MomentsNews extends Store<MomentsBadge> {
   /** Something may have changed. */
   changed = () => this.change({ tick: this.snapshot().tick + 1 })
 
+  /** Hears that, and not of numbers that are others now. */
+  onChanged = (listener: () => void) => {
+    let { tick } = this.snapshot()
+    return this.subscribe(() => {
+      if (this.snapshot().tick === tick) return
+      tick = this.snapshot().tick
+      listener()
+    })
+  }
+
   /** Whether the user is looking at everybody's posts. */
   attend(areSeen: boolean) {
     this.#areSeen = areSeen

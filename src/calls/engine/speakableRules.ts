@@ -37,7 +37,7 @@ const namedSecrets: readonly Rule[] = [
     `),
     'i',
   ),
-  (text) => /码[\s是为：:，,的就还]{0,4}[A-Za-z0-9]/.test(text.replace(harmlessCodes, ' ')),
+  (text) => /码[\s是为：:，,的就还]{0,4}[A-Za-z0-9]/.test(text.replace(harmlessCodes, '。')),
   (text) => latinSecrets.test(text.replace(harmlessWords, ' ')),
   (text) => (text.match(nameParts) ?? []).some((part) => secretParts.has(part.toLowerCase())),
   (text) => /[A-Za-z]/.test(text) && typing.test(text),

@@ -5,6 +5,7 @@ import { isSpeakable, speakableText } from './speakableText.ts'
 test.each([
   '处理了 3 个文件',
   '查看状态码 200 的请求',
+  '修复乱码编码 UTF',
   '整理 keyboard 的说明',
   '在看输入框的样式',
   '打开 Design Review',

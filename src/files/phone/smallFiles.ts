@@ -8,8 +8,6 @@ import { shareOrDownload } from './shareFile.ts'
 import { openFileSheet } from './shareSheet.ts'
 import { openCacheStaging } from './staging.ts'
 
-/** What the page holds as base64 already: pictures on screen, small attachments. */
-
 function defaultImageName(mediaType: string) {
   const extension = ['png', 'gif', 'webp', 'bmp'].find((word) => mediaType.includes(word)) ?? 'jpg'
   return `Pemberlo-${Date.now()}.${extension}`

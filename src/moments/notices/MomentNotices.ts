@@ -17,7 +17,7 @@ export async function fetchMomentNotices({ ask }: Asker, limit = pageSize, befor
 export class MomentNotices extends Pages<MomentNotice, number> {
   constructor(
     signIn: Asker,
-    private readonly news: Pick<MomentsNews, 'markNoticesSeen' | 'subscribe' | 'snapshot'>,
+    private readonly news: Pick<MomentsNews, 'markNoticesSeen' | 'onChanged'>,
   ) {
     super({
       idOf: ({ id }) => id,
@@ -32,12 +32,7 @@ export class MomentNotices extends Pages<MomentNotice, number> {
   }
 
   protected override whileHeard() {
-    let { tick } = this.news.snapshot()
     void this.refresh()
-    return this.news.subscribe(() => {
-      if (this.news.snapshot().tick === tick) return
-      tick = this.news.snapshot().tick
-      void this.refresh()
-    })
+    return this.news.onChanged(() => void this.refresh())
   }
 }

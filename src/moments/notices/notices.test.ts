@@ -11,11 +11,7 @@ test('a like that comes while earlier ones load stays, and those are still there
     const items = Array.from({ length: Math.min(50, before - 1) }, (__, at) => notice(before - 1 - at))
     return { ok: { items }, status: 200 }
   }
-  const news = {
-    markNoticesSeen() {},
-    snapshot: () => ({ unseen: 0, notices: 0, tick: 0 }),
-    subscribe: () => () => {},
-  }
+  const news = { markNoticesSeen() {}, onChanged: () => () => {} }
   const notices = new MomentNotices({ ask } as unknown as Asker, news)
   const shown = () => notices.snapshot().rows.map(({ createdAt }) => createdAt)
   await notices.refresh()

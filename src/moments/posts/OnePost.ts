@@ -12,14 +12,14 @@ export class OnePost extends PostList {
   constructor(
     private readonly id: string,
     private readonly signIn: Asker,
-    private readonly news: Pick<MomentsNews, 'subscribe'>,
+    private readonly news: Pick<MomentsNews, 'onChanged'>,
   ) {
     super([])
   }
 
   protected override whileHeard() {
     void this.load()
-    return this.news.subscribe(this.load)
+    return this.news.onChanged(() => void this.load())
   }
 
   load = async () => {

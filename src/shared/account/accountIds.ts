@@ -33,5 +33,3 @@ export function profileAccountKey(profile: unknown, fallback: unknown): string {
   if (typeof username === 'string' && username.trim()) return normalizeAccount(username)
   return typeof fallback === 'string' ? normalizeAccount(fallback) : ''
 }
-
-/** An AI colleague's name, out of its account id. */

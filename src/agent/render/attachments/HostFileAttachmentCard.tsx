@@ -7,7 +7,7 @@ import { audioNamePattern, imageExtPattern, imageMimeOf } from '#shared/files/me
 import { attachmentDisplayName } from '#shared/transcript/attachments/attachments.ts'
 import { HostAudioSourceContext } from '../contexts.ts'
 import { ChatImage } from '../media/ChatImage.tsx'
-import { HostSound } from '../media/ToolAudioCard.tsx'
+import { HostSound } from '../media/HostSound.tsx'
 import type { FileRoad } from './AttachedFile.ts'
 import { attachmentSizeLabel } from './attachmentSizeLabel.ts'
 import styles from './attachments.module.css'

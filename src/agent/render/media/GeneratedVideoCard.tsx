@@ -1,4 +1,4 @@
-import { type MouseEvent, useContext, useEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useRef, useState } from 'react'
 import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { showSaveToastText } from '#files/phone/saveToast.ts'
@@ -18,6 +18,7 @@ import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
 import { AiReportContext, ForwardContext, HostVideoSourceContext } from '../contexts.ts'
 import { generatedVideoFile } from './generatedVideoFile.ts'
 import styles from './mediaCards.module.css'
+import { ReportButton } from './ReportButton.tsx'
 
 interface Props {
   /** On the computer. */
@@ -165,13 +166,4 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
       )}
     </section>
   )
-}
-
-export function ReportButton({ onReport }: { onReport: () => void }) {
-  const tr = useTr()
-  const press = (event: MouseEvent) => {
-    event.stopPropagation()
-    onReport()
-  }
-  return <IconButton icon="flag" size={16} tone="faint" label={tr('举报')} onClick={press} />
 }

@@ -6,10 +6,10 @@ import { attachmentDisplayName } from '#shared/transcript/attachments/attachment
 import type { PresentedMedia as Media } from '#shared/transcript/attachments/mediaLines.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { HostFileAttachmentCard } from '../attachments/HostFileAttachmentCard.tsx'
+import { cards } from '../cards.ts'
 import { SessionMediaZipContext } from '../contexts.ts'
 import { ChatImage } from './ChatImage.tsx'
 import styles from './mediaCards.module.css'
-import { ToolAudioCard } from './ToolAudioCard.tsx'
 
 /** A file of the computer that a reply presents: seen or heard where that can be, else a card that opens it. */
 export function PresentedMedia({ media }: { media: Media }) {
@@ -19,7 +19,7 @@ export function PresentedMedia({ media }: { media: Media }) {
   if (kind === 'image') {
     return <ChatImage img={{ mediaType: imageMimeOf(path), dataBase64: '', path }} fallback={file} />
   }
-  return audioNamePattern.test(path) ? <ToolAudioCard path={path} fallback={file} /> : file
+  return audioNamePattern.test(path) ? <cards.sound path={path} fallback={file} /> : file
 }
 
 /** What the assistant names in bold: a file that stays there, or media that it has packed. */

@@ -1,16 +1,14 @@
-import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
-import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
+import { type ReactNode, useContext, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { HostDocumentContext } from '#markdown/HostDocumentContext.ts'
-import { AudioPlayer } from '#media/audio/player/AudioPlayer.tsx'
-import { errorMessage } from '#relay/errors.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { mediaSourceItem } from '#shared/media/mediaItems.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { AiReportContext, HostAudioSourceContext } from '../contexts.ts'
-import { ReportButton } from './GeneratedVideoCard.tsx'
+import { HostSound } from './HostSound.tsx'
 import styles from './mediaCards.module.css'
+import { ReportButton } from './ReportButton.tsx'
 
 interface Props {
   path: string
@@ -54,41 +52,5 @@ export function ToolAudioCard({ path, fallback }: Props) {
         {report && <ReportButton onReport={() => report(mediaSourceItem('audio', { path }))} />}
       </footer>
     </section>
-  )
-}
-
-/** The player alone; it fetches the file at the first tap. */
-export function HostSound({ path, onUnplayable }: { path: string; onUnplayable: () => void }) {
-  const tr = useTr()
-  const bring = useContext(HostAudioSourceContext)
-  const [sound, setSound] = useState<CachedHostFile>()
-  const [problem, setProblem] = useState<string>()
-  const leaving = useRef<AbortController>(undefined)
-  useEffect(() => {
-    const left = new AbortController()
-    leaving.current = left
-    return () => left.abort()
-  }, [])
-  useEffect(() => () => sound?.release(), [sound])
-  const resolve = async () => {
-    setProblem(undefined)
-    try {
-      const found = await bring?.(path, undefined, leaving.current!.signal)
-      setSound(found)
-      return found?.url
-    } catch (failure) {
-      setProblem(errorMessage(failure))
-      throw failure
-    }
-  }
-  return (
-    <>
-      <AudioPlayer resolve={resolve} onUnplayable={(why) => why === 'broken' && onUnplayable()} />
-      {problem && (
-        <p role="alert" className={styles.problem}>
-          {tr(problem)}
-        </p>
-      )}
-    </>
   )
 }

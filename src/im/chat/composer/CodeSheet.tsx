@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isMarkdownFormat } from '#shared/im/codeMessages.ts'
 import { newChatWith } from '#shared/im/conversationIds.ts'
 import { textOf } from '#shared/records.ts'
 import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
@@ -14,8 +15,6 @@ import styles from './CodeSheet.module.css'
 
 const longestCode = 20_000
 const longestLanguage = 24
-
-const isMarkdownFormat = (language: string) => /^(?:md|markdown)$/i.test(language.trim())
 
 interface Props {
   /** With which it begins. */

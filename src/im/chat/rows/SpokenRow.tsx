@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Deck } from '#media/deck/Deck.ts'
 import { systemClock } from '#platform/clock.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import { readQuote } from '#shared/im/quotes.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -39,7 +40,7 @@ export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
   const name = useWriterName(message)
   const quote = readQuote(message.quote)
   const isExpired = useStore(visit.mediaClock, ({ now }) => isMediaExpired(message, now))
-  const hasOwnStamp = message.type === 'file' && !isExpired && message.body.includes('"voice":')
+  const hasOwnStamp = message.type === 'file' && !isExpired && parseFileBody(message.body)?.voice
   const [deck] = useState(() => new Deck(systemClock))
   const line = { isOwn, isSelecting: isChosen !== undefined }
   const meta = <MetaLine message={message} pile={stack && { stack, deck }} {...line} />

@@ -47,8 +47,6 @@ const aimMargin = 26
 const bandMargin = 18
 const workerGap = 14
 
-/** The lower bound wins when they cross. */
-
 function curve(x1: number, y1: number, x2: number, y2: number) {
   const width = Math.max(12, x2 - x1)
   return `M ${x1} ${y1} C ${x1 + width * 0.54} ${y1}, ${x2 - width * 0.46} ${y2}, ${x2} ${y2}`

@@ -5,6 +5,7 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { approvalTag } from '#shared/im/noticeTags.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -94,7 +95,7 @@ class ChatTasks extends Store<TasksView> {
     const reply = await this.#decide('approval', { taskId, allow })
     if (!reply) return
     this.#tell(reply.error)
-    if (reply.error === undefined) void cancelNotification(`im-appr-${this.conv}`)
+    if (reply.error === undefined) void cancelNotification(approvalTag(this.conv))
   }
 
   /** Fails with the reason, for the form to tell. A question that is settled already counts as answered. */
