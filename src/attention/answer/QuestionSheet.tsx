@@ -12,7 +12,13 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AnswerImages } from './AnswerImages.tsx'
-import { type AnswerDraft, answerDrafts, expectPictures, picturesArrive } from './answerDrafts.ts'
+import {
+  type AnswerDraft,
+  answerDrafts,
+  expectPictures,
+  picturesArrive,
+  stillOffered,
+} from './answerDrafts.ts'
 import type { QuestionAnswer, QuestionRequest } from './asks.ts'
 import { QuestionOptions } from './QuestionOptions.tsx'
 import own from './QuestionSheet.module.css'
@@ -34,9 +40,13 @@ const blank: AnswerDraft = { selected: [], typed: '' }
 
 const picturesOf = ({ images = [] }: AnswerDraft) => images.length > 0 && { images }
 
-function writtenAnswer(draft: AnswerDraft): QuestionAnswer {
+function writtenAnswer(draft: AnswerDraft, options: QuestionRequest['options']): QuestionAnswer {
   const freeText = draft.typed.trim()
-  return { selected: draft.selected, ...(freeText && { freeText }), ...picturesOf(draft) }
+  return {
+    selected: stillOffered(draft.selected, options),
+    ...(freeText && { freeText }),
+    ...picturesOf(draft),
+  }
 }
 
 /** The assistant asks the user something. */
@@ -44,10 +54,11 @@ export function QuestionSheet({ questionId, request, error, auth, onAnswer, onFo
   const tr = useTr()
   const id = useId()
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)) ?? blank
-  const { selected, typed, images = [] } = draft
+  const { typed, images = [] } = draft
   /** The answer waits for its pictures. */
   const [isWaiting, setIsWaiting] = useState(false)
   const { options, multiSelect, imageBase64, imageMediaType = 'image/png' } = request
+  const selected = stillOffered(draft.selected, options)
   const takesText = request.allowFreeText || options.length === 0
   const write = (changes: Partial<AnswerDraft>) => answerDrafts.keep(questionId, { ...draft, ...changes })
 
@@ -136,7 +147,7 @@ export function QuestionSheet({ questionId, request, error, auth, onAnswer, onFo
             busy={isWaiting}
             disabled={!typed.trim() && selected.length === 0 && images.length === 0}
             onMouseDown={preventButtonFocusSteal}
-            onClick={() => void leave(writtenAnswer)}
+            onClick={() => void leave((draft) => writtenAnswer(draft, options))}
           >
             {takesText ? tr('发送') : `${tr('确认')}（${selected.length}）`}
           </Button>

@@ -3,6 +3,7 @@ import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import type { QuestionOption } from './asks.ts'
 
 export interface AnswerDraft {
   selected: readonly string[]
@@ -24,6 +25,10 @@ export const answerDrafts = new KeptDrafts<AnswerDraft>({
   },
   clean: ({ selected, typed }) => ({ selected, typed: redactMailCredentials(typed) }),
 })
+
+/** The question may have changed since they were chosen. */
+export const stillOffered = (selected: readonly string[], options: readonly QuestionOption[]) =>
+  selected.filter((choice) => options.some(({ value }) => value === choice))
 
 const arrivals = new Map<string, Set<Promise<boolean>>>()
 

@@ -7,12 +7,17 @@ import {
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
 import type { AttentionAdapter, AttentionAnswer, AttentionRecord } from './AttentionAdapter.ts'
 import { clearNotices, clearSummary } from './clearNotices.ts'
 import type { HeldItem } from './HeldItems.ts'
 import { HostLists, type HostState, readErrorText } from './HostLists.ts'
+import { attentionSessionLabel } from './itemTexts.ts'
+
+/** What went wrong with a request that isn't open any more. */
+const lateErrorMs = 6000
 
 export type Filter = 'pending' | 'interrupted'
 
@@ -240,7 +245,8 @@ export class AttentionInboxStore extends Store<View> {
   }
 
   /** Answers the request as it was drawn; false when the answer doesn't count. */
-  answer = async ({ id, revision }: AttentionItem, answer: AttentionAnswer) => {
+  answer = async (item: AttentionItem, answer: AttentionAnswer) => {
+    const { id, revision } = item
     const { opened } = this.snapshot()
     if (!opened || opened.id !== id || opened.isSending) return false
     const { host } = opened
@@ -265,7 +271,7 @@ export class AttentionInboxStore extends Store<View> {
           ...(!isRead && { permission: undefined, question: undefined }),
         })
       })
-    }
+    } else if (answerError) showToast(`${attentionSessionLabel(item, tr)}: ${answerError}`, lateErrorMs)
     void this.#lists.refresh(host)
     return answerError === undefined
   }

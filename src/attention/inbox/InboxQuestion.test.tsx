@@ -36,3 +36,21 @@ test('words of one’s own take the place of a choice that never arrived', async
     expect(onAnswer).toHaveBeenCalledExactlyOnceWith({ selected: [], freeText: '开车' })
   })
 })
+
+test('only the conversation sends the pictures of an answer, and only what is still offered is chosen', async () => {
+  const onAnswer = vi.fn(async () => true)
+  const options = [{ value: 'train', label: '坐火车' }]
+  const request = { question: '怎么去？', options, multiSelect: true }
+  const images = [{ type: 'image', mediaType: 'image/png', dataBase64: 'AA' }] as const
+  const draft = { selected: ['train', 'plane'], typed: '' }
+  answerDrafts.keep('q3', { ...draft, images })
+  await render(<InboxQuestion id="q3" revision={1} request={request} onAnswer={onAnswer} />)
+  const send = page.getByRole('button', { name: '提交回答' })
+  await expect.element(send).toBeDisabled()
+  await expect.element(page.getByText('只能在原会话里发送')).toBeVisible()
+  answerDrafts.keep('q3', draft)
+  await vi.waitFor(async () => {
+    await send.click()
+    expect(onAnswer).toHaveBeenCalledExactlyOnceWith({ selected: ['train'] })
+  })
+})

@@ -7,7 +7,7 @@ import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AskedAction } from '../answer/AskedAction.tsx'
-import { answerDrafts } from '../answer/answerDrafts.ts'
+import { answerDrafts, stillOffered } from '../answer/answerDrafts.ts'
 import type { QuestionRequest } from '../answer/asks.ts'
 import { QuestionOptions } from '../answer/QuestionOptions.tsx'
 import form from '../answer/QuestionSheet.module.css'
@@ -40,7 +40,8 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
   const { question, options, multiSelect, imageBase64, imageMediaType = 'image/png' } = asked
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(id))
   const typed = draft?.typed ?? ''
-  const selected = draft?.selected ?? []
+  const selected = stillOffered(draft?.selected ?? [], options)
+  const hasPictures = Boolean(draft?.images?.length)
   const takesText = asked.allowFreeText || options.length === 0
   const freeText = typed.trim()
 
@@ -56,7 +57,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
   }
   const send = () => void answer({ selected, ...(freeText && { freeText }) })
   const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent) || !freeText || busy) return
+    if (event.key !== 'Enter' || isComposingKey(event.nativeEvent) || !freeText || busy || hasPictures) return
     event.preventDefault()
     send()
   }
@@ -79,7 +80,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
             options={options}
             multiple={multiSelect}
             selected={selected}
-            busy={busy}
+            busy={busy || (hasPictures && !multiSelect)}
             onChoose={choose}
           />
         </div>
@@ -96,6 +97,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
           />
         </div>
       )}
+      {hasPictures && <p className={request.hint}>{tr('这条回答里的图片只能在原会话里发送')}</p>}
       {error && (
         <p role="alert" className={request.error}>
           {error}
@@ -109,7 +111,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
           <Button
             size="tall"
             kind="primary"
-            disabled={busy || (!freeText && selected.length === 0)}
+            disabled={busy || hasPictures || (!freeText && selected.length === 0)}
             onClick={send}
           >
             {tr(busy ? '正在提交…' : '提交回答')}

@@ -31,6 +31,7 @@ async function open(get: (host: string, id: string) => Promise<object>) {
     list: async () => ({ items: [] }),
     get,
     onOpenRequest: async () => true,
+    answer: async () => Promise.reject(new Error('电脑端无响应')),
   } as unknown as AttentionAdapter
   const store = new AttentionInboxStore(hosts)
   onTestFinished(store.start())
@@ -54,7 +55,7 @@ test('a request that could not be read comes by itself once the line is back', a
   const get = vi.fn(() => late.reply).mockRejectedValueOnce(new Error('电脑端无响应'))
   const store = await open(get)
   store.openRequest('mac', '邮箱')
-  const again = page.getByRole('button', { name: '重试' })
+  const again = page.getByRole('button', { name: '重新读取' })
   await expect.element(again).toBeVisible()
   bringLineBack()
   await vi.waitFor(() => expect(get.mock.calls.length).toBeGreaterThan(1))
@@ -62,4 +63,14 @@ test('a request that could not be read comes by itself once the line is back', a
   await expect.element(again).toBeVisible()
   late.give(request('邮箱'))
   await expect.element(page.getByText('邮箱的密码')).toBeVisible()
+})
+
+test('an answer that fails after the inbox was closed is told all the same, by the name of what it was for', async () => {
+  const store = await open(async (_, id) => request(id))
+  store.openRequest('mac', '邮箱')
+  await expect.element(page.getByText('邮箱的密码')).toBeVisible()
+  const answering = store.answer(store.snapshot().opened!.item!, { answer: { selected: [] } })
+  store.sheet.clear()
+  await answering
+  await expect.element(page.getByText(/^助理会话: ./)).toBeVisible()
 })

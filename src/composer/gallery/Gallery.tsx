@@ -138,7 +138,6 @@ function TalkComposer() {
               busy={state === 'stopping'}
               maxMs={maxVoiceRecordingMs}
               level={level}
-              overlayScope="chat"
               onStart={recorder.start}
               onSend={recorder.stop}
               onCancel={recorder.cancel}

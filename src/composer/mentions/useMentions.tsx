@@ -4,6 +4,7 @@ import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { MentionPickerSheet } from '#people/picker/MentionPickerSheet.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { activeMentionQuery, applyMentionCompletion, type MentionQuery } from '#shared/im/atMenus.ts'
+import { hasTouchKeyboard } from '#ui/keyboard/touchKeyboard.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type ComposerField, setComposerCaret } from '../composerText.ts'
 import { type MentionGroup, mentionRoster } from './mentionPeople.ts'
@@ -16,6 +17,9 @@ interface MentionPeople {
   loadRoster: () => Promise<unknown>
   loadGroupInfo: () => Promise<unknown>
 }
+
+/** With real keys one types on through the sheet: that is a search, and meant for the message. */
+const typesOn = () => !hasTouchKeyboard()
 
 interface Options {
   ctl: MultiNodeController
@@ -57,9 +61,8 @@ export function useMentions({ ctl, draft, field, me, people }: Options) {
         write(done?.text ?? text, done?.caret ?? text.length)
       }}
       onClose={(searched) => {
-        // What was typed in the sheet was meant for the message, as far as its writer knows.
         const { text } = draft.snapshot()
-        const start = text.slice(0, mention.start + 1) + searched
+        const start = text.slice(0, mention.start + 1) + (typesOn() ? searched : mention.query)
         write(start + text.slice(mention.end), start.length)
       }}
     />
@@ -83,8 +86,7 @@ function MentionMenu({ ctl, me, people, typed, onPick, onClose }: Props) {
   const [query, setQuery] = useState(typed)
   useLayoutEffect(() => {
     void people.loadRoster()
-    // Whoever goes on typing goes on searching.
-    document.activeElement?.querySelector('input')?.focus({ preventScroll: true })
+    if (typesOn()) document.activeElement?.querySelector('input')?.focus({ preventScroll: true })
   }, [people])
   return (
     <MentionPickerSheet

@@ -31,8 +31,6 @@ interface Props {
   level: number
   /** Says why nobody can talk now. */
   disabledLabel?: string | undefined
-  /** Keeps the overlay within the conversation. */
-  overlayScope?: 'chat'
   onStart: () => void
   onSend: () => void
   onCancel: () => void
@@ -41,16 +39,7 @@ interface Props {
 }
 
 /** Records while it is held: letting go sends, sliding up before drops. */
-export function HoldToTalkBar({
-  recording,
-  failed,
-  busy,
-  maxMs,
-  level,
-  disabledLabel,
-  overlayScope,
-  ...actions
-}: Props) {
+export function HoldToTalkBar({ recording, failed, busy, maxMs, level, disabledLabel, ...actions }: Props) {
   const tr = useTr()
   const bar = useRef<HTMLButtonElement>(null)
   const [hold] = useState(() => new HoldToTalk())
@@ -170,7 +159,7 @@ export function HoldToTalkBar({
       >
         {disabledLabel ?? tr(isHeld ? heldText : '按住 说话')}
       </button>
-      {isHeld && <TalkOverlay bar={bar} view={view} maxMs={maxMs} scope={overlayScope} />}
+      {isHeld && <TalkOverlay bar={bar} view={view} maxMs={maxMs} />}
     </>
   )
 }

@@ -16,13 +16,12 @@ interface Props {
   bar: RefObject<HTMLElement | null>
   view: HoldView
   maxMs: number
-  scope: 'chat' | undefined
 }
 
 /** What is seen above the composer while somebody talks: the sound, the time, and where to let go of it. */
-export function TalkOverlay({ bar, view, maxMs, scope }: Props) {
+export function TalkOverlay({ bar, view, maxMs }: Props) {
   const tr = useTr()
-  const area = useTalkArea(bar, scope)
+  const area = useTalkArea(bar)
   if (!area) return null
   const { phase, inCancelZone, elapsed, levels, pressY } = view
   const remaining = maxMs - elapsed
@@ -31,7 +30,7 @@ export function TalkOverlay({ bar, view, maxMs, scope }: Props) {
   return createPortal(
     <div
       className={styles.overlay}
-      style={{ ...area, ...(scope !== 'chat' && { paddingBottom: Math.max(20, belowMark) }) }}
+      style={{ ...area, paddingBottom: Math.max(20, belowMark) }}
       data-cancel={inCancelZone || undefined}
       role="status"
     >
@@ -69,10 +68,10 @@ interface Area {
 }
 
 /** The part of the screen above the composer, beside a list only that of its conversation. */
-function useTalkArea(bar: RefObject<HTMLElement | null>, scope: 'chat' | undefined) {
+function useTalkArea(bar: RefObject<HTMLElement | null>) {
   const [area, setArea] = useState<Area>()
   useLayoutEffect(() => {
-    const chat = bar.current!.closest(scope === 'chat' ? '.agent-chat' : '.im-thread-page')
+    const chat = bar.current!.closest('.agent-chat, .im-thread-page')
     const measure = () => setArea(areaAbove(bar.current!, chat))
     const ended = new AbortController()
     const { signal } = ended
@@ -87,7 +86,7 @@ function useTalkArea(bar: RefObject<HTMLElement | null>, scope: 'chat' | undefin
       ended.abort()
       sizes.disconnect()
     }
-  }, [bar, scope])
+  }, [bar])
   return area
 }
 

@@ -151,3 +151,16 @@ test('composers of one kind change their mode together', async () => {
   expect(page.getByRole('button', { name: '切换到键盘' }).elements()).toHaveLength(2)
   expect(localStorage.getItem('tovra.composerVoiceMode.ai')).toBe('voice')
 })
+
+test.each(['im-thread-page', 'agent-chat'])('beside a list only the conversation fades: %s', async (name) => {
+  await render(
+    <div className={name} style={{ marginLeft: 120, width: 200, height: 300 }}>
+      <Composer />
+    </div>,
+  )
+  await press()
+  const hint = page.getByText('手指上滑,取消发送').element()
+  const { left, width } = hint.closest('[role=status]')!.getBoundingClientRect()
+  expect([left, width]).toEqual([document.body.getBoundingClientRect().left + 120, 200])
+  pointer('pointercancel')
+})

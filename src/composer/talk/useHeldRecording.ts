@@ -32,7 +32,6 @@ export function useHeldRecording({ keepAs, bitsPerSecond, onRecorded, onError }:
     busy: state === 'stopping',
     maxMs: maxVoiceRecordingMs,
     level,
-    overlayScope: 'chat',
     onStart() {
       isLetGo.current = false
       void start()

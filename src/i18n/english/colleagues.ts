@@ -494,6 +494,7 @@ export default {
   '云 Nimbra 已连接': 'Cloud Nimbra connected',
   '返回列表': 'Back to list',
   '打开原会话': 'Open conversation',
+  '这条回答里的图片只能在原会话里发送': 'The pictures of this answer can only be sent from its conversation',
   '原电脑离线，连接后可清除通知。': 'The original computer is offline. Reconnect to clear the notice.',
   '会话标识': 'Conversation ID',
   '正在确认…': 'Checking…',

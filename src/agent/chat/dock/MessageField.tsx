@@ -48,7 +48,8 @@ export function MessageField(props: Props) {
   const isFusion = useStore(chat.fusion, ({ saved }) => isActiveFusion(saved))
   const enterSends = useEnterSends()
   const composition = useComposition()
-  const skills = useSkillPackages({ ctl, chat, field, paused })
+  const isOff = paused || disabled === true || Boolean(talk)
+  const skills = useSkillPackages({ ctl, chat, field, isOff })
 
   const onKeyDown = (event: KeyboardEvent) => {
     const composing = composition.takes(event)

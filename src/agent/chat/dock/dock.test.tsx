@@ -38,6 +38,8 @@ function conversation() {
 const onFiles = vi.fn()
 const onTable = vi.fn()
 
+const ctl = { skillsListPackages: async () => ({ packages: [] }) } as unknown as MultiNodeController
+
 interface ComposerProps {
   chat: ConversationCoordinator
   talk?: boolean
@@ -49,7 +51,7 @@ function Composer({ chat, talk, disabled }: ComposerProps) {
   const [isTrayOpen, setTray] = useState(false)
   return (
     <MessageField
-      ctl={{} as MultiNodeController}
+      ctl={ctl}
       chat={chat}
       field={field}
       disabled={disabled}
@@ -89,6 +91,18 @@ test('while the assistant is on its way back nothing leaves, and what was typed 
   await screen.getByRole('button', { name: '发送' }).click()
   expect(sent).toEqual(['好的'])
   setEnterSends(true)
+})
+
+test('skill packages are offered only where something can be typed', async () => {
+  const { chat } = conversation()
+  chat.draft.write('@')
+  const screen = await render(<Composer chat={chat} />)
+  const menu = screen.getByText('技能包', { exact: true })
+  await expect.element(menu).toBeVisible()
+  await screen.rerender(<Composer chat={chat} talk />)
+  await expect.element(menu).not.toBeInTheDocument()
+  await screen.rerender(<Composer chat={chat} disabled />)
+  await expect.element(menu).not.toBeInTheDocument()
 })
 
 test('a quote is named by who said it, in plain words', async () => {

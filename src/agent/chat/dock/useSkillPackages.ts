@@ -9,11 +9,12 @@ interface Options {
   ctl: MultiNodeController
   chat: ConversationCoordinator
   field: RefObject<ComposerField | null>
-  paused: boolean
+  /** Nothing can be typed at the moment. */
+  isOff: boolean
 }
 
 /** The "@" menu with the skill packages that the conversation's assistant may use. */
-export function useSkillPackages({ ctl, chat, field, paused }: Options) {
+export function useSkillPackages({ ctl, chat, field, isOff }: Options) {
   const { host, world, id: sessionId, isPhone, account, hostScope } = chat.binding
   const value = useStore(chat.draft, ({ text }) => text)
   const colleagueId = useStore(chat.transcript, ({ record }) => record?.colleagueId)
@@ -22,7 +23,7 @@ export function useSkillPackages({ ctl, chat, field, paused }: Options) {
     onChange: (text) => chat.draft.write(text),
     inputRef: field,
     scopeKey: JSON.stringify([account, hostScope, sessionId, world, colleagueId]),
-    enabled: host !== undefined && !paused && !isPhone,
+    enabled: host !== undefined && !isOff && !isPhone,
     load: () => ctl.skillsListPackages({ world, sessionId, ...(colleagueId && { colleagueId }) }, host),
   })
 }
