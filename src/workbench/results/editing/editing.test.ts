@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
 import { Workbench } from '../../Workbench.ts'
-import { testRelay } from '../detail/testRelay.ts'
+import { refuse, testRelay } from '../detail/testRelay.ts'
 import { keptResultsOf } from './keptResults.ts'
 import { canSave, newerWords, orderFor, ResultDraft, type ResultSelection } from './ResultDraft.ts'
+import { resultEditingOf } from './ResultEditing.ts'
 
 const signed = '照片在 https://files.example.cn/a.zip?sign=1&token=9f2c，密码见公告。'
 const shown = '照片在 files.example.cn，密码见公告。'
@@ -70,7 +71,7 @@ function open(selection: ResultSelection, { workbench } = testRelay()) {
   const readNewest = vi.fn(async (_: string): Promise<WorkbenchResult | undefined> => undefined)
   const readVersion = async (_: string, revision: number) => (revision === 3 ? stored : undefined)
   const kept = keptResultsOf(workbench)
-  const parts = { selection, kept, name: 'r', write, readNewest, readVersion }
+  const parts = { selection, kept, name: 'r', write, forgetNew: async () => {}, readNewest, readVersion }
   return { write, readNewest, draft: new ResultDraft(parts) }
 }
 
@@ -88,10 +89,29 @@ test('what is typed outlives a refusal, a closed dialog and the app', async () =
   write.mockRejectedValueOnce(new Error('409'))
   expect(await draft.submit()).toBe(false)
   expect(draft.snapshot()).toMatchObject({ hasFailed: true, isBusy: false, text: `${shown}！` })
+  write.mockReturnValueOnce(new Promise(() => {}))
+  void draft.submit()
+  expect(draft.snapshot().hasFailed).toBe(false)
   const again = open(editing, restarted(relay))
   expect(again.draft.snapshot().text).toBe(`${shown}！`)
   expect(await again.draft.submit()).toBe(true)
   expect(open(editing, restarted(relay)).draft.snapshot().text).toBe(shown)
+})
+
+test('what was given up after a lost answer is another result when it is written again', async () => {
+  const { answers, askedFor, workbench } = testRelay()
+  answers.create = () => refuse()
+  const editing = resultEditingOf(workbench)
+  for (let week = 0; week < 2; week++) {
+    editing.create()
+    const draft = editing.writing.snapshot().now!.what
+    draft.type({ text: '周报' })
+    await draft.submit()
+    await draft.submit()
+    draft.discard()
+  }
+  const [first, again, later] = askedFor('create').map(({ requestId }) => requestId)
+  expect([again === first, later === first]).toEqual([true, false])
 })
 
 test('of two people who correct one result the second has their own words beside the new ones', async () => {

@@ -202,7 +202,7 @@ test('a note goes out once with all its files, though one failed and an approval
   const decision = tasksOf(relay.workbench).decide('wb-1', 'w', true)
   const sent = note.send()
   await settled()
-  expect(relay.askedFor('annotate')).toEqual([])
+  expect([relay.askedFor('annotate'), note.snapshot().problem]).toEqual([[], ''])
   current.revision = 5
   approved({})
   expect([await decision, await sent]).toEqual([true, true])
