@@ -11,6 +11,7 @@ import {
   pageOf,
   type ServerContent,
 } from './note.ts'
+import { samePage } from './pages.ts'
 
 const notebookMetaPrefix = '<!-- tovra-notebook-v1 '
 const metaEnd = ' -->\n'
@@ -92,7 +93,7 @@ export function noteFromServer(row: ServerRow, previous?: NotebookNote): Noteboo
     folder !== undefined && tags
       ? { title, markdown, folder, tags, pinned: meta.pinned === true }
       : { title, markdown: content.body, folder: '', tags: [], pinned: false }
-  return { ...note, content: { document: { page, history: historyAfter(previous) } } }
+  return { ...note, content: { document: { page, history: historyAfter(previous, page) } } }
 }
 
 function readBody(body: string): { meta: Record<string, unknown>; markdown: string } {
@@ -116,10 +117,12 @@ function readCipher(value: unknown): NotebookCipher | undefined {
     : undefined
 }
 
-function historyAfter(previous: NotebookNote | undefined): readonly EarlierPage[] {
+function historyAfter(previous: NotebookNote | undefined, next: NotebookPage): readonly EarlierPage[] {
   const page = previous && pageOf(previous)
   if (!page) return []
-  const [last, ...older] = previous.content.document!.history
+  const { history } = previous.content.document!
+  if (samePage(page, next)) return history
+  const [last, ...older] = history
   const replaced = { at: previous.updated, page }
   if (!last) return [replaced]
   // While somebody types on another device, a new text comes every few seconds; one in 45 s is kept.

@@ -2,26 +2,29 @@ import { keyValue } from '#platform/keyValue.ts'
 import {
   createDeviceUnlock,
   deviceUnlockKey,
+  deviceUnlockKeys,
   openDeviceUnlock,
   storedDeviceUnlock,
 } from '../store/deviceUnlock.ts'
 import type { OpenNote } from './OpenNote.ts'
 
-const keyOf = ({ notebook, id }: OpenNote) => deviceUnlockKey(notebook.scope, id)
+const keysOf = ({ notebook, id }: OpenNote) => deviceUnlockKeys(notebook.scope, id)
+const keptKey = (note: OpenNote) => keysOf(note).find((key) => storedDeviceUnlock(key))
 
-export const hasDeviceUnlock = (note: OpenNote) => storedDeviceUnlock(keyOf(note)) !== undefined
+export const hasDeviceUnlock = (note: OpenNote) => keptKey(note) !== undefined
 
 export const unlockWithDevice = (note: OpenNote) =>
   note.unlockBy(async () => {
-    const key = keyOf(note)
+    const key = keptKey(note)!
     return openDeviceUnlock(storedDeviceUnlock(key)!, key)
   })
 
-/** From now on a passkey of this device opens the note. */
+/** From now on a passkey of this device opens the note, and none that was made before. */
 export const enableDeviceUnlock = (note: OpenNote) =>
   note.work(() =>
     note.withPassword(async (password) => {
-      const key = keyOf(note)
+      const key = deviceUnlockKey(note.notebook.scope, note.id)
       keyValue.set(key, JSON.stringify(await createDeviceUnlock(password, key)))
+      for (const former of keysOf(note)) if (former !== key) keyValue.remove(former)
     }),
   )

@@ -44,6 +44,9 @@ export class NotebookCopy {
     if (stored) this.#take(stored)
   }
 
+  /** What the account's notebooks of other regions have of some notes. */
+  beside = (ids: readonly string[]) => this.table.beside(ids)
+
   async change<Result>(change: (notebook: NotebookEdit) => Result) {
     const { result, next } = await this.table.change(() => this.#stored, change)
     if (next !== this.#stored) this.#take(next)

@@ -5,6 +5,7 @@ import {
   canUnlockWithDevice,
   createDeviceUnlock,
   deviceUnlockKey,
+  deviceUnlockKeys,
   forgetDeviceUnlocks,
   openDeviceUnlock,
   storedDeviceUnlock,
@@ -47,6 +48,9 @@ test('a passkey of this device knows the password of one note, until it is forgo
   expect(await openDeviceUnlock(record, key)).toBe('secret')
   await expect(openDeviceUnlock(record, other)).rejects.toThrow()
   expect(storedDeviceUnlock(other, store)).toBeUndefined()
+  // It opens the note of the same account at another region, too.
+  const keysAt = (scope: string) => deviceUnlockKeys(scope, 'a', store)
+  expect([keysAt('["ann","wss://y"]'), keysAt('["bob","wss://x"]')]).toEqual([[key], []])
   forgetDeviceUnlocks(['["ann","wss://x"]'], store)
   expect(store.keys()).toEqual([])
 })

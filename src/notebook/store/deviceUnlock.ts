@@ -4,6 +4,7 @@ import { isRecord } from '#shared/records.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import type { NotebookCipher } from '../notes/note.ts'
 import { decryptNoteText, encryptNoteText, randomBytes } from './cipher.ts'
+import { accountOfScope } from './notebookScope.ts'
 
 /** Opens one locked note with a passkey of this device. */
 interface NotebookDeviceUnlock {
@@ -85,10 +86,27 @@ export function storedDeviceUnlock(storageKey: string, store: KeyValueStore = ke
   return isWhole ? (record as unknown as NotebookDeviceUnlock) : undefined
 }
 
+function storedKeys(store: KeyValueStore) {
+  return store.keys().flatMap((key) => {
+    const [kind, scope, id] = key.startsWith('["notebook-device"') ? (parseJson(key) as unknown[]) : []
+    return kind === 'notebook-device' ? { key, scope: String(scope), id } : []
+  })
+}
+
+/**
+ * Where this device keeps what opens the account's note: under the region that was in use when it was made, and with
+ * whose name it is sealed. That of the region in use comes first.
+ */
+export function deviceUnlockKeys(scope: string, id: string, store: KeyValueStore = keyValue) {
+  const isOwn = (other: { scope: string; id: unknown }) =>
+    other.id === id && accountOfScope(other.scope) === accountOfScope(scope)
+  const found = storedKeys(store).filter(isOwn)
+  return found
+    .sort((one, other) => Number(other.scope === scope) - Number(one.scope === scope))
+    .map(({ key }) => key)
+}
+
 /** Forgets those of the notebooks. */
 export function forgetDeviceUnlocks(scopes: readonly string[], store: KeyValueStore = keyValue) {
-  for (const key of store.keys()) {
-    const [kind, scope] = key.startsWith('["notebook-device"') ? (parseJson(key) as unknown[]) : []
-    if (kind === 'notebook-device' && scopes.includes(String(scope))) store.remove(key)
-  }
+  for (const { key, scope } of storedKeys(store)) if (scopes.includes(scope)) store.remove(key)
 }

@@ -58,8 +58,8 @@ async function openNotebook(account = phone.newAccount()) {
 }
 
 /** A notebook that nobody looks at, whose relay answers as the test says. */
-const notebookAt = (request: NotebookRequest, account = randomId()) =>
-  new Notebook(JSON.stringify([account, 'wss://relay.example.org']), {
+const notebookAt = (request: NotebookRequest, account = randomId(), relay = 'wss://relay.example.org') =>
+  new Notebook(JSON.stringify([account, relay]), {
     request,
     onChanged: () => () => {},
     isSignedIn: () => false,
@@ -343,6 +343,39 @@ test('a locked note beside which an earlier app has left its text is nowhere in 
   database.close()
   await next.syncNow()
   expect([atRelay(), next.snapshot().notes.length]).toEqual([[['Locked note', '']], 1])
+})
+
+test('another region that answers first has the same folders, and the earlier pages that the phone kept', async () => {
+  const relay = new Notes()
+  const account = randomId()
+  const at = async (region: string) => {
+    const notebook = notebookAt(
+      async (method, path, body) =>
+        method === 'GET'
+          ? relay.since(Number(/since=(\d+)/.exec(path)![1]), 50)
+          : relay.change(body as Change, 1).receipt,
+      account,
+      region,
+    )
+    await notebook.syncNow()
+    return notebook
+  }
+  const one = await at('wss://one.example.org')
+  const { note: first } = await write(one, 'Plan', 'one')
+  const former = { at: 5, page: { ...newNotebookPage('Plan'), markdown: 'one' } }
+  const document = { page: { ...newNotebookPage('Plan'), markdown: 'two' }, history: [former] }
+  await one.save({ id: first.id, base: one.stored(first.id), content: { document } })
+  await one.createFolder('a/b')
+  await one.syncNow()
+
+  const other = await at('wss://other.example.org')
+  expect(other.stored(first.id)?.content).toEqual({ document })
+  expect(other.snapshot().folders).toEqual(['a', 'a/b'])
+  await other.removeFolder('a/b')
+  await other.createFolder('c')
+  await one.syncNow()
+  expect(one.snapshot().folders).toEqual(['a', 'c'])
+  expect((await at('wss://third.example.org')).snapshot().folders).toEqual(['a', 'c'])
 })
 
 test('what another device wrote on top of a text whose answer was lost arrives as well', async () => {

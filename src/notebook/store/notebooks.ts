@@ -5,6 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { onLineBack } from '#relay/onLineBack.ts'
 import { Notebook } from './Notebook.ts'
 import { NotebookFailure, notebookRequest } from './notebookRequest.ts'
+import { notebookScope } from './notebookScope.ts'
 import { unsentNotebooks } from './unsentNotebooks.ts'
 
 export type NotebookCtl = Pick<
@@ -32,7 +33,7 @@ class Notebooks {
   current() {
     const { account, username, relayUrl } = this.signIn.ctl
     const name = username || account
-    return name && relayUrl ? this.#at(JSON.stringify([name, relayUrl])) : undefined
+    return name && relayUrl ? this.#at(notebookScope(name, relayUrl)) : undefined
   }
 
   /** Sends what was written while another region was in use, or by an earlier run of the app. */

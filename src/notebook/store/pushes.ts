@@ -96,14 +96,15 @@ export function yieldToServer(notebook: NotebookEdit, push: Push, current: Serve
 
 /**
  * Takes over what another device made of a note, unless there is something newer here. Answers whether the row has been
- * dealt with: while an answer is missing, nobody knows yet whether the change from here comes before it.
+ * dealt with: while an answer is missing, nobody knows yet whether the change from here comes before it. `beside` is what
+ * the phone has of a new note from another region.
  */
-export function applyServerNote(notebook: NotebookEdit, row: ServerRow) {
+export function applyServerNote(notebook: NotebookEdit, row: ServerRow, beside?: NotebookNote) {
   const stored = notebook.note(row.id)
   if (stored && stored.version >= row.revision) return true
   if (stored?.mutation)
     return goOnFrom(notebook, stored, row) || (!stored.sent && stored.unanswered === undefined)
-  const note = noteFromServer(row, stored)
+  const note = noteFromServer(row, stored ?? beside)
   if (note) notebook.putApart(note)
   else notebook.remove(row.id)
   return true

@@ -63,6 +63,10 @@ export function changedLists(
   return lists
 }
 
+/** The numbers of all lists that have something of these notes. */
+export const listsWith = (ids: readonly string[]) =>
+  [...new Set(ids.map(listOf))].flatMap((list) => [list, count + list, 2 * count + list])
+
 /** The numbers of the lists that have the cards, and of all others, in portions that hold up nobody for long. */
 export const cardLists = [0, count - 1] as const
 export const otherLists = Array.from({ length: count / 4 }, (_, portion) => {

@@ -132,9 +132,12 @@ async function pullAll({ notebook, pulled, request }: SyncRun) {
     for (const { id } of rows) unreadable.delete(id)
     for (const [at, row] of reply.changes.entries())
       if (!readServerRow(row)) unreadable.add(isRecord(row) ? String(row.id) : `${since} ${at}`)
+    // A region that is in use for the first time has no earlier pages; the phone may have them from another one.
+    const fresh = rows.flatMap(({ content, id }) => (content && !notebook.notes.has(id) ? id : []))
+    const beside = fresh.length > 0 ? await notebook.beside(fresh) : new Map<string, NotebookNote>()
     if (rows.length > 0 || next !== since)
       isComplete = await notebook.change((edit) => {
-        const isDone = rows.map((row) => applyServerNote(edit, row)).every(Boolean)
+        const isDone = rows.map((row) => applyServerNote(edit, row, beside.get(row.id))).every(Boolean)
         if (isComplete && isDone && unreadable.size === 0) edit.cursor = Math.max(edit.cursor, next)
         return isComplete && isDone
       })
