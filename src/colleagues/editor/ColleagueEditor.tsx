@@ -21,6 +21,7 @@ import { countCodePoints } from '#shared/text/codePoints.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Field } from '#ui/kit/Field.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
@@ -97,7 +98,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
         </>
       }
     >
-      <div inert={isSaving}>
+      <FormFields waits={isSaving}>
         <Face draft={draft} isBusy={isSaving || face.isCutting} onPick={face.pick} />
         <Section title={tr('基本资料')}>
           <Counted
@@ -158,7 +159,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
         {colleague && (
           <SkillsOfColleague ctl={ctl} host={host} colleagueId={colleague.id} isThere={isThere} />
         )}
-      </div>
+      </FormFields>
       {error && (
         <div className={styles.error}>
           <Notice tone="danger">{error}</Notice>

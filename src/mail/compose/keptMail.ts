@@ -8,6 +8,8 @@ import type { MailAccountRow, MailDraftText } from '../engine/mailRecords.ts'
 export interface KeptMail extends MailDraftText {
   /** It was saved as this draft. */
   id?: string
+  /** And nothing was written since. */
+  isSaved?: boolean
   account: Pick<MailAccountRow, 'id' | 'email'>
 }
 
@@ -18,7 +20,8 @@ function read(value: unknown): KeptMail | undefined {
   const [id, email] = [filledText(value.account.id), filledText(value.account.email)]
   if (!id || !email) return
   const draftId = filledText(value.id)
-  return { account: { id, email }, ...(draftId && { id: draftId }), ...readDraftText(value) }
+  const isSaved = value.isSaved === true
+  return { account: { id, email }, ...(draftId && { id: draftId }), isSaved, ...readDraftText(value) }
 }
 
 /** What somebody is writing, so that it outlives the page. */

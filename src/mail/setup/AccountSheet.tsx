@@ -91,14 +91,15 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
         autoComplete="off"
         placeholder={`name@${domain ?? 'example.com'}`}
         value={email}
-        disabled={isTaken || account !== undefined}
+        disabled={account !== undefined}
+        readOnly={isTaken}
         onChange={(email) => form.write({ email })}
       />
       <TextField
         label={tr('名称')}
         placeholder={tr('工作 / 个人（可选）')}
         value={label}
-        disabled={isTaken}
+        readOnly={isTaken}
         onChange={(label) => form.write({ label })}
       />
       <Field label={tr('服务商')}>
@@ -138,7 +139,7 @@ export function AccountSheet({ ctl, form, onClose }: Props) {
           autoComplete="new-password"
           placeholder={tr(account && !isLost ? '留空保留现有密码' : '客户端专用授权码')}
           value={credential}
-          disabled={isTaken}
+          readOnly={isTaken}
           onChange={(credential) => form.write({ credential })}
         />
       )}

@@ -65,7 +65,7 @@ export function SpaceForm({ space, isBusy, onSave, onCancel }: Props) {
         error={isNameMissed && !given ? tr('请输入工作台名称') : undefined}
         onKeyDown={onKeyDown}
         placeholder={tr('例如：欧洲游、美国游、Q3 项目…')}
-        disabled={isBusy}
+        readOnly={isBusy}
       />
       <div className={styles.actions}>
         <Button disabled={isBusy} onClick={onCancel}>
