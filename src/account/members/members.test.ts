@@ -151,8 +151,8 @@ test('a relay whose list doesn’t tell the places is asked for the list only af
   }
   expect([await listed(), await listed(), await listed()]).toEqual([1, 0, 0])
   replies[capacity] = { capacity: { used: 2, effectiveLimit: 2 } }
-  expect([await listed(), await listed()]).toEqual([1, 0])
-  expect(isAtCapacity(members.snapshot().capacity)).toBe(true)
+  expect([await listed(), isAtCapacity(members.snapshot().capacity)]).toEqual([1, true])
+  expect(await listed()).toBe(0)
 })
 
 test('one change is made at a time, and a member whose answer got lost is there all the same', async () => {

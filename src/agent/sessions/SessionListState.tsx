@@ -22,9 +22,7 @@ export function SessionListState({ sessions, search }: Props) {
   useRetries(!rows && error?.task === 'load', sessions.reload)
   const reason = error?.reason ?? search.error
   const failed = error?.task === 'delete' ? tr('删除失败:') : tr('加载失败：')
-  const undeleted = error?.task === 'delete' && matches.find(({ id }) => id === error.session)
-  const about = undeleted ? `${undeleted.title.trim() || tr('未命名对话')} · ` : ''
-  const failure = reason && about + failed + tr(reason)
+  const failure = reason && failed + tr(reason)
   if (!rows) {
     if (!failure) return <ConversationSkeleton />
     return <ErrorState scene="code" message={failure} onRetry={() => void sessions.retry()} />

@@ -68,6 +68,8 @@ export class AssistantMemory extends Store<MemoryView> {
         found: found && without(found),
         listing: listing && { ...listing, entries: without(listing.entries), total: listing.total - 1 },
       })
+      // What is being searched for may still have it.
+      if (this.snapshot().isSearching) void this.searchAgain()
       await this.load()
     } catch (error) {
       if (isUnconfirmed(error)) void this.load()

@@ -164,6 +164,21 @@ test('a search waits for the last letter, and an answer to an older one is dropp
   expect(memory.snapshot().found).toBeUndefined()
 })
 
+test('what is deleted during a search doesn’t come back with its answer', async () => {
+  const clock = new ManualClock()
+  const answers: ((reply: object) => void)[] = []
+  const ask = async (method: string) =>
+    method === 'memory.search' ? new Promise((resolve) => answers.push(resolve)) : { entries: [] }
+  const memory = new AssistantMemory(ask, clock)
+  memory.search('茶')
+  await clock.advance(250)
+  await memory.delete('1')
+  answers[0]!({ entries: [{ id: '1', text: '喝茶' }] })
+  answers[1]?.({ entries: [] })
+  await vi.waitFor(() => expect(memory.snapshot().isSearching).toBe(false))
+  expect(memory.snapshot().found).toEqual([])
+})
+
 test('a search that failed is made again with the next reading, and a late failure hides nothing', async () => {
   const clock = new ManualClock()
   const searches: { find: (reply: object) => void; fail: (cause: Error) => void }[] = []
