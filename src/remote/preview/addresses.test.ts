@@ -19,6 +19,7 @@ test.each([
   ['https://me:secret@10.0.0.2:443/', ['https://10.0.0.2', 'wss://10.0.0.2', '10.0.0.2', 0, '/']],
   ['0', undefined],
   ['70000', undefined],
+  ['51733333', undefined],
   ['ftp://10.0.0.2', undefined],
   ['http://', undefined],
   [' ', undefined],

@@ -18,7 +18,8 @@ const highestPort = 65_535
 /** Reads a port of the computer, or an address in its networks. */
 export function parsePreviewTarget(text: string): PreviewTarget | undefined {
   const typed = text.trim()
-  if (/^\d{1,5}$/.test(typed)) return targetAtPort(Number(typed))
+  // Of a longer number an address would be made, too.
+  if (/^\d+$/.test(typed)) return targetAtPort(Number(typed))
   const url = parseUrl(/^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? typed : `http://${typed}`)
   if (!url || !/^https?:$/.test(url.protocol)) return undefined
   const { protocol, host, pathname, search, hash } = url
