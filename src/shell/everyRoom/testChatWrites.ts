@@ -112,6 +112,7 @@ export const chatWrites: Writes = {
         write: (order) => writeResult(bench, order),
         readNewest,
         readVersion: bench.api.results.version,
+        forgetNew: async () => {},
       })
     let draft = begin(made)
     return {

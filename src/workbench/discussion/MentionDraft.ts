@@ -95,9 +95,7 @@ export class MentionDraft extends Store<View> {
         member.names.some((own) => own.toLowerCase() === name.toLowerCase()),
       )
       const [only] = bearers
-      return only && bearers.length === 1 && !only.entry.self
-        ? [{ kind: only.entry.kind, id: only.entry.id }]
-        : []
+      return only && bearers.length === 1 ? [{ kind: only.entry.kind, id: only.entry.id }] : []
     })
     return [...new Map(people.map((person) => [`${person.kind}:${person.id}`, person])).values()]
   }

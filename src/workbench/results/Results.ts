@@ -8,7 +8,7 @@ import { type Spaces, type SpacesView, spacesOf } from '../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { ResultList, type ResultListView } from './ResultList.ts'
 import type { ResultListState } from './revalidateResults.ts'
-import { writeResult } from './writeResult.ts'
+import { forgetNewResult, writeResult } from './writeResult.ts'
 
 const longestSearch = 512
 const pauseMs = 200
@@ -98,6 +98,8 @@ export class Results extends Store<ResultsView> {
     this.workbench.news.tell({ records: true, people: false })
     return written
   }
+
+  forgetNew = () => forgetNewResult(this.workbench, this.keys)
 
   #learn(order: ResultOrder, written: WorkbenchResult | undefined) {
     if (order.op === 'delete') this.onDeleted.tell(order.id)

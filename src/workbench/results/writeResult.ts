@@ -7,6 +7,12 @@ import type { Workbench } from '../Workbench.ts'
 const targetOf = (order: ResultOrder) =>
   order.op !== 'create' ? order.id : 'sourceSeq' in order ? order.sourceSeq : ''
 
+/** The words of a new result are gone: whoever writes the same ones later wants another. */
+export const forgetNewResult = (
+  { conv, signIn }: Pick<Workbench, 'conv' | 'signIn'>,
+  keys: RequestKeys = requestKeys,
+) => keys.forget([signIn.me, 'result', conv, 'create', ''])
+
 /** Makes, changes or deletes a result once, however often that is tried, and gives it as it is then. */
 export async function writeResult(
   { api, conv, signIn }: Pick<Workbench, 'api' | 'conv' | 'signIn'>,

@@ -38,6 +38,8 @@ interface Parts {
   kept: Pick<KeptDrafts<KeptResult>, 'drop' | 'get' | 'keep'>
   name: string
   write: (order: ResultOrder) => Promise<unknown>
+  /** What was written for a new result is given up, though the relay may have it. */
+  forgetNew: () => Promise<unknown>
   /** A result as it is now. */
   readNewest: (id: string) => Promise<WorkbenchResult | undefined>
   /** As it was; nothing when there is none any more. */
@@ -152,5 +154,8 @@ export class ResultDraft extends Store<View> {
   }
 
   /** Nothing that was typed is wanted any more. */
-  discard = () => this.parts.kept.drop(this.parts.name)
+  discard = () => {
+    this.parts.kept.drop(this.parts.name)
+    if (this.snapshot().selection.mode === 'create') void this.parts.forgetNew()
+  }
 }

@@ -26,7 +26,7 @@ export class ResultEditing {
   }
 
   #open(selection: ResultSelection) {
-    const { readNewest, readVersion, write } = resultsOf(this.workbench)
+    const { forgetNew, readNewest, readVersion, write } = resultsOf(this.workbench)
     const name = selection.mode === 'create' ? `new ${selection.workbenchId ?? ''}` : selection.result.id
     this.writing.open(
       new ResultDraft({
@@ -34,6 +34,7 @@ export class ResultEditing {
         kept: keptResultsOf(this.workbench),
         name,
         write,
+        forgetNew,
         readNewest,
         readVersion,
       }),
