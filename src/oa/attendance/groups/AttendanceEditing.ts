@@ -133,7 +133,7 @@ export class AttendanceEditing extends Store<EditingView> {
   async save(agree: (names: string) => Promise<boolean>): Promise<boolean> {
     const { editor, reply } = this.parts
     if (!this.#maySave()) return false
-    if (editor.kind === 'roster') {
+    if (editor.kind === 'roster' || editor.kind === 'reminders') {
       this.change({ busy: true, error: '' })
       const isCurrent = await this.#catchUp()
       this.change({ busy: false })
@@ -229,7 +229,7 @@ export class AttendanceEditing extends Store<EditingView> {
       default: {
         const geo = readOfficeArea(form)
         if (geo === undefined) return tr('定位无效，请重试')
-        return settingsRequest(form, geo, editor, reply.settings)
+        return settingsRequest(form, geo, editor, this.#reply.settings)
       }
     }
   }
@@ -286,7 +286,7 @@ export class AttendanceEditing extends Store<EditingView> {
     return hasLeft ? defaultGroupOf(reply) : this.#groupId!
   }
 
-  /** Takes in what others have saved of the roster, which is replaced as a whole. */
+  /** Takes in what others have saved of the lists that are replaced as a whole. */
   async #catchUp(): Promise<boolean> {
     const answer = await this.#ask('GET', '/groups')
     const reply = answer?.ok && readAttendanceGroups(answer.ok)

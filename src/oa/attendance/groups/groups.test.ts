@@ -221,6 +221,17 @@ test('the office is saved once the phone knows where it is, unless somebody type
   expect(sent).toEqual([{ geo: { lat: 31, lng: 121.5, radius: 300, label: '' } }])
 })
 
+test('whoever adds somebody to the summary takes nobody out whom others have added since', async () => {
+  const { editor, path, replies } = office()
+  const sent: unknown[] = []
+  const editing = await editor('reminders')
+  replies[`GET ${path}/attendance/groups`] = replyWith({ digestTo: ['m-ann'] })
+  replies[`PATCH ${path}/attendance/settings`] = (body) => sent.push(body) && {}
+  editing.edit({ digestTo: ['m-ben'] })
+  expect(await editing.save(async () => true)).toBe(true)
+  expect(sent).toEqual([{ digestTo: ['m-ben', 'm-ann'] }])
+})
+
 test('a change of the roster undoes nothing that others have saved since', async () => {
   const { editor, path, replies } = office()
   const sent: unknown[] = []
