@@ -183,7 +183,12 @@ test('what is saved is the whole picture, however long that takes', async () => 
   await viewer.getByRole('button', { name: '保存' }).click()
   await pass(100)
   expect(saved).toEqual([])
+  // Nothing is passed over in silence that is asked for meanwhile.
+  await userEvent.click(viewer, { button: 'right' })
+  const sheet = page.getByRole('dialog', { name: '更多操作' })
+  await expect.element(sheet.getByRole('button', { name: '保存' })).toBeDisabled()
   arrive()
+  await expect.element(sheet.getByRole('button', { name: '保存' })).toBeEnabled()
   await vi.waitFor(() => expect(saved).toHaveLength(1))
   const { width, height } = await createImageBitmap(await (await fetch(saved[0]!)).blob())
   expect([width, height]).toEqual([400, 300])

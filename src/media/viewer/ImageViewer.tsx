@@ -113,6 +113,7 @@ function ImageViewer(props: ImageViewerProps) {
           <ImageSheet
             close={close}
             onSave={canKeep || onSave ? save : undefined}
+            isSaving={saving}
             onForward={props.onForward}
             onReport={props.onReport}
           />

@@ -10,12 +10,14 @@ import styles from './ImageSheet.module.css'
 interface Props {
   close: Close
   onSave?: () => void
+  /** Another one is being saved: this one would be passed over. */
+  isSaving: boolean
   onForward?: () => void
   onReport?: () => void
 }
 
 /** What can be done with a picture, after a long press on it. */
-export function ImageSheet({ close, onSave, onForward, onReport }: Props) {
+export function ImageSheet({ close, onSave, isSaving, onForward, onReport }: Props) {
   const tr = useTr()
   useBackHandler(() => {
     close()
@@ -29,7 +31,15 @@ export function ImageSheet({ close, onSave, onForward, onReport }: Props) {
     <Sheet label={tr('更多操作')} close={close}>
       <div className={styles.actions}>
         <Card>
-          {onSave && <Row icon="download" title={tr('保存')} leads="nowhere" onClick={first(onSave)} />}
+          {onSave && (
+            <Row
+              icon="download"
+              title={tr('保存')}
+              disabled={isSaving}
+              leads="nowhere"
+              onClick={first(onSave)}
+            />
+          )}
           {onForward && <Row icon="forward" title={tr('转发')} leads="nowhere" onClick={first(onForward)} />}
           {onReport && <Row icon="flag" title={tr('举报')} leads="nowhere" onClick={first(onReport)} />}
         </Card>
