@@ -18,6 +18,15 @@ test('transcripts outlive the page; broken ones are passed over', () => {
   expect(new VoiceTranscripts(memoryKeyValue({ 'tovra.im.stt.v2': '{' })).get('a')).toBeUndefined()
 })
 
+test('what two windows have had written down is kept by both', () => {
+  const store = memoryKeyValue()
+  const [one, other] = [new VoiceTranscripts(store), new VoiceTranscripts(store)]
+  one.set('a', { text: 'A', open: true })
+  other.set('b', { text: 'B', open: true })
+  const later = new VoiceTranscripts(store)
+  expect([later.get('a')?.text, later.get('b')?.text]).toEqual(['A', 'B'])
+})
+
 test('what somebody has heard is known for them alone, and for the last 500', () => {
   const store = memoryKeyValue()
   for (let n = 0; n <= 500; n++) markPlayed('me', `${n}`, store)

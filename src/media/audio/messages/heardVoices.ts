@@ -18,23 +18,25 @@ const listIn = (store: KeyValueStore, key: string) => {
 
 /** What was said in voice messages, as far as somebody had it written down, and whether it was left open. */
 export class VoiceTranscripts {
-  readonly #transcripts: Map<string, Transcript>
+  #transcripts: Map<string, Transcript>
 
   constructor(private readonly store: KeyValueStore = keyValue) {
-    this.#transcripts = new Map(
-      listIn(store, transcriptsKey).flatMap((row): [string, Transcript][] => {
-        const [fileId, transcript] = Array.isArray(row) ? row : []
-        return typeof fileId === 'string' && isRecord(transcript) && typeof transcript.text === 'string'
-          ? [[fileId, { text: transcript.text, open: transcript.open === true }]]
-          : []
-      }),
-    )
+    this.#transcripts = new Map(this.#stored())
   }
+
+  #stored = () =>
+    listIn(this.store, transcriptsKey).flatMap((row): [string, Transcript][] => {
+      const [fileId, transcript] = Array.isArray(row) ? row : []
+      return typeof fileId === 'string' && isRecord(transcript) && typeof transcript.text === 'string'
+        ? [[fileId, { text: transcript.text, open: transcript.open === true }]]
+        : []
+    })
 
   get = (fileId: string) => this.#transcripts.get(fileId)
 
   set(fileId: string, transcript: Transcript) {
-    this.#transcripts.set(fileId, transcript)
+    // Another window may have had some written down since, and they are paid for.
+    this.#transcripts = new Map([...this.#transcripts, ...this.#stored(), [fileId, transcript]])
     this.store.set(transcriptsKey, JSON.stringify([...this.#transcripts].slice(-mostTranscripts)))
   }
 

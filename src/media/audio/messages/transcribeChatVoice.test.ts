@@ -15,9 +15,11 @@ test('the relay writes down what a voice message says', async () => {
   })
   const { id } = (await upload.json()) as { id: string }
   phones.sandbox.control({ action: 'speech', heard: ' 七点见 ' })
-  expect(await transcribeChatVoice(ctl, id, 'voice.webm')).toBe('七点见')
+  const isSame = () => true
+  expect(await transcribeChatVoice(ctl, id, 'voice.webm', isSame)).toBe('七点见')
   phones.sandbox.control({ action: 'speech', heard: '' })
-  await expect(transcribeChatVoice(ctl, id, '')).rejects.toThrow('没听出内容(可能是静音)')
-  await expect(transcribeChatVoice(ctl, 'gone', '')).rejects.toThrow('拉取语音失败 (HTTP 404)')
-  await expect(transcribeChatVoice({ httpAuth: () => null }, id, '')).rejects.toThrow('请先登录')
+  await expect(transcribeChatVoice(ctl, id, '', isSame)).rejects.toThrow('没听出内容(可能是静音)')
+  await expect(transcribeChatVoice(ctl, 'gone', '', isSame)).rejects.toThrow('拉取语音失败 (HTTP 404)')
+  await expect(transcribeChatVoice({ httpAuth: () => null }, id, '', isSame)).rejects.toThrow('请先登录')
+  await expect(transcribeChatVoice(ctl, id, '', () => false)).rejects.toThrow('请先登录')
 })

@@ -9,11 +9,17 @@ import { blobToBase64 } from '#shared/text/base64.ts'
 const fileTimeoutMs = 120_000
 const transcriptionTimeoutMs = 180_000
 
-/** Has the relay write down what is said in a voice message. */
-export async function transcribeChatVoice(ctl: SignedIn, fileId: string, name: string): Promise<string> {
+/** Has the relay write down what is said in a voice message, for whoever wanted that while `isSame` holds. */
+export async function transcribeChatVoice(
+  ctl: SignedIn,
+  fileId: string,
+  name: string,
+  isSame: () => boolean,
+): Promise<string> {
   const file = await loadChatFile(ctl, fileId, 'voice', fileTimeoutMs)
   const auth = ctl.httpAuth()
-  if (!file || !auth) throw new Error(tr('请先登录'))
+  // The next one on this phone neither pays for it nor has it in their account.
+  if (!file || !auth || !isSame()) throw new Error(tr('请先登录'))
   if (file instanceof Response) throw new Error(`${tr('拉取语音失败')} (HTTP ${file.status})`)
   const audio = await blobToBase64(file)
   const { reply, body } = await timedRequest(systemClock, transcriptionTimeoutMs, async (signal) => {

@@ -10,7 +10,7 @@ const running = new Map<string, Promise<string>>()
 
 async function writeDown(ctl: AccountController, fileId: string, name: string) {
   const isSame = sameSignIn(ctl)
-  const text = await transcribeChatVoice(ctl, fileId, name)
+  const text = await transcribeChatVoice(ctl, fileId, name, isSame)
   if (isSame()) voiceTranscripts.set(fileId, { text, open: true })
   return text
 }
