@@ -114,8 +114,9 @@ export class ComposerDraft extends Store<DraftView> {
 
   /** Pictures are on their way into the composer: the message waits for them. */
   expectPictures(arrival: Promise<boolean>) {
-    this.#hold(() => this.#preparing.add(arrival))
-    void arrival.finally(() => this.#hold(() => this.#preparing.delete(arrival)))
+    const settled = arrival.catch(() => false)
+    this.#hold(() => this.#preparing.add(settled))
+    void settled.then(() => this.#hold(() => this.#preparing.delete(settled)))
   }
 
   get isPreparing() {
