@@ -98,7 +98,14 @@ export const workForms: Record<string, Form> = {
   },
   'tasks for one colleague': {
     open: workbench,
-    steps: [/^任务/, '批量委派', '全选', /^指定 AI 同事/, /^小满/, ['补充说明（可选）', '先订会议室']],
+    steps: [
+      /^任务/,
+      '批量委派',
+      /订下周的会议室/,
+      /^指定 AI 同事/,
+      /^小满/,
+      ['补充说明（可选）', '先订会议室'],
+    ],
     press: /^委派/,
   },
   'a result': { open: workbench, steps: [/^成果/, '新建成果', ['正文', '计划']], press: '保存' },
