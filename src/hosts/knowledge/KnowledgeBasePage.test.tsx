@@ -66,6 +66,35 @@ test('another computer is shown only once the user lets go of a file that is on 
   await expect.element(page.getByRole('button', { name: '制度 mac' })).toBeVisible()
 })
 
+test('a library that is deleted late closes no other one', async () => {
+  const { ctl } = testReach('bob')
+  let answer = (_: unknown) => {}
+  const command = async (method: string) =>
+    method === 'kb.delete'
+      ? new Promise((resolve) => (answer = resolve))
+      : { libraries: ['制度', '菜谱'].map((name) => ({ id: name, name })), docs: [] }
+  const controller = {
+    ...ctl,
+    hosts: [{ device: 'pc', name: '书房', online: true }],
+    moduleHosts: [],
+    cloudModuleHosts: async () => [],
+    command,
+  }
+  await render(<KnowledgeBasePage ctl={controller as unknown as MultiNodeController} onBack={() => {}} />)
+  await page.getByRole('button', { name: '制度' }).click()
+  await page.getByRole('button', { name: '更多操作' }).click()
+  await page.getByRole('menuitem', { name: '设置' }).click()
+  await page.getByRole('button', { name: '删除知识库' }).click()
+  await page.getByRole('button', { name: /^再点一次/ }).click()
+  const back = page.getByRole('button', { name: '返回' })
+  await back.click()
+  await back.click()
+  await page.getByRole('button', { name: '菜谱' }).click()
+  answer({})
+  for (let turns = 0; turns < 20; turns++) await new Promise((resolve) => setTimeout(resolve))
+  await expect.element(page.getByRole('heading', { name: '菜谱' })).toBeVisible()
+})
+
 test('whoever goes on after the first press has deleted nothing, and is asked anew', async () => {
   const onConfirm = vi.fn()
   await render(

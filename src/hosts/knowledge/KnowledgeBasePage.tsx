@@ -121,7 +121,7 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
         isUsable={isUsable}
         draftId={store.draftId}
         onChanged={() => void store.load()}
-        onClose={() => store.open(undefined)}
+        onClose={() => store.close(open.id)}
       />
     )
   return (

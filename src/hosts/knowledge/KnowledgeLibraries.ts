@@ -46,7 +46,12 @@ export class KnowledgeLibraries extends Store<LibrariesView> {
     }
   }
 
-  open = (openId: string | undefined) => this.change({ openId })
+  open = (openId: string) => this.change({ openId })
+
+  /** Leaves a library; another one that was opened since stays. */
+  close(id: string) {
+    if (id === this.snapshot().openId) this.change({ openId: undefined })
+  }
 
   /** True once it is there. */
   create = async (named: string) => {
