@@ -23,9 +23,7 @@ function Plain({ note }: { note: OpenNote }) {
   const [password, setPassword] = useState('')
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (!password) return
-    setPassword('')
-    void note.lockWith(password)
+    if (password) void note.lockWith(password)
   }
   return (
     <form className={styles.settings} onSubmit={submit}>
