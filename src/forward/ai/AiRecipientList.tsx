@@ -37,7 +37,7 @@ export function AiRecipientList({ assistants, colleagues, onSearchFocus, ...prop
   const { errored, loading, signedOut } = props
   return (
     <>
-      <fieldset className={styles.search} disabled={props.isLocked} onFocus={onSearchFocus}>
+      <fieldset className={styles.search} onFocus={onSearchFocus}>
         <SearchField {...search.inputProps} placeholder={tr('搜索 AI 名称、职责或电脑')} />
       </fieldset>
       <RosterStatus {...props} />

@@ -7,6 +7,7 @@ import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
@@ -67,7 +68,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
       title={tr('转发给 AI')}
       close={onClose}
       foot={
-        <fieldset className={styles.foot} disabled={busy !== ''}>
+        <FormFields className={styles.foot} waits={busy !== ''}>
           <div className={styles.choice}>
             {selected ? (
               <Selected recipient={selected} onClear={() => select(undefined)} />
@@ -106,7 +107,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
           >
             {busy ? tr('转发中…') : tr('确认转发')}
           </Button>
-        </fieldset>
+        </FormFields>
       }
     >
       <div className={styles.content}>

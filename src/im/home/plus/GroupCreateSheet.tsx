@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Form } from '#account/login/Form.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -61,7 +62,7 @@ export function GroupCreateSheet({ close }: { close: Close }) {
         </Form>
       </div>
       {/* Whoever is chosen now wouldn't be in it. */}
-      <fieldset className={styles.people} disabled={isBusy}>
+      <FormFields className={styles.people} waits={isBusy}>
         <SearchField
           placeholder={tr('搜索好友或同事（支持拼音）')}
           value={sought}
@@ -69,7 +70,7 @@ export function GroupCreateSheet({ close }: { close: Close }) {
           onApply={(search) => creation.edit({ search })}
         />
         <GroupCreateMemberList />
-      </fieldset>
+      </FormFields>
     </Sheet>
   )
 }

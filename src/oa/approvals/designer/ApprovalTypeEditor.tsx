@@ -160,7 +160,8 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
         <TextField
           label={tr('图标(emoji)')}
           value={draft.icon}
-          disabled={isBusy || !abilities.icon}
+          readOnly={isBusy}
+          disabled={!abilities.icon}
           hint={!abilities.icon && tr('更新服务端后可修改已有类型图标。')}
           onChange={(icon) => change({ icon: cutToUnits(icon, 8) })}
         />
