@@ -52,6 +52,26 @@ test('a call takes a line, an answer and its end, and says no in its own words',
   expect(client.dials.snapshot(id)).toMatchObject({ final: true })
 })
 
+test('a line whose receipt was lost is said once, however often it is sent', async () => {
+  const { client, dial, order } = await caller()
+  const { id } = order('placeCall')
+  order('pickUp')
+  const { fetch } = globalThis
+  const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    await fetch(...request)
+    throw new TypeError('offline')
+  })
+  const say = () => client.say(id, '门口好停车')
+  expect(await say()).toMatchObject({ ok: false })
+  line.mockImplementation((address, request) =>
+    request?.method === 'POST' ? fetch(address, request) : Promise.reject(new TypeError('offline')),
+  )
+  expect(await say()).toMatchObject({ ok: false })
+  line.mockRestore()
+  expect(await say()).toEqual({ ok: true })
+  expect((await dial(id))?.turns.filter(({ content }) => content === '门口好停车')).toHaveLength(1)
+})
+
 test('a call that is planned can be called off, and one that is forgotten can’t be found', async () => {
   const { client, dial, order } = await caller()
   const { id } = order('placeCall', { inMs: 3_600_000 })

@@ -57,8 +57,12 @@ export class DialClient {
   say = async (id: string, text: string): Promise<DialActionResult> => {
     const line = this.#lines.get(id) ?? new LostAnswer<string>({ find: ({ what }) => this.#find(id, what) })
     this.#lines.set(id, line)
-    // Sent again, it would be said twice.
-    if ((await line.arrived().catch(() => undefined)) === text) return { ok: true }
+    try {
+      if ((await line.arrived()) === text) return { ok: true }
+    } catch {
+      // Sent again unseen, it could be said twice.
+      return this.#outcome('say', undefined)
+    }
     const earlier = linesIn(this.dials.snapshot(id).value, text)
     let answer: Answer | undefined
     const sent = await line.send({ what: text, earlier }, async () => {
@@ -83,6 +87,7 @@ export class DialClient {
 
   async #find(id: string, text: string) {
     const read = await this.read(id)
+    if (read.state === 'missing') return []
     if (read.state !== 'found') throw new Error(read.state)
     return linesIn(read.value, text)
   }
