@@ -23,7 +23,8 @@ export class FavoriteMark extends Store<View> {
     if (this.snapshot().isBusy || this.signal.aborted) return false
     this.change({ isBusy: true, hasFailed: false })
     try {
-      await this.client.favorite(this.appId, isOn, this.signal)
+      // Whoever closes the app at once has wished for it all the same.
+      await this.client.favorite(this.appId, isOn)
       this.change({ isOn, isBusy: false })
       return true
     } catch {

@@ -96,6 +96,8 @@ test('an app asks before it may keep anything; what was opened over it goes firs
   await item('添加到我的小程序').click()
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 
+  expect(favorite).toHaveBeenLastCalledWith(app.id, true)
+
   await button('更多').click()
   await expect.element(item('移除收藏')).toBeVisible()
   await item('应用信息').click()

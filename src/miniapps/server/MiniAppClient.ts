@@ -63,8 +63,8 @@ export class MiniAppClient {
     return validateMiniAppDirectory(await this.request(`${api}/recent${search}`, { signal }))
   }
 
-  favorite = async (id: string, on: boolean, signal?: AbortSignal) => {
-    await this.request(pathOf(id, '/favorite'), { method: on ? 'PUT' : 'DELETE', signal })
+  favorite = async (id: string, on: boolean) => {
+    await this.request(pathOf(id, '/favorite'), { method: on ? 'PUT' : 'DELETE' })
   }
 
   /** Nothing stops this one either: only a launch that is known can be given back. */
