@@ -35,6 +35,7 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
   useLedAwayQuestion(fate !== undefined, () => askToLeave(consequences[fate ?? 'kept']))
   useBackQuestion(isUnsaved, () => askToLeave('没有保存的内容会丢掉。确定离开？'))
   const text = useRef<HTMLTextAreaElement>(null)
+  const isEntering = useRef(false)
   useEffect(() => {
     if (!mail.isFreshAnswer) return
     text.current?.focus({ preventScroll: true })
@@ -99,6 +100,15 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
           <div className={styles.text} data-text={draft.body}>
             <textarea
               ref={text}
+              onFocus={() => {
+                isEntering.current = true
+              }}
+              onClick={({ currentTarget: { selectionStart, value } }) => {
+                // Whoever comes with a tap below the text would write on behind what is cited.
+                const isBehind = isEntering.current && selectionStart === value.length
+                if (isBehind && value.startsWith('\n\n> ')) text.current?.setSelectionRange(0, 0)
+                isEntering.current = false
+              }}
               aria-label={tr('正文')}
               readOnly={busy !== undefined}
               value={draft.body}
