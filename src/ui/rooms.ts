@@ -66,10 +66,10 @@ export const clearRoomAbove = (hear: (isFree: boolean) => void) =>
     hear(isFree)
   })
 
-/** The one way into a room, from anywhere. */
-export function openRoom(place: RoomPlace) {
+/** The one way into a room, from anywhere. `opened` isn't called when the user stays with what is under way. */
+export function openRoom(place: RoomPlace, opened = () => {}) {
   if (place.room === 'miniapps') above?.open(place)
-  else clearRoomAbove((isFree) => isFree && openRooms.open(place))
+  else clearRoomAbove((isFree) => isFree && openRooms.open(place, (isDone) => isDone && opened()))
 }
 
 /** Leads back to the tabs, whatever lies over them. What is under way in a room may ask first. */

@@ -192,7 +192,8 @@ function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'or
                 organisation={organisation}
                 payslip={row}
                 rows={rows}
-                disabled={isBusy}
+                // Whoever has it by now keeps it until it is revoked.
+                disabled={isBusy || row.pushedAt > 0}
                 close={close}
                 onBind={async (username) => {
                   if (await payroll.bind(batch, row, username)) close()

@@ -75,7 +75,10 @@ test('a month that doesn’t come, or comes too late, leaves the one that is sho
 
 test('whom a payslip was bound to by mistake is put right until it is sent', async () => {
   const bound = { ...batchOf('2026-05').items[0], boundBy: 'me' }
-  const { replies, tellOa } = await open({ [managed]: { ...batchOf('2026-05'), items: [bound] } })
+  const { replies, tellOa } = await open({
+    [managed]: { ...batchOf('2026-05'), items: [bound] },
+    'GET /app/oa/orgs/o1': { members: [{ username: 'zhou' }], departments: [], myRole: 'owner' },
+  })
   await page.getByRole('radio', { name: '发放管理' }).click()
   await expect.element(button('推送').first()).toBeVisible()
   await expect.element(page.getByRole('button', { name: '绑定', exact: true })).toBeVisible()
@@ -84,10 +87,12 @@ test('whom a payslip was bound to by mistake is put right until it is sent', asy
   tellOa({ event: 'payslip', org: 'o1' })
   await button('预览').click()
   await button('绑定成员').click()
-  await expect.element(page.getByPlaceholder('搜真名或账号')).toBeVisible()
-  await button('关闭').click()
+  const member = page.getByRole('dialog').getByRole('button', { name: /zhou/ })
+  await expect.element(member).toBeEnabled()
   replies[managed] = { ...batchOf('2026-05'), items: [{ ...bound, pushedAt: 1 }] }
   tellOa({ event: 'payslip', org: 'o1' })
+  await expect.element(member).toBeDisabled()
+  await button('关闭').click()
   await expect.element(button('撤回')).toBeVisible()
   await expect.element(page.getByRole('button', { name: '绑定', exact: true })).not.toBeInTheDocument()
 })

@@ -33,10 +33,10 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
   }
 
   /** Opens a page over all others; what lies over one that is open already makes room, or asks first. */
-  open = (page: Page) => {
+  open = (page: Page, hear?: (isDone: boolean) => void) => {
     const { open } = this.snapshot()
     const at = this.#placeOf(page)
-    this.arrange([...(at < 0 ? open : open.slice(0, at)), page])
+    this.arrange([...(at < 0 ? open : open.slice(0, at)), page], hear)
   }
 
   /** Opens a page from a row of another one, or of the list. Whatever lay over that place makes room, or asks first. */

@@ -1,7 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
 import { ManualClock } from '#platform/manualClock.ts'
+import { useStore } from '#ui/useStore.ts'
 import { testOffice } from '../../testOffice.ts'
 import { Clocking } from './Clocking.ts'
+import { PunchCard } from './PunchCard.tsx'
 
 const path = '/app/oa/orgs/o1/attendance'
 const nine = Date.parse('2026-05-04T09:01:00+08:00')
@@ -13,6 +17,7 @@ function setUp({ answers = true, repeats = false } = {}) {
   const { organisation, count } = testOffice(
     {},
     {
+      'GET /account/me': { username: 'me' },
       [`GET ${path}`]: () => {
         const [first, ...later] = state.punches.map((at) => ({ at, status: 'ok', method: 'ip' }))
         const next = { kind: first ? 'out' : 'in' }
@@ -110,5 +115,23 @@ test('a new working day comes by itself, and no punch means something else than 
   Object.assign(state, { day: '2026-05-06' })
   await clock.advance(60_000)
   await vi.waitFor(() => expect(clocking.snapshot().overview?.me?.day).toBe('2026-05-06'))
+  leave()
+})
+
+function OwnDay({ clocking }: { clocking: Clocking }) {
+  const { overview } = useStore(clocking)
+  return overview && <PunchCard clocking={clocking} overview={overview} />
+}
+
+test('whoever is asked about leaving so soon doesn’t begin the next day with the answer', async () => {
+  const { clocking, leave, loaded, state } = setUp()
+  await loaded()
+  await clocking.punch()
+  await render(<OwnDay clocking={clocking} />)
+  await page.getByRole('button', { name: '下班打卡' }).click()
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  Object.assign(state, { day: '2026-05-05', punches: [] })
+  await clocking.reload()
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
   leave()
 })

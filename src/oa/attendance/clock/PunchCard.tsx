@@ -42,7 +42,8 @@ export function PunchCard({ clocking, overview }: Props) {
           {group && <Tag>{group}</Tag>}
         </header>
         {isPunchDay(overview) ? (
-          <Punching clocking={clocking} overview={overview} />
+          // Another button for another kind of punch: neither a tap nor an answer that was meant for the one before counts.
+          <Punching key={nextKind(overview)} clocking={clocking} overview={overview} />
         ) : (
           <p className={styles.free}>{stateText(overview, tr)}</p>
         )}
@@ -82,9 +83,7 @@ function Punching({ clocking, overview }: Props) {
         {checkText(overview, tr)}
       </p>
       {kind ? (
-        // Another button for another kind of punch: a tap that was meant for the one before doesn't count.
         <Button
-          key={kind}
           ref={ignoreEarlyTaps}
           kind="primary"
           size="tall"

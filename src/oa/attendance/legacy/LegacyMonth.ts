@@ -115,7 +115,6 @@ export class LegacyMonth extends Store<LegacyView> {
   }
 
   #show(changes: Partial<LegacyView>) {
-    this.#export.abort()
     this.change({ ...changes, records: undefined, leaves: [], error: '' })
     return this.#reload.restart()
   }

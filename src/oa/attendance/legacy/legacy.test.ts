@@ -74,9 +74,11 @@ test('nobody sees the leave of others among their own records', async () => {
   expect(asked).toEqual(['records?who=me'])
 })
 
-test('a month is saved as the table that it has always been', async () => {
+test('a month is saved as the table that it has always been, whatever is looked at meanwhile', async () => {
   const { saved, store } = setUp()
-  expect(await store.exportCsv()).toBe('已导出')
+  const exported = store.exportCsv()
+  void store.step(-1)
+  expect(await exported).toBe('已导出')
   expect(saved[0]).toBe('attendance-2026-03.csv')
   expect(saved[1]?.split('\n')).toEqual([
     '\uFEFF月度汇总 2026-03',

@@ -29,7 +29,7 @@ type SaveFile = typeof saveFileFromBase64
 /** How people have worked in a month, or on a day of it. */
 export class DailyReports extends Store<ReportsView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
-  /** Of the export under way; it ends when something else is to be shown. */
+  /** Of the export under way; it ends when nobody looks any more. */
   #export = new AbortController()
 
   constructor(
@@ -40,10 +40,7 @@ export class DailyReports extends Store<ReportsView> {
     super({ filter, isLoading: false, isExporting: false, error: '' })
   }
 
-  reload = () => {
-    this.#export.abort()
-    return this.#reload.restart()
-  }
+  reload = () => this.#reload.restart()
 
   show(changes: Partial<ReportFilter>) {
     this.change({ filter: { ...this.snapshot().filter, ...changes }, report: undefined, error: '' })

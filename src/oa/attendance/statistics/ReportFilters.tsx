@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { DatePickerSheet } from '#ui/wheels/DatePickerSheet.tsx'
@@ -31,7 +32,8 @@ export function ReportFilters({ admin, group, onGroup, organisation, reports }: 
   const groups = new Map(report?.members.map((one) => [one.group.id, one.group.name]))
   if (group && !groups.has(group)) groups.set(group, '')
   return (
-    <div className={styles.filters}>
+    // Why an export fails would go with whatever is shown next.
+    <FormFields className={styles.filters} waits={isExporting}>
       <MonthPickerSheet
         required
         value={month}
@@ -85,6 +87,6 @@ export function ReportFilters({ admin, group, onGroup, organisation, reports }: 
           )}
         </div>
       )}
-    </div>
+    </FormFields>
   )
 }

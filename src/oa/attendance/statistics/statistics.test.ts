@@ -29,6 +29,14 @@ test.each([
   for (const cell of cells) expect(saved[0]).toContain(cell)
 })
 
+test('an export goes on when something else is shown', async () => {
+  const { organisation } = testOffice({}, { 'GET /app/oa/orgs/o1/attendance/daily': { members, next: null } })
+  const save = vi.fn(async () => {})
+  const reports = new DailyReports(organisation, { month: '2026-05', day: '', member: 'all' }, save)
+  await Promise.all([reports.exportCsv(), reports.show({ month: '2026-06' })])
+  expect(save).toHaveBeenCalledWith(expect.any(String), 'attendance-2026-05.csv', 'text/csv')
+})
+
 test('what comes late for one month never stands under another', async () => {
   const late = heldReply<object>()
   const answers = [late.reply, { members: [{ username: 'june' }] }]

@@ -5,7 +5,7 @@ import type { OaEvent } from '#relay/socket/frames.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import { emit } from '#shared/events.ts'
 import { openAttendanceFromPush } from '#shared/pendingRoutes.ts'
-import { openRooms } from '#ui/rooms.ts'
+import { hangRoomAbove, openRooms } from '#ui/rooms.ts'
 import { AttendanceNotices } from './AttendanceNotices.ts'
 
 const route = 'oa-att:o1:2026-12-24'
@@ -53,7 +53,13 @@ test('a reminder shows once, and leads to its day', async () => {
   expect(shown()).toEqual([])
   tellOa(notice as OaEvent)
   expect(shown()).toEqual(['缺卡提醒'])
-  notices.open(notices.snapshot().waiting[0]!)
+  const open = () => notices.open(notices.snapshot().waiting[0]!)
+  // Whoever stays with what is under way still has the reminder.
+  const clear = hangRoomAbove({ open: () => {}, close: () => {}, questions: () => [() => false] })
+  open()
+  expect(shown()).toEqual(['缺卡提醒'])
+  clear()
+  open()
   await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual([place]))
   tellOa(notice as OaEvent)
   expect(shown()).toEqual([])

@@ -83,10 +83,11 @@ export class AttendanceNotices extends Store<{ waiting: readonly AttendanceNotic
     if (!waiting) return
     const { day, kind, org, recipient } = waiting
     if (recipient !== undefined && !(await this.#isForMe(recipient))) return
-    this.#drop((notice) => notice.org === org && notice.day === day && (!kind || notice.kind === kind))
     emit('tovra:notification-followed')
     const target = { org, attendanceDay: day, ...(kind && { attendanceKind: kind }) }
-    openRoom({ room: 'office', view: 'att', target })
+    openRoom({ room: 'office', view: 'att', target }, () =>
+      this.#drop((notice) => notice.org === org && notice.day === day && (!kind || notice.kind === kind)),
+    )
   }
 
   #isForMe = async (recipient: unknown) =>
