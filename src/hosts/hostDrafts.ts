@@ -1,7 +1,7 @@
 import { keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { fieldsOf, isRecord } from '#shared/records.ts'
+import { fieldsOf, filledText, isRecord } from '#shared/records.ts'
 import { wireHash } from '#shared/sync/wireHash.ts'
 
 type Texts = Readonly<Record<string, string>>
@@ -22,16 +22,23 @@ export const hostDrafts = new KeptDrafts<Texts>({
   clean: (draft) => draft,
 })
 
-/** What is written, with a mark of what each text is to replace. */
-export function writtenOver(texts: Texts, now: Texts): Texts {
-  const marks = Object.keys(texts).flatMap((field) => (field in now ? [[field, wireHash(now[field])]] : []))
+/**
+ * What is written, with marks of what each text is to replace: what is there, or what was sent before and may have
+ * arrived without an answer.
+ */
+export function writtenOver(texts: Texts, ...before: Texts[]): Texts {
+  const marksOf = (field: string) => before.flatMap((one) => (field in one ? [wireHash(one[field])] : []))
+  const marks = Object.keys(texts).map((field) => [field, marksOf(field).join(' ')])
   return { ...texts, over: JSON.stringify(Object.fromEntries(marks)) }
 }
 
 /** The texts of an earlier visit that still replace what they were written over; others are outdated. */
 export function stillMeant({ over = '', ...texts }: Texts, now: Texts): Texts {
   const marks = fieldsOf(parseJson(over))
-  const isMeant = (field: string) => marks[field] === undefined || marks[field] === wireHash(now[field])
+  const isMeant = (field: string) => {
+    const mark = filledText(marks[field])
+    return !mark || mark.includes(wireHash(now[field]))
+  }
   return Object.fromEntries(Object.entries(texts).filter(([field]) => isMeant(field)))
 }
 

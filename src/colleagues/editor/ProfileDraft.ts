@@ -56,6 +56,8 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   #written: Partial<WrittenProfile>
   #visit = new AbortController()
   #attempt: Attempt | undefined
+  /** What was to be saved last. */
+  #sent: Readonly<Record<string, string>> = {}
   /** What the phone has of it; another opening of the editor may have put its own there. */
   #kept: Readonly<Record<string, string>> | undefined
 
@@ -127,7 +129,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
 
   #keep() {
     const attempt = this.#attempt && { attempt: JSON.stringify(this.#attempt) }
-    this.#kept = { ...writtenOver(textsOf(this.#written), this.#storedTexts), ...attempt }
+    this.#kept = { ...writtenOver(textsOf(this.#written), this.#storedTexts, this.#sent), ...attempt }
     hostDrafts.keep(this.#place, this.#kept)
   }
 
@@ -238,6 +240,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       this.#attempt = attemptOn(this.#sessionId ? [] : await this.#freshRows(), host, profile.name)
       if (this.#isKept()) this.#keep()
     }
+    this.#sent = colleague ? textsOf(profile) : {}
     const reply = await this.#ask(host, ...this.#request(profile, kbIds)).catch((error: unknown) => {
       if (!isUnconfirmed(error)) this.#attempt = undefined
       if (this.#isKept()) this.#keep()

@@ -22,15 +22,17 @@ export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
   const now: Readonly<Record<string, string>> = pair ? { question: pair.question, answer: pair.answer } : {}
   /** On this visit, and what is typed now counts whatever becomes of the pair. */
   const [hasTyped, setHasTyped] = useState(false)
+  const [sent, setSent] = useState<Readonly<Record<string, string>>>({})
   const { over: _, ...written } = hasTyped ? kept : stillMeant(kept, now)
   const { question = '', answer = '' } = { ...now, ...written }
   const write = (texts: object) => {
     setHasTyped(true)
-    hostDrafts.keep(draftId, writtenOver({ ...written, ...texts }, now))
+    hostDrafts.keep(draftId, writtenOver({ ...written, ...texts }, now, sent))
   }
   const [isSaving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
+    setSent({ question, answer })
     await onSave(question, answer)
     setSaving(false)
   }

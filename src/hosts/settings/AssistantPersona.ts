@@ -22,6 +22,8 @@ export class AssistantPersona extends Store<PersonaView> {
   #saves = 0
   /** On this visit: no news of the file takes it away. */
   #hasTyped = false
+  /** What was to be saved last. */
+  #sent: Readonly<Record<string, string>> = {}
 
   constructor(
     private readonly ask: AskAssistant,
@@ -72,6 +74,7 @@ export class AssistantPersona extends Store<PersonaView> {
     if (!file || isSaving || file.truncated || file.state === 'unreadable') return
     const text = draft ?? file.text
     this.#saves++
+    this.#sent = { text }
     this.change({ isSaving: true, saved: undefined })
     const error = await this.ask('persona.save', { text }).then(
       (reply) => {
@@ -82,13 +85,14 @@ export class AssistantPersona extends Store<PersonaView> {
     )
     if (error) return this.change({ isSaving: false, saved: { error } })
     this.change({ isSaving: false, saved: {}, file: { ...file, text, state: undefined } })
-    if ((this.snapshot().draft ?? text) === text) this.#keep(undefined)
+    const { draft: now } = this.snapshot()
+    this.#keep(now === text ? undefined : now)
   }
 
   #keep(draft: string | undefined) {
+    const { file } = this.snapshot()
     if (draft === undefined) this.drafts.drop(this.draftId)
-    else
-      this.drafts.keep(this.draftId, writtenOver({ text: draft }, { text: this.snapshot().file?.text ?? '' }))
+    else this.drafts.keep(this.draftId, writtenOver({ text: draft }, { text: file?.text ?? '' }, this.#sent))
     this.change({ draft })
   }
 }

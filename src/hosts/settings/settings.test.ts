@@ -82,6 +82,33 @@ test('a text of an earlier visit gives way to a newer one of the computer', asyn
   expect((await open()).snapshot()).toMatchObject({ draft: undefined, file: { text: 'newer' } })
 })
 
+test('what is typed after a save isn’t outdated by that save, with an answer or without', async () => {
+  const kept = drafts()
+  let text = 'old'
+  let answer = async (): Promise<unknown> => ({ ok: true })
+  const ask = async (method: string, params: object) => {
+    if (method === 'persona.get') return { text }
+    text = (params as { text: string }).text
+    return answer()
+  }
+  const open = async () => {
+    const persona = new AssistantPersona(ask, 'a pc', kept)
+    await persona.load()
+    return persona
+  }
+  for (const end of [answer, async () => Promise.reject(new Error('连接已断开'))]) {
+    answer = end
+    const persona = await open()
+    persona.type('new')
+    const saving = persona.save()
+    persona.type('newer')
+    await saving
+    expect((await open()).snapshot().draft).toBe('newer')
+    kept.drop('a pc')
+    text = 'old'
+  }
+})
+
 test('what was typed is given up only once the computer’s text is there', async () => {
   let answer = async (): Promise<unknown> => ({ text: 'old' })
   const persona = new AssistantPersona(() => answer(), 'a pc', drafts())
