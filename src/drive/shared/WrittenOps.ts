@@ -78,9 +78,9 @@ export class WrittenOps<Item, Op> {
     this.#set(rows.reduce(this.#joined, []))
   }
 
-  /** Those that were refused may be tried again. */
+  /** Those that were refused may be tried again. One that is adrift waits until the item has a place for it. */
   again() {
-    this.#rows = this.#rows.map((row) => (isStuck(row) ? { ...row, state: 'waiting' } : row))
+    this.#rows = this.#rows.map((row) => (row.state === 'refused' ? { ...row, state: 'waiting' } : row))
   }
 
   drop(ops: readonly Op[]) {

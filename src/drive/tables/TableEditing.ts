@@ -14,7 +14,7 @@ import type {
   WrittenWords,
 } from './cloudTable.ts'
 import { placePast } from './columnPlaces.ts'
-import { type CellPlace, writtenOver } from './tableKind.ts'
+import { type CellPlace, tableKind, writtenOver } from './tableKind.ts'
 
 /** What the user is busy with, one thing at a time. */
 export type Busy =
@@ -59,6 +59,8 @@ export class TableEditing extends Store<View> {
   readonly busy = new Over<Busy>()
   /** What of the writing is there already. */
   #held = ''
+  /** The table as it was when the writing began, with what was written since. */
+  #seen: CloudTable | undefined
   /** Those that were there when a row was first asked for that hasn't come yet. */
   #rowsBefore: ReadonlySet<string> | undefined
 
@@ -81,21 +83,27 @@ export class TableEditing extends Store<View> {
     this.item.here(cell)
     const kind = editorOf[column.type as keyof typeof editorOf]
     const before = tableCellText(row, column)
-    this.#open(kind === 'text' ? { kind, cell, before } : { kind, cell }, before)
+    this.#open(kind === 'text' ? { kind, cell, before } : { kind, cell })
   }
 
   begin = (busy: Exclude<Busy, { kind: 'text' }>) => {
     this.leave()
-    this.#open(busy, this.#nameOf(busy))
+    this.#open(busy)
   }
 
-  #open(busy: Busy, held: string) {
-    this.#held = held
+  #open(busy: Busy) {
     this.change({ typed: undefined })
     this.busy.open(busy)
   }
 
-  type = (typed: string) => this.change({ typed })
+  type = (typed: string) => {
+    // Until the first letter is changed, people see what others write there.
+    if (this.snapshot().typed === undefined) {
+      this.#held = this.#shownText()
+      this.#seen = this.#table
+    }
+    this.change({ typed })
+  }
 
   /** Ends what the user is busy with. What was written stays. */
   leave = () => {
@@ -132,7 +140,7 @@ export class TableEditing extends Store<View> {
       return false
     }
     this.#held = typed
-    this.#setCell(cell, value)
+    this.#writeTyped({ t: 'cell.set', ...cell, value })
     return true
   }
 
@@ -153,11 +161,11 @@ export class TableEditing extends Store<View> {
     const busy = this.#busy
     const { typed } = this.snapshot()
     if (typed === undefined || typed === this.#held) return
-    if (busy?.kind === 'date') return this.#setCell(busy.cell, typed)
+    if (busy?.kind === 'date') return this.#writeTyped({ t: 'cell.set', ...busy.cell, value: typed })
     const name = givenName(typed.trim())
     if (!name) return
-    if (busy?.kind === 'title') this.#write({ t: 'table.rename', title: name })
-    if (busy?.kind === 'columnName') this.#write({ t: 'col.update', col: busy.col, name })
+    if (busy?.kind === 'title') this.#writeTyped({ t: 'table.rename', title: name })
+    if (busy?.kind === 'columnName') this.#writeTyped({ t: 'col.update', col: busy.col, name })
   }
 
   moveColumn = (col: string, direction: -1 | 1) => {
@@ -191,17 +199,24 @@ export class TableEditing extends Store<View> {
     return this.item.snapshot().item
   }
 
-  #setCell({ col, row }: CellPlace, value: string | number | boolean | null) {
-    this.#write({ t: 'cell.set', row, col, value })
+  #setCell(cell: CellPlace, value: string | boolean) {
+    this.item.write(writtenOver(this.#table, { t: 'cell.set', ...cell, value }))
   }
 
-  #write(op: WrittenWords) {
-    this.item.write(writtenOver(this.#table, op))
+  /** What somebody else has written there since the first letter isn't replaced. */
+  #writeTyped(op: WrittenWords) {
+    this.item.write(writtenOver(this.#seen, op))
+    this.#seen = this.#seen && tableKind.apply(this.#seen, op)
   }
 
-  #nameOf(busy: Busy) {
-    if (busy.kind === 'title') return this.#table?.title ?? ''
-    return (busy.kind === 'columnName' && this.#table?.columns.find(({ id }) => id === busy.col)?.name) || ''
+  /** What stands where the user is about to write. */
+  #shownText() {
+    const busy = this.#busy
+    if (busy?.kind === 'title') return this.#table?.title ?? ''
+    if (busy?.kind === 'columnName') return this.#table?.columns.find(({ id }) => id === busy.col)?.name ?? ''
+    const found = busy && 'cell' in busy && this.#find(busy.cell)
+    if (found) return tableCellText(found.row, found.column)
+    return busy?.kind === 'text' ? busy.before : ''
   }
 
   #find(cell: CellPlace) {

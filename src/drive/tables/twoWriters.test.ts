@@ -216,9 +216,38 @@ test('after an outage an older value doesn’t take the place of a newer one; it
   phone = phone.restart()
   relay.isDown = false
   await clock.advance(60_000)
+  // Neither does it when somebody comes back to the table, or has it read anew.
+  void phone.item.reload()
+  await clock.advance(1000)
   expect(phone.item.snapshot()).toMatchObject({ adrift: '24 箱', refused: 1 })
   expect(table.rows[0]!.cells.ours).toBe('30 箱')
   write('54 箱')
   await clock.advance(1000)
   expect([phone.item.snapshot().error, table.rows[0]!.cells.ours]).toEqual(['', '54 箱'])
+})
+
+test('what a colleague writes in a cell while somebody types there stays; the words typed are told, and kept', async () => {
+  const relay = new SlowRelay(1)
+  relay.isBad = false
+  const { clock, table } = relay
+  const { editing, item } = relay.open()
+  await clock.advance(1000)
+  const colleagueWrites = async (text: string) => {
+    table.rows[0]!.cells.ours = text
+    void item.reload()
+    await clock.advance(1000)
+  }
+  editing.beginCellEdit({ row: 'r1', col: 'ours' })
+  await colleagueWrites('20 箱')
+  // Whoever begins only now has seen that.
+  editing.type('24 箱')
+  editing.keepText()
+  await clock.advance(1000)
+  expect(table.rows[0]!.cells.ours).toBe('24 箱')
+  await colleagueWrites('30 箱')
+  editing.type('24 箱橙汁')
+  editing.leave()
+  await clock.advance(1000)
+  expect(item.snapshot()).toMatchObject({ adrift: '24 箱橙汁', refused: 1 })
+  expect(table.rows[0]!.cells.ours).toBe('30 箱')
 })

@@ -287,7 +287,7 @@ export class OpenNote extends Store<OpenNoteView> {
         this.#takeMove()
         const { stored: base, isDirty: isWritten } = this.snapshot()
         // Whoever has only read it brings nothing back that was deleted meanwhile.
-        if (base && !isWritten && !isThere(this.notebook.stored(base.id))) return undefined
+        if (base && !isWritten && !password && !isThere(this.notebook.stored(base.id))) return undefined
         document = this.#document(isKept)
         const boundTo = boundId(base ?? { id: this.key })
         const content: NoteContent = seal ? { cipher: await seal.seal(document, boundTo) } : { document }

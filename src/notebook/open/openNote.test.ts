@@ -386,6 +386,17 @@ test('a locked note that somebody only reads stays away once another device has 
   expect([stored(), atRelay()]).toEqual([[], []])
 })
 
+test('whoever locks a note that another device has deleted keeps it', async () => {
+  const { notebook, write, order, synced, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  order('delete-note')
+  await vi.waitFor(() => expect(notebook.stored(note.id)).toBeUndefined())
+  await note.lockWith('open')
+  await synced()
+  await note.unlock('open')
+  expect([note.snapshot().draft?.markdown, atRelay()]).toEqual(['one', [['Locked note', '']]])
+})
+
 test('a new note that nobody has written in leaves nothing, wherever it was begun', async () => {
   const { desk, open, notebook } = await openDesk()
   desk.choose({ tag: 'work' })
