@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
+import type { UnfinishedRecording } from '#media/audio/recorder/unfinishedRecordings.ts'
 import { HoldToTalkBar } from '../talk/HoldToTalkBar.tsx'
 import { useHeldRecording } from '../talk/useHeldRecording.ts'
 
@@ -13,15 +13,14 @@ interface Props {
   onError: (error: Error) => void
 }
 
-const fileOf = ({ blob, mediaType, extension }: VoiceDraft) =>
+const fileOf = ({ blob, mediaType, extension }: UnfinishedRecording) =>
   new File([blob], `voice.${extension}`, { type: mediaType })
 
 /** Records something that is sent as a file. */
 export function VoiceNoteBar({ busy, onSend, onKeep, onError }: Props) {
   const tr = useTr()
-  const held = useHeldRecording({
-    onError,
-    onRecorded: (draft, sends) => (sends ? onSend : onKeep)(fileOf(draft)),
-  })
+  const take = (recording: UnfinishedRecording, sends: boolean) =>
+    (sends ? onSend : onKeep)(fileOf(recording))
+  const held = useHeldRecording({ onError, onRecorded: take, onLeft: take })
   return <HoldToTalkBar {...held} disabledLabel={busy ? tr('发送中…') : undefined} />
 }

@@ -1,4 +1,5 @@
 import { type ComponentProps, useRef } from 'react'
+import type { UnfinishedRecording } from '#media/audio/recorder/unfinishedRecordings.ts'
 import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
 import { maxVoiceRecordingMs, type VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import type { HoldToTalkBar } from './HoldToTalkBar.tsx'
@@ -9,11 +10,13 @@ interface Options {
   bitsPerSecond?: number
   /** `sends`: it was let go of, or has reached its longest. Otherwise something else has ended it. */
   onRecorded: (recording: VoiceDraft, sends: boolean) => void
+  /** The same for what was being said when the page went away. */
+  onLeft?: (recording: UnfinishedRecording, sends: boolean) => void
   onError: (error: Error) => void
 }
 
 /** Records what is said while a `HoldToTalkBar` is held, which takes what this gives. */
-export function useHeldRecording({ keepAs, bitsPerSecond, onRecorded, onError }: Options) {
+export function useHeldRecording({ keepAs, bitsPerSecond, onRecorded, onLeft, onError }: Options) {
   const isLetGo = useRef(false)
   const { state, level, start, stop, cancel, reset } = useVoiceRecorder({
     ...(keepAs !== undefined && { keepAs }),
@@ -25,6 +28,7 @@ export function useHeldRecording({ keepAs, bitsPerSecond, onRecorded, onError }:
       onRecorded(recording, sends)
       reset()
     },
+    onLeft: (recording) => onLeft?.(recording, isLetGo.current),
   })
   return {
     recording: state === 'recording',

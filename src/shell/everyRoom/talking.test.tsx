@@ -102,7 +102,7 @@ afterEach(() => putAway(false))
 
 test.each(Object.entries(fields))(
   'whoever talks to %s and is led away in any way is heard and sent no more, but what was said is kept',
-  async (_, draw) => {
+  async (name, draw) => {
     const screen = (chat: string, isShown = true) => (
       <PaneShown value={isShown}>
         <div key={chat}>{draw()}</div>
@@ -122,7 +122,9 @@ test.each(Object.entries(fields))(
       await comeBack(show)
       await expect.element(bar).toHaveTextContent('按住 说话')
       expect(sent, way).not.toHaveBeenCalled()
-      if (way !== 'another chat') await expect.poll(() => kept.mock.calls.length, { message: way }).toBe(1)
+      // A chat finds it among the recordings that a page didn't live to finish.
+      if (way !== 'another chat' || name === 'a discussion')
+        await expect.poll(() => kept.mock.calls.length, { message: way }).toBe(1)
       await show('one')
     }
   },

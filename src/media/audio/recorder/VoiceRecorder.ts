@@ -46,6 +46,8 @@ export interface VoiceRecorderNews {
   onError?: (error: Error) => void
   /** Half a minute before the longest recording ends. */
   onWarning?: () => void
+  /** What was being recorded when its owner left. */
+  onLeft?: (recording: UnfinishedRecording) => void
 }
 
 export interface VoiceRecorderParts {
@@ -83,6 +85,7 @@ interface Capture {
   wasWarned: boolean
   endSound: () => void
   release: () => void
+  onLeft?: VoiceRecorderNews['onLeft']
 }
 
 const idle: VoiceRecorderView = {
@@ -117,6 +120,7 @@ export class VoiceRecorder extends Store<VoiceRecorderView> {
     this.#keepAs = keepAs
     return () => {
       const capture = this.#capture
+      if (capture) capture.onLeft = news.onLeft
       this.#news = undefined
       this.#capture = undefined
       this.#starts++
@@ -239,7 +243,10 @@ export class VoiceRecorder extends Store<VoiceRecorderView> {
     const isUsable = sound.size > 0 && sound.size <= voiceMaxBytes
     if (capture.isCancelled || !isUsable) this.#forget(capture)
     // Whoever recorded it has left: it isn't for the next one.
-    if (capture !== this.#capture) return
+    if (capture !== this.#capture) {
+      if (isUsable && !capture.isCancelled) capture.onLeft?.(recording)
+      return
+    }
     capture.release()
     this.#capture = undefined
     if (capture.isCancelled) return this.change(idle)

@@ -23,6 +23,7 @@ export function useVoiceRecorder({ keepAs, bitsPerSecond, ...news }: Options = {
   const onDraft = useEffectEvent<NonNullable<Options['onDraft']>>((draft) => news.onDraft?.(draft))
   const onError = useEffectEvent<NonNullable<Options['onError']>>((error) => news.onError?.(error))
   const onWarning = useEffectEvent(() => news.onWarning?.())
+  const onLeft = useEffectEvent<NonNullable<Options['onLeft']>>((recording) => news.onLeft?.(recording))
 
   useEffect(
     () =>
@@ -31,6 +32,7 @@ export function useVoiceRecorder({ keepAs, bitsPerSecond, ...news }: Options = {
           onDraft: (draft) => onDraft(draft),
           onError: (error) => onError(error),
           onWarning: () => onWarning(),
+          onLeft: (recording) => onLeft(recording),
         },
         keepAs,
       ),

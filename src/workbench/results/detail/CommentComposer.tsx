@@ -34,7 +34,7 @@ export function CommentComposer({ open, editor }: Props) {
   const pickGallery = () =>
     void workbench.files
       .gallery()
-      .then(writing.add)
+      .then(open.add)
       .catch((error: unknown) => acts.tell(error))
   return (
     <ResultComposer
@@ -64,7 +64,7 @@ export function CommentComposer({ open, editor }: Props) {
       attachments={uploads.map(composerAttachment)}
       remove={writing.uploads.remove}
       retry={writing.uploads.retry}
-      add={(files) => void writing.add(files.map(workbench.files.file))}
+      add={(files) => void open.add(files.map(workbench.files.file))}
       record={(recording) => void open.record(workbench.files.file(recording))}
       fail={(problem) => acts.tell(problem)}
       pickGallery={pickGallery}

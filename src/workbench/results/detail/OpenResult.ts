@@ -148,9 +148,20 @@ export class OpenResult extends Store<View> {
     await this.read()
   }
 
+  add = (files: readonly DraftAttachment[]) => this.#underWay().writing.add(files)
+
   record = async (recording: DraftAttachment) => {
-    await this.writing.record(recording)
-    await this.read()
+    const { read, writing } = this.#underWay()
+    await writing.record(recording)
+    await read()
+  }
+
+  /** What was being said when somebody left comes in after that, and is found at their next visit. */
+  #underWay() {
+    const open = openResultsOf(this.workbench)
+    const latest = open.get(this.id) ?? this
+    open.set(this.id, latest)
+    return latest
   }
 
   setOnlyAwaiting = (onlyAwaiting: boolean) => this.change({ onlyAwaiting })

@@ -167,6 +167,16 @@ test.each([
   expect(result.acts.snapshot().problem !== undefined).toBe(fails)
 })
 
+test('whoever a comment names is told, though the members weren’t known yet', async () => {
+  const mia = { kind: 'ai', id: 'mia' } as const
+  const member = { ...mia, name: '小舟', subtitle: '' }
+  vi.spyOn(relay.workbench.api, 'participants').mockResolvedValue({ participants: [member] })
+  const { result } = await followed()
+  result.writing.draft.editDraft('@小舟 看看', 6)
+  await result.send()
+  expect(askedFor('comment')).toMatchObject([{ mentions: [mia] }])
+})
+
 test('two recordings in a row both arrive', async () => {
   const { result } = await followed()
   const recording = (id: string) =>
@@ -188,6 +198,14 @@ test('a file that can’t be sent holds the comment back, and is still there whe
   again.writing.uploads.retry(kept!.key)
   await settled()
   expect(again.writing.uploads.snapshot().uploads).toMatchObject([{ id: 'f1' }])
+})
+
+test('what was being said when somebody left the result is there when it is opened again', async () => {
+  const { result, stop } = await followed()
+  stop()
+  await result.add([{ name: 'voice', kind: 'file', release: vi.fn(), upload: async () => 'f1' }])
+  await settled()
+  expect(open().writing.uploads.snapshot().uploads).toMatchObject([{ id: 'f1' }])
 })
 
 test('a search leaves the discussion as it is, and leads to a comment far back', async () => {
