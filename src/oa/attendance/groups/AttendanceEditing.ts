@@ -131,9 +131,9 @@ export class AttendanceEditing extends Store<EditingView> {
 
   /** Whether it is saved, so that the editor may close. `agree` is asked before people leave another group. */
   async save(agree: (names: string) => Promise<boolean>): Promise<boolean> {
-    const { editor, reply } = this.parts
+    const { editor } = this.parts
     if (!this.#maySave()) return false
-    if (editor.kind === 'roster' || editor.kind === 'reminders') {
+    if (editor.kind === 'members' || editor.kind === 'roster' || editor.kind === 'reminders') {
       this.change({ busy: true, error: '' })
       const isCurrent = await this.#catchUp()
       this.change({ busy: false })
@@ -146,8 +146,8 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const { form } = this.snapshot()
     const isPlacing = editor.kind === 'group' || editor.kind === 'members'
-    const target = editor.kind === 'members' ? targetGroup(form, reply) : editor.group?.id
-    const moving = isPlacing ? peopleMoving(form.people, target, reply) : []
+    const target = editor.kind === 'members' ? targetGroup(form, this.#reply) : editor.group?.id
+    const moving = isPlacing ? peopleMoving(form.people, target, this.#reply) : []
     const names = moving.map(({ realName, username }) => realName || username).join('、')
     if (names && !(await agree(names))) return false
     return this.#maySave() && this.#send(request)
@@ -208,7 +208,7 @@ export class AttendanceEditing extends Store<EditingView> {
 
   /** What saving asks for, or why the form can't be saved. */
   #request(): AttendanceRequest | string {
-    const { editor, reply } = this.parts
+    const { editor } = this.parts
     const { form } = this.snapshot()
     const { day, digestTo, holiday, note, people, remindEmployees } = form
     const exempt = this.#isExemptTouched && { exempt: form.exempt }
@@ -216,7 +216,7 @@ export class AttendanceEditing extends Store<EditingView> {
       case 'group':
         return this.#groupRequest()
       case 'members': {
-        const group = targetGroup(form, reply)
+        const group = targetGroup(form, this.#reply)
         if (!group) return tr('所选人员不在同一考勤组，请选择考勤组')
         return { method: 'POST', path: '/members', body: { usernames: people, group, ...exempt } }
       }
@@ -280,13 +280,13 @@ export class AttendanceEditing extends Store<EditingView> {
   #groupOf({ memberId }: StartedMember) {
     const { editor, reply } = this.parts
     const { form } = this.snapshot()
-    if (editor.kind === 'members') return targetGroup(form, reply)
+    if (editor.kind === 'members') return targetGroup(form, this.#reply)
     const before = reply.members.find((member) => member.memberId === memberId)
     const hasLeft = before?.groupId === editor.group?.id && before && !form.people.includes(before.username)
     return hasLeft ? defaultGroupOf(reply) : this.#groupId!
   }
 
-  /** Takes in what others have saved of the lists that are replaced as a whole. */
+  /** Takes in what others have saved: where people are by now, and the lists that are replaced as a whole. */
   async #catchUp(): Promise<boolean> {
     const answer = await this.#ask('GET', '/groups')
     const reply = answer?.ok && readAttendanceGroups(answer.ok)
@@ -296,6 +296,8 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const before = this.#reply
     this.#reply = reply
+    // There the people are chosen afresh.
+    if (this.parts.editor.kind === 'members') return true
     this.#baseline = rosterOver(this.#baseline, before, reply)
     this.change({ form: rosterOver(this.snapshot().form, before, reply) })
     return true

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
@@ -131,7 +132,8 @@ function HolidayFields({ editing, form }: FieldsProps) {
   return (
     <>
       {specialDays.length > 0 && (
-        <div className={styles.days}>
+        // It comes late, and a tap on it replaces what was typed.
+        <div className={styles.days} ref={ignoreEarlyTaps}>
           <Card>
             {specialDays.map(({ day, kind, note }) => (
               <Row

@@ -252,6 +252,10 @@ test('whoever needs no clock-in any more stays in their group, and leaves it onl
   editing.edit({ people: ['cai'], exempt: true })
   await editing.save(agree)
   expect([sent, questions]).toEqual([[{ usernames: ['cai'], group: 'day', exempt: true }], []])
+  // Another admin puts them elsewhere meanwhile.
+  replies[`GET ${path}/attendance/groups`] = replyWith({}, { cai: 'default', dan: 'free' })
+  await editing.save(agree)
+  expect(sent.pop()).toMatchObject({ group: 'default' })
   editing.edit({ people: ['cai', 'dan'] })
   expect(await editing.save(agree)).toBe(false)
   editing.edit({ group: 'day' })
