@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { copyAndToast } from '#ui/layers/toast.ts'
 import styles from './ItemTrouble.module.css'
@@ -33,7 +34,7 @@ export function ItemTrouble({ item, view }: Props) {
         </Button>
       )}
       {view.refused > 0 && (
-        <Button kind="text" size="small" onClick={item.dropRefused}>
+        <Button ref={ignoreEarlyTaps} kind="text" size="small" onClick={item.dropRefused}>
           {tr('放弃修改')}
         </Button>
       )}

@@ -213,3 +213,19 @@ test('the bar for a name begins anew with each name', async () => {
   await button('确定').click()
   expect(relay.asked).toEqual([])
 })
+
+test('a number that a colleague has written meanwhile stays, and the one typed here is told until it is given up', async () => {
+  const relay = relayWith({}, 3)
+  const { button, page } = await open(relay)
+  await button('商品 0 数量 240').click()
+  await userEvent.keyboard('7')
+  relay.table.rows[0]!.cells = { ...relay.table.rows[0]!.cells, count: 300 }
+  relay.tell({ event: 'ops' })
+  await expect.element(button('商品 0 数量 300')).toBeInTheDocument()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('2407')
+  await button('放弃修改').click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  await expect.element(button('商品 0 数量 300')).toBeVisible()
+  expect(relay.asked).not.toContainEqual({ ops: [expect.anything()] })
+})
