@@ -1,6 +1,7 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { isOaAdmin } from '#shared/office/members.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -37,7 +38,9 @@ export function PendingInvites({ organisation, desk, say }: Props) {
             name={username}
             note={fillPlaceholders(tr('由 {who} 邀请'), { who: invitedBy })}
             actions={
+              // The next one moves up once this one is gone.
               <Button
+                ref={ignoreEarlyTaps}
                 size="small"
                 aria-description={username}
                 disabled={busy}

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { withoutOaColleagues } from '#people/roster/colleague.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
@@ -49,7 +50,14 @@ export function ColleagueSheet({ organisation, desk, close, say }: SheetProps) {
           name={name}
           note={title}
           actions={
-            <Button size="small" aria-description={name} disabled={busy} onClick={() => void add(id)}>
+            // The next one moves up once this one is gone.
+            <Button
+              ref={ignoreEarlyTaps}
+              size="small"
+              aria-description={name}
+              disabled={busy}
+              onClick={() => void add(id)}
+            >
               {tr('拉进企业')}
             </Button>
           }
