@@ -1,3 +1,4 @@
+import { sleep } from '#platform/clock.ts'
 import type { Locks } from '#platform/locks.ts'
 import { TestLocks } from '#platform/testLocks.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -12,6 +13,8 @@ import { TestAssistant } from './testAssistant.ts'
 import { noColleagues, TestPhone } from './testComputer.ts'
 
 const place = { id: 's1', host: 'pc' }
+/** A page's database needs a while. */
+const storingMs = 50
 
 const drawnOf = (row: ChatListRow): readonly unknown[] => {
   if (row.kind === 'msg') return [row.msg]
@@ -62,7 +65,13 @@ class TestWindow {
       },
       onStorageChange: this.#storageChange.add,
       windows: { own: this.name, whenClosed: phone.whenClosed },
-      outbox: mortal(outbox),
+      outbox: mortal({
+        ...outbox,
+        set: async (key, value) => {
+          await sleep(storingMs, clock)
+          if (this.#isAlive) await outbox.set(key, value)
+        },
+      }),
       imageDrafts: mortal(imageDrafts),
       keptFiles: mortal(keptFiles),
       voiceDrafts: mortal(voiceDrafts),

@@ -19,6 +19,8 @@ interface PendingInsertsView {
  * that it arrived. Whatever happens to the app meanwhile, they are still here when the conversation is opened again.
  */
 export class PendingInsertStore extends Store<PendingInsertsView> {
+  /** In which order they were sent: some are stored before they are shown. */
+  #order: readonly string[] = []
   /** Messages that surely arrived: nothing brings them back. */
   readonly #retired = new Set<string>()
   /** Each is the beginning of a turn, so that nobody else sends it too. */
@@ -86,6 +88,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** Takes a message down at once; false when there is no room for that. One that was taken back may be sent again. */
   note(entry: PendingUserMessage) {
     this.#retired.delete(entry.id)
+    if (!this.#order.includes(entry.id)) this.#order = [...this.#order, entry.id]
     return this.notes.add(entry)
   }
 
@@ -120,6 +123,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   retire(id: string) {
     if (this.#retired.has(id)) return
     this.#retired.add(id)
+    this.#order = this.#order.filter((other) => other !== id)
     this.notes.remove([id])
     this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
     void this.#inTurn(async () => {
@@ -140,7 +144,11 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   #show(entry: PendingUserMessage) {
     if (this.#retired.has(entry.id)) return
     const { items } = this.snapshot()
-    this.change({ items: this.#isShown(entry.id) ? replaced(items, entry) : [...items, entry] })
+    if (this.#isShown(entry.id)) return this.change({ items: replaced(items, entry) })
+    const later = this.#order.slice(this.#order.indexOf(entry.id) + 1)
+    const found = this.#order.includes(entry.id) ? items.findIndex(({ id }) => later.includes(id)) : -1
+    const place = found < 0 ? items.length : found
+    this.change({ items: [...items.slice(0, place), entry, ...items.slice(place)] })
   }
 
   /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */

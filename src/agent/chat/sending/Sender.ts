@@ -232,18 +232,21 @@ export class Sender {
       return ready
     }
     const options = { id, edit, taken, prepare, ...(!edit && { beforeSending }) }
-    const outcome = await pending.inTurn(id, () => turns.runTurn(inputOfEntry(entry), options))
-    // What it carries may have gone ahead, even if the rest failed.
-    latest = { ...latest, ...inputOfEntry(this.#sent(id) ?? latest) }
-    if (outcome === 'unknown' && (isStored || isOpen())) {
-      // With a full storage it is in sight at least, until the computer was asked.
-      if (isOpen()) void pending.keep(latest, { optimistic: true })
-      return true
-    }
-    const isTaken = outcome === 'taken'
-    if (!isTaken) back?.(inputOfEntry(latest))
-    if (!this.#isHandedOver(id)) pending.retire(id)
-    return isTaken
+    // Until it is known who has the message then, nobody else may send it.
+    return pending.inTurn(id, async () => {
+      const outcome = await turns.runTurn(inputOfEntry(entry), options)
+      // What it carries may have gone ahead, even if the rest failed.
+      latest = { ...latest, ...inputOfEntry(this.#sent(id) ?? latest) }
+      if (outcome === 'unknown' && (isStored || isOpen())) {
+        // With a full storage it is in sight at least, until the computer was asked.
+        if (isOpen()) void pending.keep(latest, { optimistic: true })
+        return true
+      }
+      const isTaken = outcome === 'taken'
+      if (!isTaken) back?.(inputOfEntry(latest))
+      if (!this.#isHandedOver(id)) pending.retire(id)
+      return isTaken
+    })
   }
 
   /** The computer keeps it for another turn, so it stays in sight. */

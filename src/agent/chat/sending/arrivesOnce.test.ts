@@ -36,10 +36,10 @@ const kinds: Record<string, Kind> = {
   },
   'words with a file': {
     send(chat) {
-      chat.draft.addFiles([new File(['x'], 'a.txt')])
+      chat.draft.addFiles([new File(['x'], '4711.txt')])
       write(chat, 'look 4711')
     },
-    heard: 'look 4711 a.txt',
+    heard: 'look 4711 4711.txt',
   },
   'a voice message': {
     async send(chat) {
@@ -163,6 +163,10 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     sending.phone.appActive.tell(false)
     await sending.cut(300_000)
     sending.phone.appActive.tell(true)
+  },
+  async 'the app is killed in the very moment'(sending) {
+    await sending.send()
+    await sending.restart()
   },
   async 'the app is killed'(sending, ms) {
     await sending.send()

@@ -261,7 +261,7 @@ function hasNewUserText(
   const news = knownIds ? messages.slice(messages.findLastIndex(({ id }) => knownIds.has(id)) + 1) : []
   return proposed.some(
     (sent) =>
-      messages.some(({ id }) => id === sent.id) ||
+      messages.some((message) => message.id === sent.id || isSameRecording(message, sent)) ||
       news.some((message) => message.role === 'user' && saysSame(message, sent)),
   )
 }
@@ -271,6 +271,9 @@ function saysSame(message: SessionMessage, sent: SessionMessage) {
   const recording = recordingOf(sent)
   return recording ? recordingOf(message) === recording : visibleText(message) === visibleText(sent)
 }
+
+const isSameRecording = (one: SessionMessage, other: SessionMessage) =>
+  recordingOf(one) !== undefined && recordingOf(one) === recordingOf(other)
 
 const recordingOf = ({ content }: SessionMessage) => content.find((part) => part.type === 'audio')?.source
 
