@@ -66,6 +66,11 @@ class People extends Store<PeopleView> {
     return this.#roster.refresh()
   }
 
+  /** Before a text says whom it names: the members may not have been read yet. */
+  readNamed = async (text: string) => {
+    if (text.includes('@') && this.snapshot().members.length === 0) await this.#roster.refresh()
+  }
+
   async #loadRoster() {
     try {
       const { participants } = await this.workbench.api.participants(true)

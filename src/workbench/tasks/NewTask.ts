@@ -102,7 +102,7 @@ export class NewTask extends Store<View> {
         ...(this.space && { workbenchId: this.space }),
       })
       isMade = true
-      this.files.clear()
+      this.files.settle()
       this.type('')
       const [assignee] = assignees
       if (!task || !assignee) return

@@ -94,6 +94,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
   #postResultComment = async () => {
     const { id, keys = requestKeys, onPosted, shownRevision, workbench } = this.parts
     await this.#forgotten
+    await peopleOf(workbench).readNamed(this.draft.snapshot().draft)
     const { reply } = this.snapshot()
     const fileIds = this.uploads.snapshot().uploads.flatMap((upload) => upload.id ?? [])
     const mentions = withAuthor(this.draft.recipients(), reply, this.#people())

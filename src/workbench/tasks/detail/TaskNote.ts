@@ -118,6 +118,7 @@ export class TaskNote extends Store<View> {
       const task = known ?? tasks.find(this.id)
       if (!task) throw new Error(workbenchTr('暂时无法查看原任务。'))
       const text = this.#text()
+      await peopleOf(this.workbench).readNamed(text)
       // Whoever has the task by now, the same words are still the same note.
       const last =
         this.#unsure?.order.text === text && this.#unsure.reply === reply ? this.#unsure : undefined
@@ -143,7 +144,7 @@ export class TaskNote extends Store<View> {
   }
 
   #clear() {
-    this.files.clear()
+    this.files.settle()
     this.draft.clearDraft()
     this.answer(undefined)
     this.change({ isOpen: false })

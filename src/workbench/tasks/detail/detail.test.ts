@@ -230,6 +230,10 @@ test('a note whose file takes long is sent though somebody has gone to another s
   Object.assign(relay.workbench.files, { gallery: async () => [photo] })
   await open.note.files.pick()
   const sent = open.note.send()
+  // From a slow folder, chosen before.
+  const late = file('b.pdf', async () => 'f2')
+  Object.assign(relay.workbench.files, { gallery: async () => [late] })
+  await open.note.files.pick()
   relay.answers.undefined = ({ id }) => (id ? { task: current } : { tasks: [], workingIds: [] })
   navigationOf(relay.workbench).backToLive()
   spacesOf(relay.workbench).choose('s2')
@@ -237,6 +241,16 @@ test('a note whose file takes long is sent though somebody has gone to another s
   arrive('f1')
   expect(await sent).toBe(true)
   expect(relay.askedFor('annotate')).toMatchObject([{ id: 'wb-1', fileIds: ['f1'] }])
+  expect(open.note.files.snapshot().staged.map(({ item }) => item)).toEqual([late])
+})
+
+test('whoever a note names is told, though the members weren’t known yet', async () => {
+  const member = { ...mia, kind: 'ai' as const, name: '小舟', subtitle: '' }
+  vi.spyOn(relay.workbench.api, 'participants').mockResolvedValue({ participants: [member] })
+  relay.answers.annotate = () => ({})
+  open.note.draft.editDraft('@小舟 到了吗', 7)
+  expect(await open.note.send()).toBe(true)
+  expect(relay.askedFor('annotate')).toMatchObject([{ mentions: [mia] }])
 })
 
 test('what a refused note said stays, and waits for whoever comes back', async () => {

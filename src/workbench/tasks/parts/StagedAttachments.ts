@@ -84,11 +84,19 @@ export class StagedAttachments extends Store<View> {
     }
   }
 
-  /** They have arrived, or nobody wants them any more. */
+  /** What was sent has arrived. A file that was chosen before and came in late goes with the next. */
+  settle = () => this.#drop(({ id }) => id !== undefined)
+
+  /** Nobody wants them any more. */
   clear = () => {
     this.#abort.abort()
-    for (const { item } of this.snapshot().staged) item.release()
-    this.change({ staged: [], uploading: undefined })
+    this.#drop(() => true)
+  }
+
+  #drop(isDone: (row: StagedAttachment) => boolean) {
+    const { staged } = this.snapshot()
+    for (const row of staged.filter(isDone)) row.item.release()
+    this.change({ staged: staged.filter((row) => !isDone(row)), uploading: undefined })
     this.parts.tell('')
   }
 
