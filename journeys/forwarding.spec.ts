@@ -57,9 +57,9 @@ for (const [name, action, expected] of [
     await sheet.getByRole('button', { name: '发送(2)' }).click()
     await page.getByRole('button', { name: '同意' }).click()
     await expect(sheet.getByRole('alert')).toContainText('已转发给 1 个,1 个失败；转发结果未知')
-    await sheet.getByRole('button', { name: '发送(2)' }).click()
+    await sheet.getByRole('button', { name: '发送(1)' }).click()
     await expect(sheet).toBeHidden()
-    await expect(page.getByText('已转发给 2 个')).toBeVisible()
+    await expect(page.getByText('已转发给 1 个')).toBeVisible()
     const bodies = (whom: Parameters<typeof sentTo>[2]) =>
       sentTo(sandbox, username, whom).map(({ body }) => body)
     expect(bodies({ username: 'lin' })).toEqual(expected)
