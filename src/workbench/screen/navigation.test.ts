@@ -4,6 +4,7 @@ import { ManualClock } from '#platform/manualClock.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { readResult, type WorkbenchResult } from '../records/result.ts'
 import { resultEditingOf } from '../results/editing/ResultEditing.ts'
+import { resultOpeningOf } from '../results/opening/ResultOpening.ts'
 import { resultsOf } from '../results/Results.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -25,6 +26,20 @@ beforeEach(() => {
   const api = { results, workbench: { spaces: async () => undefined } }
   const files = { opened: new Over() }
   workbench = { conv: 'g:1', api, files, news, surroundings, signIn: { me: 'ann' } } as unknown as Workbench
+})
+
+test.each([
+  ['waits for it', () => {}, true],
+  ['has gone elsewhere', () => navigationOf(workbench).openTask('wb-1'), false],
+])('a video opens late only for somebody who %s', async (_, act, opens) => {
+  let arrive = (_: string) => {}
+  Object.assign(workbench.files, { original: () => new Promise((resolve) => (arrive = resolve)) })
+  const opening = resultOpeningOf(workbench)
+  const opened = opening.open(result('r1', { kind: 'video', attachment: { fileId: 'f1', name: 'a.mp4' } }))
+  act()
+  arrive('blob:a')
+  await opened
+  expect(opening.opened.snapshot().now !== undefined).toBe(opens)
 })
 
 test('Back closes members, drawer and result one by one, and then leaves it to the page', () => {

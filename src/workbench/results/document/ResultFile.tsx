@@ -3,6 +3,7 @@ import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { DownloadBadge, FileButton } from '../../files/FileAction.tsx'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -24,7 +25,8 @@ export function ResultFile({ workbench, result, file }: Props) {
   const picture = kind === 'image' ? file : pictureOf(result)
   const loader = picture && chatPicture(signIn.ctl, picture.fileId, picture.name)
   const { broken, url } = useLoadedPicture(loader, true)
-  const open = () => resultOpeningOf(workbench).open(result)
+  const beginWish = useStillWanted()
+  const open = () => resultOpeningOf(workbench).open(result, beginWish())
   const save = () => files.downloadOriginal(file.fileId, file.name)
   if (url && kind === 'image') {
     return (

@@ -8,6 +8,7 @@ import { singleUrlOf } from '#shared/text/links.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
+import { navigationOf } from '../../screen/Navigation.ts'
 import { redactResult } from '../../texts/redactUrls.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
@@ -35,16 +36,19 @@ export class ResultOpening {
   }
 
   /** Shows the file of a result, or opens its link; what can't be shown is saved. */
-  open = async (result: WorkbenchResult) => {
+  open = async (result: WorkbenchResult, isStillWanted = () => true) => {
     const { attachment, kind, text, url = text } = result
     const turn = ++this.#turn
+    const navigation = navigationOf(this.workbench)
+    const { steps } = navigation
+    const isWanted = () => turn === this.#turn && steps === navigation.steps && isStillWanted()
     try {
       if (kind === 'link') {
         if (!singleUrlOf(url)) throw new Error('no address')
         openUrl(url)
-      } else if (attachment) await this.#openFile(result, attachment, () => turn === this.#turn)
+      } else if (attachment) await this.#openFile(result, attachment, isWanted)
     } catch {
-      if (turn === this.#turn) showToast(workbenchTr('无法打开，请重试。'))
+      if (isWanted()) showToast(workbenchTr('无法打开，请重试。'))
     }
   }
 
