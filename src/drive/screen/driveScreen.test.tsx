@@ -5,6 +5,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { type LeaveQuestion, LeavingContext } from '#ui/layers/leaving.ts'
 import type { CloudScreenActions } from '../lists/CloudScreenActions.ts'
 import { CloudDriveScreen } from './CloudDriveScreen.tsx'
 
@@ -21,15 +22,24 @@ async function open(replies: Parameters<typeof testRelay>[1], conv?: string) {
   const more = { changes: new Changes(), onDrive: pushes.add }
   const ctl = Object.assign(relay.ctl, more) as unknown as MultiNodeController
   const bound = vi.fn<(actions: CloudScreenActions | null) => void>()
+  const questions = new Set<LeaveQuestion>()
+  const onBack = (question: LeaveQuestion) => {
+    questions.add(question)
+    return () => void questions.delete(question)
+  }
   const screen = (conv: string | undefined) => (
-    <div style={{ height: '100vh' }}>
-      <CloudDriveScreen ctl={ctl} {...(conv !== undefined && { conv })} bindActions={bound} />
-    </div>
+    <LeavingContext value={{ onBack, onLedAway: () => () => {} }}>
+      <div style={{ height: '100vh' }}>
+        <CloudDriveScreen ctl={ctl} {...(conv !== undefined && { conv })} bindActions={bound} />
+      </div>
+    </LeavingContext>
   )
+  /** Answers whether the drive lets go. */
+  const back = () => [...questions].every((question) => question())
   const page = await render(screen(conv))
   const show = (conv: string) => page.rerender(screen(conv))
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  return { ...relay, bound, button, page, show, push: pushes.tell.bind(pushes) }
+  return { ...relay, back, bound, button, page, show, push: pushes.tell.bind(pushes) }
 }
 
 test('a plain member deletes only what they have added, whichever way', async () => {
@@ -124,9 +134,9 @@ test('another group has its own files, and none of what was chosen in the first'
 })
 
 test('a file that the drive had already is told of, but not in place of what is still to be read', async () => {
-  const { button, page } = await open({
+  const { button, page, replies } = await open({
     'GET /app/drive': { files: [] },
-    'POST /app/drive/upload/init': { instant: true },
+    'POST /app/drive/upload/init': 403,
   })
   const upload = async (count: number) => {
     vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
@@ -138,6 +148,9 @@ test('a file that the drive had already is told of, but not in place of what is 
     await button('上传文件').click()
   }
   await upload(1)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 403')
+  replies['POST /app/drive/upload/init'] = { instant: true }
+  await button('重试').click()
   await expect.element(page.getByText(/^秒传完成/)).toBeVisible()
   await upload(21)
   const leftOut = page.getByText('还有 1 个没有上传')
@@ -146,10 +159,40 @@ test('a file that the drive had already is told of, but not in place of what is 
   await expect.element(leftOut).toBeVisible()
 })
 
+test('Back ends a selection before it leads up; files that come late go to the folder they were chosen for', async () => {
+  const stored = vi.fn((_: unknown) => ({ instant: true }))
+  const { back, bound, button, page } = await open({
+    'GET /app/drive': { files: [row('plan')], folders: [{ id: 'd1', name: '合同' }] },
+    'POST /app/drive/upload/init': stored,
+  })
+  await button(/^合同/).click()
+  const heading = page.getByRole('heading', { name: '合同' })
+  await expect.element(heading).toBeVisible()
+  const choice = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(() => {})
+  bound.mock.lastCall?.[0]?.create()
+  await button('上传文件').click()
+  await button('多选').click()
+  await expect.element(button('分享到群')).toBeVisible()
+  expect(back()).toBe(false)
+  await expect.element(button('分享到群')).not.toBeInTheDocument()
+  await expect.element(heading).toBeVisible()
+  expect(back()).toBe(false)
+  await expect.element(heading).not.toBeInTheDocument()
+  expect(back()).toBe(true)
+
+  const chosen = new DataTransfer()
+  chosen.items.add(new File(['words'], 'late.txt'))
+  const input = choice.mock.contexts.at(-1) as HTMLInputElement
+  input.files = chosen.files
+  input.dispatchEvent(new Event('change'))
+  await expect.poll(() => stored.mock.lastCall).toMatchObject([{ name: 'late.txt', folder: 'd1' }])
+})
+
 test('a file that was moved is told of at once, however long the list takes', async () => {
+  const moved = vi.fn((_: unknown) => ({}))
   const { button, page, replies } = await open({
     'GET /app/drive': { files: [row('plan')], folders: [{ id: 'd1', name: '合同' }] },
-    'POST /app/drive/file/plan': {},
+    'POST /app/drive/file/plan': moved,
   })
   await button(/^plan.md/).click()
   await button('移动到…').click()
@@ -157,6 +200,7 @@ test('a file that was moved is told of at once, however long the list takes', as
   replies['GET /app/drive'] = () => heldReply<object>().reply
   await button('移动到这里(合同)').click()
   await expect.element(page.getByText('已移动')).toBeVisible()
+  expect(moved.mock.calls).toEqual([[{ folder: 'd1' }]])
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 

@@ -68,6 +68,14 @@ test('what is done with a note of the list leaves the open one alone', async () 
     ['Open', ''],
   ])
   expect(desk.pages.snapshot().open.map(({ id }) => id)).toEqual([open.id])
+
+  desk.sheet.open({ kind: 'tags' })
+  for (const tag of ['a', 'b']) {
+    await page.getByRole('textbox', { name: '添加标签' }).fill(tag)
+    await page.getByRole('button', { name: '添加', exact: true }).click()
+    await expect.element(page.getByRole('button', { name: `移除标签 ${tag}` })).toBeVisible()
+  }
+  expect(desk.pages.snapshot().open[0]!.snapshot().draft?.tags).toEqual(['a', 'b'])
   leave()
 })
 
@@ -101,4 +109,17 @@ test('the name of a folder that the phone can’t store stays in its field', asy
   }
   expect(notebook.snapshot().folders).toEqual(['门店'])
   expect(pageOf(notebook.stored(note.id)!)?.folder).toBe('门店/例会')
+})
+
+test('the question about a note that couldn’t be deleted stays', async () => {
+  const { desk, notebook, said, write } = await openSheets()
+  const note = await write('Plan')
+  vi.spyOn(notebook, 'remove').mockRejectedValueOnce(new Error('No room'))
+  desk.sheet.open({ kind: 'delete', note })
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('button', { name: '删除笔记' }).click()
+  await expect.poll(() => said).toEqual(['No room'])
+  await question.getByRole('button', { name: '删除笔记' }).click()
+  await expect.element(question).not.toBeInTheDocument()
+  expect(notebook.snapshot().notes).toEqual([])
 })
