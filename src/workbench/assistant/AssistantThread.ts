@@ -50,6 +50,8 @@ interface Parts {
 }
 
 const draftRestsMs = 400
+/** After that nobody waits for an answer any more. */
+const longestWaitMs = 120_000
 
 /** A conversation with the assistant, about one space of a group's workbench. */
 export class AssistantThread extends Store<View> {
@@ -59,6 +61,7 @@ export class AssistantThread extends Store<View> {
   #clears: number
   /** Cancels the writing that is due. */
   #writesLater: (() => void) | undefined
+  #looksLater = () => {}
 
   constructor(private readonly parts: Parts) {
     const kept = parts.kept.read(parts.scope)
@@ -76,6 +79,7 @@ export class AssistantThread extends Store<View> {
   protected override whileHeard() {
     const { kept, onHidden, scope, watch } = this.parts
     this.#catchUp()
+    this.#endLost()
     const stops = [
       watch((key, value) => {
         if (key === undefined || key === kept.key) this.#follow(parseAssistantThreadsStore(value).get(scope))
@@ -84,6 +88,7 @@ export class AssistantThread extends Store<View> {
     ]
     return () => {
       for (const stop of stops) stop()
+      this.#looksLater()
       this.#writeDue()
     }
   }
@@ -174,6 +179,17 @@ export class AssistantThread extends Store<View> {
     if (!asking) return
     this.#giveUp()
     this.#failed(asking.question, this.parts.tr('已停止'), true)
+  }
+
+  /** The app may have ended while a question waited, here or in another window. */
+  #endLost = () => {
+    const last = this.snapshot().messages.at(-1)
+    if (this.#asking || last?.role !== 'user') return
+    const { clock, tr } = this.parts
+    const { at, images = [], text } = last
+    const leftMs = at + longestWaitMs - clock.now()
+    if (leftMs > 0) this.#looksLater = clock.after(leftMs, this.#endLost)
+    else this.#failed({ images, text }, assistantErrorText(undefined, tr), true)
   }
 
   #giveUp() {

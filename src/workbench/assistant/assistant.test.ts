@@ -179,6 +179,17 @@ describe('a question', () => {
   })
 })
 
+test('a question during which the app ended may be done, and says so once no answer can come', async () => {
+  later()
+  void threadOf().ask({ text: '发周报' })
+  const again = threadOf()
+  again.subscribe(() => {})
+  await clock.advance(100_000)
+  expect(texts(again)).toEqual(['发周报'])
+  await clock.advance(20_000)
+  expect(again.snapshot().messages.slice(1)).toMatchObject([{ error: true, mayBeDone: true }])
+})
+
 test('answers count as unread while nobody looks', async () => {
   const thread = threadOf()
   await thread.ask({ text: 'a' })

@@ -33,7 +33,8 @@ function Editor({ draft, close }: { draft: ResultDraft; close: Close }) {
   const isDeletion = selection.mode === 'delete'
   const doing = isDeletion ? '删除中…' : '正在保存…'
   const cancel = () => {
-    draft.discard()
+    // Words that wait for the next edit aren't what is given up here.
+    if (!isDeletion) draft.discard()
     close()
   }
   const submit = async () => {

@@ -27,6 +27,20 @@ test('whoever saves after somebody else reads what it says now, beside their own
   expect(askedFor('edit').map(({ revision }) => revision)).toEqual([1, 2])
 })
 
+test('whoever doesn’t delete a result after all finds what they were writing of it', async () => {
+  const { workbench } = testRelay()
+  const editing = resultEditingOf(workbench)
+  await render(<ResultEditor workbench={workbench} />)
+  editing.edit(weekly)
+  const field = page.getByRole('textbox', { name: '正文' })
+  await field.fill('周六')
+  dispatchBack()
+  editing.remove(weekly)
+  await page.getByRole('button', { name: '取消' }).click()
+  editing.edit(weekly)
+  await expect.element(field).toHaveValue('周六')
+})
+
 test('a dialog stays open while the relay is told, and tells it once', async () => {
   const { answers, askedFor, workbench } = testRelay()
   const late = heldReply<object>()
