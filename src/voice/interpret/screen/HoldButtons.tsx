@@ -102,7 +102,13 @@ function HoldButton({ interpreter, side, isCopy = false }: Props) {
   )
 }
 
-/** A phone's screen reader taps for its user: a press and a click at once, of no finger's size. */
-const isMadeUp = ({ pressure, width, height }: PointerEvent) => pressure === 0 && width <= 1 && height <= 1
+/**
+ * A phone's screen reader taps for its user: a press and a click at once, of no finger's size, or as a mouse would. Some
+ * browsers know no pressure of real mice either, but count their clicks.
+ */
+function isMadeUp({ pressure, width, height, pointerType, detail }: PointerEvent) {
+  if (pressure > 0 || width > 1 || height > 1) return false
+  return (width < 1 && height < 1) || (pointerType === 'mouse' && detail === 0)
+}
 
 const isHoldKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter'

@@ -62,12 +62,20 @@ test('who can’t hold a button begins with one tap and ends with another', asyn
   expect(start).toHaveBeenCalledTimes(1)
   start.mock.lastCall![1].settled()
   await expect.element(button).toHaveTextContent('按住说话')
-  // A phone's screen reader sends a press along, which is over at once.
+})
+
+test.each([
+  ['a screen reader that taps as a mouse', { pointerType: 'mouse' }, false],
+  ['a screen reader that taps as a tiny finger', { pointerType: 'touch', width: 0.33, height: 0.33 }, false],
+  ['a mouse whose browser knows no pressure', { pointerType: 'mouse', detail: 1 }, true],
+  ['a finger whose browser knows neither pressure nor size', { pointerType: 'touch' }, true],
+])('a press and a click of %s', async (_, press, isReal) => {
+  const { button, start, isReleased } = await open()
   for (const type of ['pointerdown', 'pointerup'])
-    button.element().dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, pressure: 0 }))
+    button.element().dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, ...press }))
   button.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
-  expect(start).toHaveBeenCalledTimes(2)
-  expect(isReleased()).toBe(false)
+  expect(start).toHaveBeenCalledTimes(1)
+  expect(isReleased()).toBe(isReal)
 })
 
 test('what comes in isn’t read to a stranger', async () => {
