@@ -76,6 +76,18 @@ test('asks at once and every 30 seconds, never twice at a time', async () => {
   expect(replies).toHaveLength(2)
 })
 
+test('what has changed while they are being asked for is asked for again', async () => {
+  const { clock, clouds, replies } = setUp()
+  clouds.reload()
+  expect(replies).toHaveLength(1)
+  replies[0]!.found()
+  await clock.advance(0)
+  replies[1]!.found(row)
+  await clock.advance(0)
+  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(replies).toHaveLength(2)
+})
+
 test('a hidden page asks nothing; one that shows again asks at once', async () => {
   const { clock, replies, show } = setUp({ hidden: true })
   await clock.advance(60_000)

@@ -36,6 +36,8 @@ export class CloudHosts {
   #list: CloudHostList = { hosts: [], isKnown: false }
   #outcome: { owner: string; error?: string } | undefined
   #asking = ''
+  /** They have changed since that began. */
+  #isOutdated = false
   #waitMs = lookAgainMs
   #cancelLook: (() => void) | undefined
   readonly #listeners = new Listeners()
@@ -72,10 +74,19 @@ export class CloudHosts {
     )
   }
 
+  /** The same for somebody who knows that they have changed: an answer that is under way may not. */
+  reload = () => {
+    this.#isOutdated = this.#asking !== ''
+    this.load()
+  }
+
   #answered(outcome: { owner: string; error?: string }) {
     if (this.#asking === outcome.owner) this.#asking = ''
     if (this.ctl.cloud.moduleOwnerKey() === outcome.owner) this.#outcome = outcome
     this.#follow()
+    if (!this.#isOutdated || this.#asking) return
+    this.#isOutdated = false
+    this.load()
   }
 
   /** Most outages are over in a moment. */

@@ -80,7 +80,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   useEffect(
     () =>
       listen('tovra:cloud-directory-changed', () => {
-        clouds.load()
+        clouds.reload()
         navigator.settle()
       }),
     [clouds, navigator],
