@@ -4,6 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { FormFields } from '#ui/kit/FormFields.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
@@ -111,7 +112,7 @@ export function RecipientPickerSheet(props: Props) {
         </div>
       }
     >
-      <fieldset className={styles.list} disabled={isLocked}>
+      <FormFields className={styles.list} waits={isLocked}>
         <fieldset className={styles.search} onFocus={room.onSearchFocus}>
           <SearchField {...search.inputProps} placeholder={searchHint} />
         </fieldset>
@@ -134,7 +135,7 @@ export function RecipientPickerSheet(props: Props) {
         {found.length === 0 && !status && (
           <p className={styles.empty}>{tr(search.searching ? '没有匹配的会话' : '没有可转发的会话')}</p>
         )}
-      </fieldset>
+      </FormFields>
     </Sheet>
   )
 }
