@@ -6,6 +6,7 @@ import { pickRecorderFormat } from './recorderFormats.ts'
 import {
   maxVoiceRecordingMs,
   VoiceRecorder,
+  type VoiceRecorderNews,
   type VoiceRecorderParts,
   voiceMaxBytes,
   voiceWarnAtMs,
@@ -121,6 +122,20 @@ test.each([
   }
   await recorder.start()
   expect(recorder.snapshot()).toMatchObject({ state: 'error', error: { message } })
+})
+
+test.each([
+  ['is handed to them', () => {}, ['hello']],
+  ['stays dropped if it was', () => recorder.cancel(), []],
+])('what somebody says while they are led away %s', async (_, before, handedOver) => {
+  const onLeft = vi.fn<NonNullable<VoiceRecorderNews['onLeft']>>()
+  const leave = recorder.attach({ onLeft })
+  await recorder.start()
+  device.sounds[0]!.say('hello')
+  before()
+  leave()
+  await settled()
+  expect(await Promise.all(onLeft.mock.calls.map(([{ blob }]) => blob.text()))).toEqual(handedOver)
 })
 
 test('a dropped recording leaves nothing behind, one whose page goes away stays', async () => {

@@ -234,6 +234,25 @@ test('what is chosen in a new connection doesn’t wait for the old wishes, and 
   expect(controller.input(key)).toBe(true)
 })
 
+test('a late answer to an old wish doesn’t undo a new one of its kind', async () => {
+  const desktop = await connected()
+  const { controller, clock } = desktop
+  await controller.setQuality('high')
+  const { displays } = controller.snapshot
+  const shown = { ok: true, displays, selectedDisplayId: 'left' }
+  let answer = (_: object) => {}
+  desktop.answer('set-quality', ({ quality }) =>
+    quality === 'high' ? new Promise((resolve) => (answer = resolve)) : { ...shown, quality },
+  )
+  desktop.peer.become('failed')
+  await clock.advance(1200)
+  await desktop.arrive()
+  expect(await controller.setQuality('standard')).toBe(true)
+  answer({ ...shown, quality: 'high' })
+  await clock.advance(0)
+  expect(controller.snapshot.quality).toBe('standard')
+})
+
 test('a change that finds the connection jammed leaves nothing behind', async () => {
   const desktop = await connected()
   desktop.peer.channel.bufferedAmount = 131_073
