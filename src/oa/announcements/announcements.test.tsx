@@ -138,6 +138,11 @@ test.each([
   await expect.element(page.getByLabelText('正文')).not.toBeInTheDocument()
   await openEditor()
   await expect.element(page.getByLabelText('正文')).toHaveValue('周五下午休息')
+  replies[request] = {}
+  await page.getByRole('dialog').getByRole('button', { name: send }).click()
+  await expect.element(page.getByLabelText('正文')).not.toBeInTheDocument()
+  await openEditor()
+  await expect.element(page.getByLabelText('正文')).not.toHaveValue('周五下午休息')
 })
 
 test('an announcement that had seemed to fail is published once it is seen among the others', async () => {
