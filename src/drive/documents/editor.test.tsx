@@ -178,7 +178,7 @@ test('a field that nobody writes in follows the others, with the caret in its pl
 })
 
 test('half a word of an input method is kept but not sent, and the Enter that ends it begins no paragraph', async () => {
-  const { field, sent, texts } = await openDoc([paragraph(text('甲'))])
+  const { field, sent, setBlock, texts } = await openDoc([paragraph(text('甲'))])
   await userEvent.click(field('甲'))
   const element = field('甲').element() as HTMLElement
   const compose = (type: string) => element.dispatchEvent(new CompositionEvent(type, { bubbles: true }))
@@ -187,11 +187,16 @@ test('half a word of an input method is kept but not sent, and the Enter that en
   await settled()
   expect(sent).toEqual([])
   expect(Object.values(localStorage).join()).toContain('yi')
+  // The field belongs to the input method, whatever a colleague writes there.
+  const written = element.textContent
+  setBlock(0, paragraph(text('你甲')))
+  await settled()
+  expect(element.textContent).toBe(written)
   const enter = { inputType: 'insertLineBreak', isComposing: true, bubbles: true, cancelable: true }
   element.dispatchEvent(new InputEvent('beforeinput', enter))
   compose('compositionend')
   await settled()
-  expect(texts()).toHaveLength(1)
+  expect(texts()).toEqual([expect.stringMatching(/你.*yi/)])
   expect(sent).toHaveLength(1)
 
   // As from keyboards that tell of no Enter key.

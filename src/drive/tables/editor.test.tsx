@@ -200,6 +200,15 @@ test('a row that could not be added is added by the button beside the reason, an
   expect(relay.table.rows).toHaveLength(4)
 })
 
+test('what is chosen for the look of a cell leaves the rest of it', async () => {
+  const relay = relayWith({}, 3)
+  const { button } = await open(relay)
+  await button('1 商品 商品 0').click({ button: 'right' })
+  await button('加粗').click()
+  await button('填充 1').click()
+  await expect.poll(() => relay.table.rows[0]!.styles?.name).toEqual({ bold: true, bg: '#fde8e8' })
+})
+
 test('the bar for a name begins anew with each name', async () => {
   const relay = relayWith()
   const { button, page } = await open(relay)
