@@ -83,7 +83,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
       tall
       actions={
         <>
-          <Button size="tall" onClick={cancel}>
+          <Button size="tall" disabled={isSaving} onClick={cancel}>
             {tr('取消')}
           </Button>
           <Button

@@ -53,14 +53,19 @@ export function NewFolderRow({ name, isMaking, onChange, onMake }: NewFolder) {
             if (event.key !== 'Escape') return
             // The page around it stays.
             event.preventDefault()
-            onChange(undefined)
+            if (!isMaking) onChange(undefined)
           }}
         />
       }
       action={
         <>
           <IconButton icon="check" label={tr('创建')} data-once disabled={!canMake} onClick={make} />
-          <IconButton icon="close" label={tr('取消')} onClick={() => onChange(undefined)} />
+          <IconButton
+            icon="close"
+            label={tr('取消')}
+            disabled={isMaking}
+            onClick={() => onChange(undefined)}
+          />
         </>
       }
     />

@@ -154,6 +154,7 @@ test('a folder that is being made has to be there before anything is chosen', as
   await userEvent.keyboard('发票')
   await button('创建').click()
   await expect.element(button('选这里')).toBeDisabled()
+  await expect.element(button('取消')).toBeDisabled()
   answer({ path: '/home/发票' })
   await button('选这里').click()
   await vi.waitFor(() => expect(onStart).toHaveBeenCalledExactlyOnceWith('/home/发票'))
