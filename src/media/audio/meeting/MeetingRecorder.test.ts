@@ -222,5 +222,21 @@ test('what an earlier page still brings over doesn’t bring back a meeting that
   expect(view().state).toBe('idle')
 })
 
+test('an hour that still arrives when its page has gone isn’t missing on the next one', async () => {
+  let arrive = (_: { path: string }) => {}
+  const upload: MeetingOwner['upload'] = () => new Promise((resolve) => (arrive = resolve))
+  open('me|chat')
+  leave()
+  leave = recorder.attach({ ...owner, upload }, 'me|chat')
+  await recorder.start()
+  await anHourOf('all')
+  leave()
+  arrive({ path: '/late' })
+  await settled()
+  open('me|chat')
+  await settled()
+  expect(stored).toEqual(['段01.webm: all'])
+})
+
 test('the folder of a meeting', () =>
   expect(meetingRecordName(new Date(2027, 2, 1, 9, 5, 7), 'k3')).toBe('会议记录-20270301-090507-k3'))
