@@ -118,6 +118,10 @@ test('what was typed is given up only once the computer’s text is there', asyn
   await persona.discard()
   expect(persona.snapshot()).toMatchObject({ draft: 'mine', saved: { error: '读取失败' } })
   answer = async () => ({ text: 'old' })
+  const discarding = persona.discard()
+  persona.type('mine since')
+  await discarding
+  expect(persona.snapshot().draft).toBe('mine since')
   await persona.discard()
   expect(persona.snapshot()).toMatchObject({ draft: undefined, saved: undefined })
 })

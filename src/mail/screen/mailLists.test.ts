@@ -292,8 +292,9 @@ test('a mail that is being written is there again after a reload, until somebody
   expect(writing(next)!.snapshot().draft).toEqual({
     ...{ to: 'lin@163.com', cc: '', subject: 'Re: 门店', body: '七点见。' },
   })
+  expect(writing(next)!.snapshot().isUnsaved).toBe(true)
   await writing(next)!.save()
-  expect(writing(open())!.snapshot().draft.id).toBe('saved')
+  expect(writing(open())!.snapshot()).toMatchObject({ draft: { id: 'saved' }, isUnsaved: false })
   next.pages.closeAll()
   expect(writing(open())).toBeUndefined()
   expect(storage.keys()).toEqual([])
