@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isOaOwner, type OaMember } from '#shared/office/members.ts'
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -43,10 +42,8 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
             value={[true, false]
               .filter((on) => member.payroll !== on)
               .map((on) => (
-                // It comes in place of its opposite.
                 <Button
                   key={`${on}`}
-                  ref={ignoreEarlyTaps}
                   size="small"
                   disabled={isBusy}
                   onClick={() => void payroll.grant(member.username, on)}
