@@ -67,6 +67,8 @@ export interface PendingUserMessage extends UserInput {
   state?: PendingMessageState
   /** It left this phone before, so that the computer may have it. */
   wasTried?: true
+  /** What the conversation ended with when it left: once that is gone, it may have been heard and cleared away. */
+  after?: string
   /** Why the computer refused it, in its own words. */
   reason?: string
   /** Delivered in the way of older computers, which can't be repeated. */

@@ -209,9 +209,9 @@ export class Sender {
    * the app.
    */
   async #begin(entry: PendingUserMessage, { edit, stored, back }: Beginning = {}) {
-    const { turns, pending, preparation, clock, isOpen } = this.parts
+    const { turns, pending, preparation, transcript, clock, isOpen } = this.parts
     const { id } = entry
-    let latest: PendingUserMessage = { ...entry, wasTried: true }
+    let latest: PendingUserMessage = { ...entry, wasTried: true, after: transcript.lastLastingId }
     let isStored = false
     const tellStored = () => {
       if (!isStored) stored?.()

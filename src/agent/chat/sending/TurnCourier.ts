@@ -26,7 +26,7 @@ interface TurnCourierParts {
   transcript: TranscriptStore
   /** Messages that the user is writing anew. */
   edits: Pick<MessageEdits, 'has'>
-  history: Pick<HostHistory, 'holds'>
+  history: Pick<HostHistory, 'hasDropped' | 'holds'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'prepare'>
   notices: ConversationNotices
@@ -79,8 +79,9 @@ export class TurnCourier {
   }
 
   /** False when the message has to be tried again later, and those after it with it. */
-  async #bring(entry: PendingUserMessage) {
+  async #bring(sent: PendingUserMessage) {
     const { binding, run, pending, transcript, preparation, history, clock, isOpen } = this.parts
+    const entry = { ...sent, after: sent.after ?? transcript.lastLastingId }
     // Only a turn tells the computer which folder a new session has, and takes the sound of what was said along.
     const isFirst = () => binding.isNew && !transcript.currentWindowRecord
     const needsTurn = () => this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
@@ -94,6 +95,7 @@ export class TurnCourier {
     const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,
+      wasCleared: async () => sent.after !== undefined && history.hasDropped(sent.after),
       stillCurrent: isOpen,
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),

@@ -59,6 +59,7 @@ class Sending {
   /** Moments in which the screen didn't show the first message in exactly one place. */
   readonly troubles: string[] = []
   isCleared = false
+  wasAside = false
   #at = 0
 
   constructor(readonly kind: Kind) {
@@ -94,6 +95,20 @@ class Sending {
     this.#at = 0
     this.isCleared = true
     this.phone.assistant.clear()
+  }
+
+  /** The user sends again what the phone no longer sends by itself, unless they know that it was heard. */
+  async sendWhatWaits() {
+    for (const { id, text, isAside } of this.chat.localQueue.snapshot().entries) {
+      if (!isAside) continue
+      const number = text.includes('4712') ? '4712' : '4711'
+      if (this.phone.assistant.heard.some((words) => words.includes(number))) this.chat.cancelLocalQueued(id)
+      else {
+        this.wasAside = true
+        void this.chat.runQueuedNow(id)
+      }
+      await this.pass(10_000)
+    }
   }
 
   async beBusy() {
@@ -189,6 +204,16 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     await sending.pass(ms)
     sending.clear()
   },
+  async 'the app is killed, and the conversation cleared elsewhere'(sending, ms) {
+    await sending.send()
+    await sending.pass(ms)
+    sending.window.kill()
+    sending.clear()
+    sending.window = sending.phone.start()
+    await sending.pass(10_000)
+    await sending.open()
+    await sending.sendWhatWaits()
+  },
   async 'its window is closed, and an older one shows the conversation'(sending, ms) {
     const older = sending.phone.start()
     const { window } = sending
@@ -230,7 +255,10 @@ test.each(cells)('%s after %i ms: %s', async (_event, ms, _name, happen, kind) =
   await sending.open()
   await happen(sending, ms)
   await sending.pass(30_000)
-  expect(sending.phone.assistant.heard).toEqual([kind.heard, 'and then 4712'])
+  const { heard } = sending.phone.assistant
+  // The user decides when what was set aside leaves.
+  const inOrder = sending.wasAside ? heard.toSorted((one) => (one.includes('4712') ? 1 : -1)) : heard
+  expect(inOrder).toEqual([kind.heard, 'and then 4712'])
   expect(sending.troubles).toEqual([])
   sending.window.leave()
   const chat = await sending.window.show()

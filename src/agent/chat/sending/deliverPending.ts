@@ -11,6 +11,8 @@ type DeliveryBinding = Pick<ConversationBinding, 'hostCommand' | 'ctl' | 'host' 
 interface DeliveryOptions {
   /** It was sent before, so the computer may have it. */
   checkFirst?: boolean
+  /** Whether the conversation was cleared since it was sent; nothing when that can't be found out. */
+  wasCleared?: () => Promise<boolean | undefined>
   /** Whether the conversation that asked is still there. */
   stillCurrent?: () => boolean
   /** It mustn't begin anything by itself, or only a turn can take it; asked once more after all waits. */
@@ -22,7 +24,7 @@ interface DeliveryOptions {
 }
 
 /**
- * "unanswerable": the computer is too old to say what became of a message. "not now": it can't be asked. "needs a turn":
+ * "unanswerable": the computer can't say what became of a message, as it is too old or the history was cleared. "not now": it can't be asked. "needs a turn":
  * it doesn't have the message, and won't get it in this way. "may not leave": neither, for the user said no.
  */
 type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn' | 'may not leave'
@@ -36,6 +38,7 @@ export async function deliverPendingMessage(
   entry: PendingUserMessage,
   {
     checkFirst = false,
+    wasCleared = async () => false,
     stillCurrent = () => true,
     needsTurn = () => false,
     prepare,
@@ -47,7 +50,9 @@ export async function deliverPendingMessage(
   const known = checkFirst ? await askAfterMessage(binding, entry.id) : 'unknown'
   if (known === 'inserted') return undefined
   if (known === 'unanswerable' || known === 'not now') return known
-  if (!stillCurrent()) return 'not now'
+  const isCleared = checkFirst && known === 'unknown' && (await wasCleared())
+  if (isCleared === undefined || !stillCurrent()) return 'not now'
+  if (isCleared) return 'unanswerable'
   if (needsTurn()) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'
   let ready = entry
   try {

@@ -16,11 +16,12 @@ export function storedForm(entry: PendingUserMessage) {
 function readPendingMessage(value: unknown): PendingUserMessage | undefined {
   const input = readStoredInput(value)
   if (!input) return undefined
-  const { state, legacy, at, reason, wasTried } = value as Record<string, unknown>
+  const { state, legacy, at, reason, wasTried, after } = value as Record<string, unknown>
   return {
     ...input,
     ...(states.includes(state) && { state: state as PendingMessageState }),
     ...(wasTried === true && { wasTried }),
+    ...(typeof after === 'string' && { after }),
     ...(legacy === true && { legacy }),
     ...(typeof at === 'number' && { at }),
     ...(typeof reason === 'string' && { reason }),

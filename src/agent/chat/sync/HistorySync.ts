@@ -106,6 +106,8 @@ export class HistorySync extends Store<SyncView> {
       const isIdle = status?.inProgress === false
       if (fetched?.kind === 'missing') {
         if (isIdle) await this.#forgetSession(generation, task)
+        // A turn may have begun meanwhile, which isn't lost.
+        task.check()
       } else if (fetched) {
         const isRecord = fetched.kind === 'record'
         const sentRevision = isRecord ? fetched.record.revision : fetched.revision

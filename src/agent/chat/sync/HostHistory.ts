@@ -86,6 +86,17 @@ export class HostHistory {
     return read && messages.some((message) => message.id === id || isRecordingIn(message, audio))
   }
 
+  /** Whether a message that the computer had is gone, and others with it; nothing when it can't be asked. */
+  async hasDropped(id: string) {
+    const read = await this.fetchTranscriptWindow().catch(() => undefined)
+    if (!read) return undefined
+    if (read.kind === 'missing') return true
+    const window = read.kind === 'record' ? read.record : this.parts.transcript.window
+    const { messages = [], msgOffset = 0 } = window
+    // Earlier ones may be there without being read.
+    return msgOffset === 0 && !messages.some((message) => message.id === id)
+  }
+
   /** Whether the assistant works on the session; nothing when the computer can't say. */
   async readStatus(): Promise<HostRun | undefined> {
     const { binding } = this.parts

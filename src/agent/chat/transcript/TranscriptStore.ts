@@ -89,6 +89,12 @@ export class TranscriptStore extends Store<TranscriptView> {
     return messages === this.#window.messages ? this.#window : { ...this.#window, messages }
   }
 
+  /** The last message that stays as it is: an answer may still be written anew. */
+  get lastLastingId() {
+    const { messages } = this.#window
+    return (messages.findLast(({ role }) => role === 'user') ?? messages.at(-1))?.id
+  }
+
   get revision() {
     return this.#record?.revision
   }
