@@ -110,13 +110,13 @@ export class GroupCreation extends Store<GroupCreationView> {
     })
   }
 
-  /** Opens the first sheet, or asks for the user's real name where the law wants it. */
-  startGroupCreation = async () => {
+  /** Opens the first sheet, or asks for the user's real name where the law wants it, if `isWanted` then. */
+  startGroupCreation = async (isWanted: () => boolean) => {
     if (this.snapshot().isBusy) return
     this.change({ isBusy: true })
     const { reason, required } = await fetchRealNameRequirement(this.parts.signIn.ctl)
     this.change({ isBusy: false })
-    if (!this.parts.signIn.isCurrent()) return
+    if (!this.parts.signIn.isCurrent() || !isWanted()) return
     if (required) this.realName.open({ reason, next: 'open' })
     else this.openGroupTypeSheet()
   }
@@ -182,14 +182,14 @@ export class GroupCreation extends Store<GroupCreationView> {
     const reply = (await this.#answerToLast(group)) ?? (await this.#ask(group))
     this.change({ isBusy: false })
     if (!reply) return undefined
+    const isAwaited = this.sheet.snapshot() === opened
     if (!reply.ok) {
       const { code, error: reason } = reply
-      if (code === realNameRequiredCode) this.realName.open({ reason, next: 'retry-create' })
+      if (code === realNameRequiredCode && isAwaited) this.realName.open({ reason, next: 'retry-create' })
       else if (!this.sheet.snapshot().now) notice.showImNotice(reason)
       else this.change({ error: reason })
       return undefined
     }
-    const isAwaited = this.sheet.snapshot() === opened
     this.#fill(blankForm)
     this.sheet.clear()
     await chats.refreshConversations()

@@ -241,7 +241,9 @@ test('whoever has to prove their name first goes on where they were stopped', as
   const { groups, notice } = await it.start()
   const { creation } = groups
   it.order('real-name', { required: true })
-  await creation.startGroupCreation()
+  await creation.startGroupCreation(() => false)
+  expect([opened(creation.sheet), opened(creation.realName)]).toEqual([undefined, undefined])
+  await creation.startGroupCreation(() => true)
   expect([opened(creation.sheet), opened(creation.realName)]).toMatchObject([undefined, { next: 'open' }])
   await creation.realNameVerified()
   expect(notice.snapshot().text).toBe('实名认证已完成')

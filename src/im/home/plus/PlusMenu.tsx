@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { useIm } from '../../Im.ts'
 import type { HomeView } from '../../places/Places.ts'
 import { BotManager } from '../BotManager.ts'
@@ -14,9 +15,14 @@ export function PlusMenu({ view, wide }: { view: HomeView; wide: boolean }) {
   const { messaging, places } = useIm()
   const addingFriend = useOver()
   const managingBots = useOver()
+  const beginWish = useStillWanted()
+  const startGroup = () => {
+    const [isWanted, isStillHere] = [beginWish(), places.remember()]
+    void messaging.groups.creation.startGroupCreation(() => isWanted() && isStillHere())
+  }
   const people: MenuItem[] = [
     { icon: 'userPlus', label: tr('添加好友'), onSelect: () => addingFriend.open(true) },
-    { icon: 'users', label: tr('发起群聊'), onSelect: messaging.groups.creation.startGroupCreation },
+    { icon: 'users', label: tr('发起群聊'), onSelect: startGroup },
     { icon: 'robot', label: tr('管理机器人'), onSelect: () => managingBots.open(true) },
   ]
   const post = { icon: 'camera', label: tr('发朋友圈') } as const
