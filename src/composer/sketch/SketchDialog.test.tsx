@@ -101,6 +101,28 @@ test('a drawing that is found late comes onto the paper that is still empty, and
   await expect.element(button('确定')).toBeEnabled()
 })
 
+test('a drawing that is found late replaces nothing that was drawn since', async () => {
+  const first = await open()
+  draw([0.25, 0.5], [0.75, 0.5])
+  await first.unmount()
+  const earlier = await keptSketches.get('lin|s')
+  expect(earlier).toBeDefined()
+  let find = () => {}
+  const found = new Promise<void>((resolve) => (find = resolve))
+  const search = vi.spyOn(keptSketches, 'get').mockImplementation(() => found.then(() => earlier))
+  onTestFinished(() => void search.mockRestore())
+  await open()
+  draw([0.25, 0.25], [0.75, 0.25])
+  await expect.element(button('确定')).toBeEnabled()
+  find()
+  await search.mock.results[0]!.value
+  await button('确定').click()
+  await expect.poll(() => onConfirm.mock.calls.length).toBe(1)
+  const { at, size } = await pictureOf(onConfirm.mock.calls[0]![0])
+  const [width, height] = size as [number, number]
+  expect(at(width / 2, height / 2)).toEqual([255, 255, 255])
+})
+
 test('once a drawing was handed over, the next paper is empty', async () => {
   const first = await open()
   draw([0.25, 0.5], [0.75, 0.5])

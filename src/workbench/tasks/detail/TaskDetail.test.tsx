@@ -235,10 +235,13 @@ test('whoever has a part in it completes that', async () => {
   const navigation = navigationOf(relay.workbench)
   const tasks = tasksOf(relay.workbench)
   const complete = async (times: number) => {
-    await screen.getByRole('textbox', { name: '完成回复' }).fill(' 订好了 ')
+    const field = screen.getByRole('textbox', { name: '完成回复' })
+    await field.fill(' 订好了 ')
     await screen.getByRole('button', { name: '完成' }).click()
     await expect.poll(() => relay.askedFor('complete')).toHaveLength(times)
     expect(tasks.snapshot().isBusy).toBe(true)
+    // It may still be refused.
+    await expect.element(field).toHaveValue(' 订好了 ')
   }
   await complete(1)
   navigation.openTask('wb-2')
