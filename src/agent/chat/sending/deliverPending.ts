@@ -24,8 +24,9 @@ interface DeliveryOptions {
 }
 
 /**
- * "unanswerable": the computer can't say what became of a message, as it is too old or the history was cleared. "not now": it can't be asked. "needs a turn":
- * it doesn't have the message, and won't get it in this way. "may not leave": neither, for the user said no.
+ * "unanswerable": the computer can't say what became of a message, for it is too old or the history was cleared. "not
+ * now": it can't be asked. "needs a turn": it doesn't have the message, and won't get it in this way. "may not leave":
+ * neither, for the user said no.
  */
 type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn' | 'may not leave'
 

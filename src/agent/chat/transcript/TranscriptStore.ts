@@ -89,9 +89,10 @@ export class TranscriptStore extends Store<TranscriptView> {
     return messages === this.#window.messages ? this.#window : { ...this.#window, messages }
   }
 
-  /** The last message that stays as it is: an answer may still be written anew. */
+  /** The last message that surely stays: what a turn has only told of may still be written anew. */
   get lastLastingId() {
-    const { messages } = this.#window
+    const recorded = new Set(this.#record?.messages?.map(({ id }) => id))
+    const messages = this.#window.messages.filter(({ id }) => recorded.has(id))
     return (messages.findLast(({ role }) => role === 'user') ?? messages.at(-1))?.id
   }
 
