@@ -4,6 +4,7 @@ import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -86,6 +87,8 @@ export function BlockedUsersPage({ ctl, onBack }: Props) {
               note={name !== username && `@${username}`}
               actions={
                 <Button
+                  // The next row moves up to where this one was.
+                  ref={ignoreEarlyTaps}
                   size="small"
                   aria-label={`${tr('解除拉黑')} ${name}`}
                   disabled={isPending}

@@ -19,7 +19,7 @@ function open(replies: Parameters<typeof testRelay>[1]) {
 
 test('who is blocked can be let in again', async () => {
   const { page: opening, replies } = open({
-    [list]: { blocks: [{ username: 'ming' }, { username: 'zhou' }] },
+    [list]: { blocks: [{ username: 'zhou' }, { username: 'ming' }] },
     'GET /app/im/remarks': { remarks: [{ username: 'zhou', remark: '周敏' }] },
     'DELETE /app/im/blocks/zhou': 500,
   })
@@ -29,8 +29,14 @@ test('who is blocked can be let in again', async () => {
   await unblock.click()
   await expect.element(page.getByText('HTTP 500')).toBeVisible()
   replies['DELETE /app/im/blocks/zhou'] = {}
+  // Who moves up under the finger isn't let in by it.
+  const next = page.getByRole('button', { name: '解除拉黑 ming' }).element()
+  await expect.poll(() => next.ariaDisabled).toBeNull()
+  const seen: (string | null)[] = []
+  new MutationObserver(() => seen.push(next.ariaDisabled)).observe(next, { attributes: true })
   await unblock.click()
   await expect.poll(() => page.getByText('周敏').query()).toBeNull()
+  await expect.poll(() => seen).toContain('true')
   await expect.element(page.getByText('ming')).toBeVisible()
 })
 

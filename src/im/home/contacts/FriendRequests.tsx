@@ -17,8 +17,7 @@ export function IncomingRequests() {
   const { displayNameOf } = useContactNameResolver(ctl)
   if (incoming.length === 0) return null
   return (
-    // It may push in while somebody taps another row.
-    <section ref={ignoreEarlyTaps}>
+    <section>
       <ListHead title={tr('新的朋友')} />
       {incoming.map(({ message, username }) => {
         const name = displayNameOf(username)
@@ -37,7 +36,7 @@ export function IncomingRequests() {
   )
 }
 
-/** One answer, which can't be changed while it is on its way. */
+/** One answer, which can't be changed while it is on its way. A row may push in, or move up, under a finger. */
 function Answers({ name, username }: { name: string; username: string }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
@@ -52,6 +51,7 @@ function Answers({ name, username }: { name: string; username: string }) {
   return (
     <>
       <Button
+        ref={ignoreEarlyTaps}
         size="small"
         kind="primary"
         aria-description={name}
@@ -62,6 +62,7 @@ function Answers({ name, username }: { name: string; username: string }) {
         {tr('接受')}
       </Button>
       <Button
+        ref={ignoreEarlyTaps}
         size="small"
         aria-description={name}
         busy={given === false}
