@@ -62,7 +62,7 @@ const summary = (balanceCents: number, invited = 1) => ({
 })
 
 test('more friends are appended, and a fresh summary begins anew', async () => {
-  const { ctl, count } = testRelay('mia', {
+  const { ctl, count, replies } = testRelay('mia', {
     'GET /app/referral/me': summary(0),
     'GET /app/referral/invited': { rows: [{ username: 'x' }, null, { username: 'y' }] },
   })
@@ -73,6 +73,13 @@ test('more friends are appended, and a fresh summary begins anew', async () => {
   await referral.loadMore('invited')
   expect(count('GET /app/referral/invited')).toBe(1)
   await referral.load()
+  expect(referral.snapshot().invited).toHaveLength(1)
+  let answer = (_: object) => {}
+  replies['GET /app/referral/invited'] = () => new Promise<object>((resolve) => (answer = resolve))
+  const late = referral.loadMore('invited')
+  await referral.load()
+  answer({ rows: [{ username: 'x' }] })
+  await late
   expect(referral.snapshot().invited).toHaveLength(1)
 })
 
