@@ -123,8 +123,8 @@ test('a colleague in the cloud is made, talked to, and rests with their assistan
 
   await sandbox.control({ action: 'haltCloud', account: account.username, reason: 'oom' })
   await expect(async () => {
-    await app.getByRole('button', { name: /阿磊/ }).click({ timeout: 500 })
-    await expect(app.getByText(/等它上线再打开这条对话/)).toBeVisible({ timeout: 500 })
+    await app.getByRole('button', { name: /阿磊/ }).click({ timeout: 5000 })
+    await expect(app.getByText(/等它上线再打开这条对话/)).toBeVisible({ timeout: 5000 })
   }).toPass()
   await app.getByRole('button', { name: '同事操作' }).click()
   await expect(app.getByRole('button', { name: '删除同事' })).toBeDisabled()

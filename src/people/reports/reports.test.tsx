@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { keyValue } from '#platform/keyValue.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { ReportSheet } from './ReportSheet.tsx'
@@ -54,7 +55,7 @@ test('a report needs a reason, stays open while it is sent, and outlives a refus
   await (await open(sent)).getByRole('button', { name: '提交' }).click()
   await expect.poll(() => closed.mock.calls.length).toBe(1)
   expect(sent.mock.calls).toEqual([[{ kind: 'user', username: 'ming', reason: 'fraud', note: '见截图' }]])
-  expect(localStorage.length).toBe(0)
+  expect(keyValue.keys()).toEqual([])
 })
 
 test('a relay that is too old for reports of an AI says so', async () => {
