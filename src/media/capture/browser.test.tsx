@@ -47,7 +47,7 @@ test('a browser’s own chooser stands in for the picker', async () => {
     false,
   ])
   const left = open()
-  window.dispatchEvent(new Event('focus'))
+  chooser()!.dispatchEvent(new Event('cancel'))
   expect(await left).toMatchObject({ items: [], cancelled: true })
   expect(chooser()).toBeNull()
 })

@@ -206,8 +206,7 @@ test('a post that is discarded while it goes out is gone', async () => {
   queue.enqueueMoment(draft('后悔了'))
   await vi.waitFor(() => expect(asked).toContain(create))
   queue.discard(queue.snapshot().posts[0]!.key)
-  await vi.waitFor(async () => expect(await onRelay()).toEqual([]))
-  expect([status(), posted]).toEqual([[], []])
+  await vi.waitFor(async () => expect([await onRelay(), status(), posted]).toEqual([[], [], []]))
 })
 
 test.each([
