@@ -48,8 +48,8 @@ export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...pro
         title={session.title.trim() || tr('未命名对话')}
         onDelete={() => {
           props.onDelete()
-          // The list tells why it didn't happen.
-          book.actions.delete(session.id).catch(() => {})
+          // Why it didn't happen is told already.
+          book.actions.delete(session).catch(() => {})
         }}
         close={close}
       />

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { HistorySearch } from '../search/HistorySearch.ts'
 import { row, testCodeHost } from '../testCodeHost.ts'
 import { forgetSessionLists, HostSessions } from './HostSessions.ts'
 import { SessionActions } from './SessionActions.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 beforeEach(forgetSessionLists)
 
@@ -183,22 +186,32 @@ test('a session leaves the list when the computer has deleted it, whatever becom
     }),
   }
   const { actions, sessions, listen, shown, clock, reach, forgotten, it } = withActions(answers)
-  listen()
+  const leave = listen()
   await clock.advance(180)
   reach('away')
-  await expect(actions.delete('b')).rejects.toThrow('该电脑已离线')
+  await expect(actions.delete(row('b'))).rejects.toThrow('该电脑已离线')
   expect([shown(), sessions.snapshot().error]).toEqual([
     ['a', 'b'],
     { task: 'delete', session: 'b', reason: '该电脑已离线' },
   ])
   expect(answers['sessions.delete']).not.toHaveBeenCalled()
+  expect(showToast).not.toHaveBeenCalled()
 
   reach('there')
   await clock.advance(100)
   expect(sessions.snapshot().error?.reason).toBe('该电脑已离线')
-  await actions.delete('b')
+  await actions.delete(row('b'))
   await settled()
   expect([shown(), it.copy?.length, forgotten, warn.mock.calls.length]).toEqual([['a'], 1, ['b'], 1])
+
+  // Whoever has left the list hears of it once, by name, but not the next person.
+  leave()
+  reach('away')
+  await expect(actions.delete(row('a'))).rejects.toThrow()
+  it.isSignedIn = false
+  await expect(actions.delete(row('a'))).rejects.toThrow()
+  expect(sessions.snapshot().error).toBeUndefined()
+  expect(vi.mocked(showToast).mock.calls).toEqual([['Title a: 删除失败:该电脑已离线', 4000]])
 })
 
 test('an answer from before a deletion doesn’t bring the session back', async () => {
@@ -217,7 +230,7 @@ test('an answer from before a deletion doesn’t bring the session back', async 
   await settled()
   void sessions.reload()
   await settled()
-  await actions.delete('b')
+  await actions.delete(row('b'))
   waiting.shift()!()
   await settled()
   expect([shown(), waiting.length]).toEqual([['a'], 1])

@@ -1,3 +1,4 @@
+import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
@@ -6,6 +7,8 @@ import { Store } from '#shared/Store.ts'
 import type { SyncedRow } from '#shared/sync/listSync.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { syncSessionsList } from '#shared/sync/syncSessionsList.ts'
+import { clipCodePoints } from '#shared/text/codePoints.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { coalesceRefresh } from '../../chat/transcript/fences.ts'
 import { within } from '../../chat/waits.ts'
 import { sessionsDeltaGate } from '../../mirror/sessionsDeltaGate.ts'
@@ -17,6 +20,8 @@ export const sessionListPageSize = 200
 const copyReadMs = 180
 const longestId = 256
 const restMs = 500
+const readMs = 4000
+const longestName = 20
 
 interface View {
   /** Nothing until the phone's copy or the computer has told them. */
@@ -53,6 +58,7 @@ export class HostSessions extends Store<View> {
   readonly #inOrder = oneAfterAnother()
   /** Grows with each change from here: what was asked for before it is out of date. */
   #changes = 0
+  #isInSight = false
   #cancelTails = () => {}
 
   constructor(private readonly host: CodeHost) {
@@ -73,8 +79,10 @@ export class HostSessions extends Store<View> {
         sessions: ({ world = 'code' }) => void (world === 'code' && refresh.schedule()),
       }),
     ]
+    this.#isInSight = true
     void this.reload()
     return () => {
+      this.#isInSight = false
       for (const stop of stops) stop()
     }
   }
@@ -115,13 +123,20 @@ export class HostSessions extends Store<View> {
   }
 
   /** Takes a session out once the computer has deleted it. */
-  async delete(id: string) {
+  async delete({ id, title }: Pick<SessionListRow, 'id' | 'title'>) {
+    const isSame = sameSignIn(this.host.ctl)
     this.change({ error: undefined })
     try {
       this.host.checkReach()
       await this.host.command('sessions.delete', { id })
     } catch (error) {
-      this.change({ error: { task: 'delete', session: id, reason: errorMessage(error) } })
+      const reason = errorMessage(error)
+      if (this.#isInSight) this.change({ error: { task: 'delete', session: id, reason } })
+      // Whoever has gone on reads which one it is about.
+      else if (isSame()) {
+        const name = clipCodePoints(title.trim(), longestName) || tr('未命名对话')
+        showToast(`${name}: ${tr('删除失败:')}${tr(reason)}`, readMs)
+      }
       throw error
     }
     this.#replace((row) => (row.id === id ? [] : [row]))

@@ -31,10 +31,10 @@ export class SessionActions {
   }
 
   /** What the phone has of the session goes as soon as the computer has deleted it. */
-  async delete(id: string) {
-    await this.sessions.delete(id)
-    this.search.patch(id, 'deleted')
-    this.#forgetCopies(id)
+  async delete(session: Pick<SessionListRow, 'id' | 'title'>) {
+    await this.sessions.delete(session)
+    this.search.patch(session.id, 'deleted')
+    this.#forgetCopies(session.id)
   }
 
   /** The session has become an AI colleague's, of whom the phone's copies know nothing. */
