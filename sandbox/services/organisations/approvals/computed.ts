@@ -7,7 +7,7 @@ const minuteMs = 60_000
 
 /** Below ten thousand yuan whole thousands, hundreds and so on; enough for what is filed here. */
 function capitals(amount: number) {
-  const [whole, fraction] = amount.toFixed(2).split('.') as [string, string]
+  const [whole, fraction] = Math.abs(amount).toFixed(2).split('.') as [string, string]
   const places = ['', '拾', '佰', '仟', '万', '拾', '佰', '仟']
   const text = [...whole]
     .map((digit, at) => (digit === '0' ? '零' : digits[Number(digit)]! + places[whole.length - 1 - at]))
@@ -16,7 +16,7 @@ function capitals(amount: number) {
     .replace(/零$/, '')
   const [jiao, fen] = [...fraction].map(Number) as [number, number]
   const tail = jiao || fen ? `${jiao ? `${digits[jiao]}角` : '零'}${fen ? `${digits[fen]}分` : ''}` : '整'
-  return `人民币${text || '零'}元${tail}`
+  return `人民币${amount < 0 ? '负' : ''}${text || '零'}元${tail}`
 }
 
 const exact = (value: number) => Math.round(value * 1e6) / 1e6

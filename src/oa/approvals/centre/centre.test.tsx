@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
 import { LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
+import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { testOffice } from '../../testOffice.ts'
 import { readApproval } from '../approval.ts'
 import { OaApprovalsView } from '../OaApprovalsView.tsx'
@@ -47,9 +48,9 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
   )
   const say = vi.fn()
   const questions = new LeaveQuestions()
-  const page = await render(
+  const draw = (isShown: boolean) => (
     <LeavingContext value={{ onBack: questions.add, onLedAway: questions.add }}>
-      <div style={{ display: 'flex', height: 800 }}>
+      <KeepAlivePane active={isShown}>
         <ApprovalCenter
           organisation={office.organisation}
           target={target}
@@ -58,11 +59,12 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
           onView={vi.fn()}
           refile={vi.fn()}
         />
-      </div>
-    </LeavingContext>,
+      </KeepAlivePane>
+    </LeavingContext>
   )
+  const page = await render(draw(true))
   const mayLeave = async () => (await Promise.all(questions.all.map((ask) => ask()))).every(Boolean)
-  return Object.assign(page, { say, office, mayLeave })
+  return Object.assign(page, { say, office, mayLeave, hide: () => page.rerender(draw(false)) })
 }
 
 test('an opinion outlives a change elsewhere, and isn’t dropped without a question', async () => {
@@ -101,6 +103,19 @@ test('a quick approval that is refused says why, and can be tried again', async 
   await expect.element(question).not.toBeInTheDocument()
   expect(page.say).toHaveBeenCalledWith('已同意')
   expect(act.mock.lastCall).toEqual([{ action: 'approve', comment: '' }])
+})
+
+test.each([
+  ['a quick approval', ['快速同意'], 'hide'],
+  ['a decision', [/报销.*林夏/, '拒绝'], 'hide'],
+  ['a decision', [/报销.*林夏/, '同意'], 'unmount'],
+] as const)('the question about %s closes with its page', async (_, steps, leave) => {
+  const page = await open({})
+  for (const name of steps) await page.getByRole('button', { name, exact: true }).click()
+  const question = page.getByRole('alertdialog')
+  await expect.element(question).toBeVisible()
+  await page[leave]()
+  await expect.element(question).not.toBeInTheDocument()
 })
 
 test('a lost approval isn’t taken for the one at a later step', async () => {

@@ -1,7 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
 import { testOffice } from '../../testOffice.ts'
 import { AttendanceGroupsScreen } from './AttendanceGroupsScreen.tsx'
+import { LegacyAttendanceConfigSheet } from './LegacyAttendanceConfigSheet.tsx'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -50,4 +54,35 @@ test('nothing is changed on the strength of people who are not there, or of what
   await expect.element(retry).toBeVisible()
   // Out of reach until the new state is there.
   expect(roster.element().matches('[inert] *')).toBe(true)
+})
+
+test('the rule of an older relay isn’t left without a question once something was changed', async () => {
+  const { organisation } = testOffice({})
+  const [close, say] = [vi.fn(), vi.fn()]
+  const questions = new LeaveQuestions()
+  const page = await render(
+    <LeavingContext value={{ onBack: questions.add, onLedAway: questions.add }}>
+      <LegacyAttendanceConfigSheet
+        organisation={organisation}
+        config={{}}
+        say={say}
+        onClose={closeWith(close)}
+        onSaved={say}
+      />
+    </LeavingContext>,
+  )
+  const radius = page.getByRole('textbox', { name: '半径(米)' })
+  await radius.fill('450')
+  const question = page.getByRole('alertdialog', { name: '放弃未保存的考勤设置？' })
+  const leadAway = () => Promise.all(questions.all.map((ask) => ask()))
+  for (const leave of [dispatchBack, leadAway]) {
+    void leave()
+    await question.getByRole('button', { name: '取消' }).click()
+    await expect.element(question).not.toBeInTheDocument()
+  }
+  expect(close).not.toHaveBeenCalled()
+  await expect.element(radius).toHaveValue('450')
+  dispatchBack()
+  await question.getByRole('button', { name: '放弃' }).click()
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce())
 })
