@@ -22,3 +22,12 @@ test('a window hears when another one is closed, or has changed something', asyn
   await vi.waitFor(() => expect(closed).toHaveBeenCalled())
   expect(await locks.holdIfFree('tovra-window|other')).toBeDefined()
 })
+
+test('a window that sleeps doesn’t say that it is awake', async () => {
+  expect(await windows.isAwake(windows.own)).toBe(true)
+  vi.useFakeTimers()
+  const isAwake = windows.isAwake('asleep')
+  vi.advanceTimersByTime(2000)
+  vi.useRealTimers()
+  expect(await isAwake).toBe(false)
+})

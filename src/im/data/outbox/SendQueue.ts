@@ -11,6 +11,8 @@ import { isWaitingForFiles, type QueuedArgs, type SendQueueEntry } from './queue
 import type { SendingTime } from './SendingTime.ts'
 
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
+/** After so long this window may have slept, and missed what another one has deleted. */
+const knownForMs = 1000
 
 interface SendQueueParts {
   kept: KeptQueue
@@ -54,6 +56,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #isSending = false
   #isAskedAgain = false
   #pauses = 0
+  #readAt = Number.NEGATIVE_INFINITY
   #cancelPause: (() => void) | undefined
   #dropAttempt: ((id: string) => void) | undefined
   /** No longer wanted, though the phone still has them for a moment. */
@@ -226,7 +229,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   /** Takes over what the phone has. */
   #adopt(stored: readonly SendQueueEntry[]) {
-    const { onGone, windows } = this.parts
+    const { clock, onGone } = this.parts
+    this.#readAt = clock.now()
     const before = this.items()
     const deleted = stored.filter(({ deletedAt }) => deletedAt !== undefined)
     this.#deleted = new Set(deleted.map(({ clientId }) => clientId))
@@ -241,7 +245,24 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       this.#dropAttempt?.(entry.clientId)
       onGone(entry)
     }
-    for (const { window = '' } of entries) if (window !== windows.own) this.#awaitEnd(window)
+    for (const entry of entries) {
+      if (this.isOwn(entry)) continue
+      this.#awaitEnd(entry.window ?? '')
+      if (entry.error === undefined && !before.includes(entry)) this.#awaitSending(entry)
+    }
+  }
+
+  /** Another window may sleep and never say that the time of its message is over. Only uploads take longer than that. */
+  #awaitSending(entry: SendQueueEntry, since = entry.pendingSince) {
+    const { clock, time, windows } = this.parts
+    const isUnsent = () => this.parts.isCurrent() && this.items().includes(entry)
+    const { window = '' } = entry
+    time.whenOver(since, async () => {
+      if (!isUnsent()) return
+      const isUploading = this.items().some((one) => isWaitingForFiles(one) && one.window === entry.window)
+      if (isUploading && (await windows.isAwake(window))) this.#awaitSending(entry, clock.now())
+      else if (isUnsent()) await this.giveUp(entry.clientId, tr('发送失败'))
+    })
   }
 
   #set(entries: readonly SendQueueEntry[]) {
@@ -261,9 +282,16 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       this.#isAskedAgain = false
       this.#cancelPause?.()
       this.#cancelPause = undefined
+      if (this.parts.clock.now() - this.#readAt > knownForMs) await this.#lookAgain()
       await this.#sendAll()
     }
     this.#isSending = false
+  }
+
+  async #lookAgain() {
+    const { isCurrent, kept } = this.parts
+    const stored = this.#due().length && (await kept.read().catch(() => undefined))
+    if (stored && isCurrent()) this.#adopt(stored)
   }
 
   async #sendAll() {

@@ -413,6 +413,21 @@ test('all windows show what is unsent, and each sends its own', async () => {
   expect(second.items().map(second.isOwn)).toEqual([true, true])
 })
 
+test('what another window uploads may take its time, unless that window sleeps', async () => {
+  const window = new TestWindow()
+  const [first, second] = [open(window), open()]
+  const errors = () => second.items().map(({ error }) => error)
+  await first.enqueue(photo('1'), message('text'))
+  await clock.advance(90_000)
+  expect(errors()).toEqual([undefined, undefined])
+  window.isAsleep = true
+  await clock.advance(30_000)
+  expect(errors()).toEqual(['发送失败', '发送失败'])
+  window.isAsleep = false
+  await clock.advance(60_000)
+  expect(received).toEqual([])
+})
+
 test('signing out ends it all, also for what comes back late', async () => {
   let answer = (_: ImSendResult) => {}
   overSocket = () =>

@@ -7,6 +7,7 @@ const open = new Map<string, TestWindow>()
 export class TestWindow implements Windows {
   readonly own = randomId()
   private readonly closed: Promise<void>
+  isAsleep = false
   #hear = () => {}
   close = () => {}
 
@@ -21,6 +22,8 @@ export class TestWindow implements Windows {
   }
 
   whenClosed = async (id: string) => open.get(id)?.closed
+
+  isAwake = async (id: string) => open.get(id)?.isAsleep === false
 
   announce = () => {
     for (const window of open.values()) if (window !== this) setTimeout(window.#hear)

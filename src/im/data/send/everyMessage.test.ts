@@ -136,6 +136,17 @@ const events: Record<string, (scene: Scene) => Promise<void>> = {
     await pass(1000)
     await sendAgain(other)
   },
+  'in a window that sleeps soon after, and again in another': async (scene) => {
+    const { openAnother, page, pass, relay, send } = scene
+    const other = await openAnother()
+    relay.change('cut')
+    await send()
+    await pass(1000)
+    page.putAway()
+    await pass(2 * minute)
+    relay.change('open')
+    await sendAgain(other)
+  },
   'before the relay is found, when the app is killed': async ({ openAnother, page, send }) => {
     page.close()
     const early = await openAnother(false)
@@ -251,4 +262,23 @@ test('a failed message that is deleted is withdrawn if it had arrived', async ()
   await relay.clock.advance(minute)
   expect(relay.chat.shown).toMatchObject([{ id: row!.id, type: 'revoked' }])
   expect(next.messaging.outbox.queue.wasDeleted(row!.id)).toBe(false)
+})
+
+test('what another window has deleted isn’t sent by one that slept meanwhile', async () => {
+  const relay = new TestRelayLine()
+  const phone = memoryPhone()
+  const [page, other] = [await relay.open(phone), await relay.open(phone)]
+  relay.change('cut')
+  await write(page, 'd:1', '走吧')
+  await relay.clock.advance(7000)
+  page.putAway()
+  await relay.clock.advance(minute)
+  expect(other.shown()).toEqual(['走吧 failed'])
+  const [row] = other.messaging.threads.of('d:1').snapshot().rows
+  await other.messaging.sending.discardLocalMessage('d:1', row!)
+  relay.change('open')
+  await relay.clock.advance(minute)
+  page.takeUp()
+  await relay.clock.advance(minute)
+  expect([relay.chat.rows, page.shown()]).toEqual([[], []])
 })

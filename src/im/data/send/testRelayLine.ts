@@ -74,11 +74,13 @@ export class TestPage {
 
   putAway(state: 'asleep' | 'awake' = 'asleep') {
     this.state = state
+    this.window.isAsleep = state === 'asleep'
     this.isHidden = true
   }
 
   takeUp = () => {
     this.state = 'awake'
+    this.window.isAsleep = false
     this.isHidden = false
     for (const action of this.#late.splice(0)) action()
     this.statuses.tell('offline')
