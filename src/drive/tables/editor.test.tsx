@@ -156,9 +156,16 @@ test('however quickly Tab is pressed, it leaves out none of the columns that are
   await expect.element(button('1 列29')).toHaveFocus()
 })
 
-test('a table that could not be deleted stays open and says why', async () => {
+test('a column or table that could not be deleted stays, and its question says why', async () => {
   const relay = relayWith()
   const { button, onBack, page } = await open(relay)
+  await button('数量').click()
+  await button('删除列').click()
+  relay.refuse('列还在用')
+  await button('删除').click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('列还在用')
+  await button('取消').click()
+  relay.refuse('')
   await button('删除表格').click()
   relay.refuse('现在不行')
   await button('删除', true).click()

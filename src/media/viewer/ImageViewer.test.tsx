@@ -149,14 +149,16 @@ test('a picture that was seen before is there with the first frame of the viewer
   expect(shownAddress()).toBe(src)
 })
 
-test('a better version takes the place of the first one without ending what fingers did', async () => {
+test('neither a better version nor older pictures before it end what fingers did to a picture', async () => {
   const { rerender } = await render(<Message src={addresses[0]!} imageKey="one" />)
   await button.click()
   await userEvent.keyboard('+')
   const scale = () => viewer.getByRole('img', { name: '图片' }).element().getBoundingClientRect().width
   await expect.poll(scale).toBeGreaterThan(500)
-  await rerender(<Message src={addresses[1]!} imageKey="one" />)
+  const older = { index: 5, count: 8 }
+  await rerender(<Message src={addresses[1]!} imageKey="one" page={older} />)
   await vi.waitFor(() => expect(shownAddress()).toBe(addresses[1]))
+  await expect.element(viewer.getByText('6/8')).toBeVisible()
   await pass(50)
   expect(scale()).toBeGreaterThan(400)
 })

@@ -117,6 +117,23 @@ test('a picture that arrives when its note was left stands nowhere, and that is 
   expect([stored('First'), stored('Second')]).toEqual(['First', 'Second'])
 })
 
+test('a picture that fails when its note was left is told of', async () => {
+  const { notebook, open, back, text } = await openNotebook('First', 'Second')
+  const upload = heldReply<void>()
+  vi.spyOn(notebook, 'request').mockImplementation(async (_, path) => {
+    if (!path.endsWith('/attachments')) throw new Error('offline')
+    await upload.reply
+    throw new Error('No answer')
+  })
+  await open('First')
+  paste(text, photo())
+  await expect.element(page.getByText('上传图片中…')).toBeVisible()
+  await back()
+  await open('Second')
+  upload.give()
+  await expect.element(page.getByText('No answer')).toBeVisible()
+})
+
 test('what went wrong with a picture is told until the next one is on its way', async () => {
   const { notebook, open, text, storePicture } = await openNotebook('First')
   await open('First')
