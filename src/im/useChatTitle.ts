@@ -26,7 +26,7 @@ export function useConversationTitlesOf(ctl: MultiNodeController) {
         return host ? `${tr('助理')} · ${host.name || host.device}` : row.title || tr('助理')
       }
     }
-    return tr(conversationLabel(row))
+    return conversationLabel(row, tr)
   }
 }
 

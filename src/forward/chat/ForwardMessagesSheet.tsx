@@ -57,6 +57,6 @@ function recordTitle(
   tr: Translate,
 ): string {
   if (!row) return tr('聊天记录')
-  const name = row.kind === 'direct' ? displayNameOf(row.peer) : tr(conversationLabel(row))
+  const name = row.kind === 'direct' ? displayNameOf(row.peer) : conversationLabel(row, tr)
   return `${row.kind === 'group' ? '' : tr('与')}${name}${tr('的聊天记录')}`
 }

@@ -1,5 +1,6 @@
 import { isRecord, textOf } from '../records.ts'
 import { givenName, withoutDirectionMarks } from '../text/directionMarks.ts'
+import type { Translate } from '../text/translate.ts'
 import { type ImMessage, readMessage } from './messages.ts'
 
 type ImConversationKind = 'direct' | 'group' | 'self' | 'colleague-private' | 'assistant-private'
@@ -105,10 +106,13 @@ export function readConversations(list: unknown): ImConversation[] | undefined {
 export const isFileTransferChat = ({ system, kind }: Pick<ImConversation, 'kind' | 'system'>) =>
   system === 'file-transfer' && kind === 'self'
 
-/** What a conversation is called where nobody's names are known; the texts are to be translated. */
-export function conversationLabel(row: Pick<ImConversation, 'kind' | 'peer' | 'system' | 'title'>): string {
-  if (isFileTransferChat(row)) return '文件传输助手'
-  if (row.kind === 'group') return row.title || '群聊'
+/** What a conversation is called where nobody's names are known. */
+export function conversationLabel(
+  row: Pick<ImConversation, 'kind' | 'peer' | 'system' | 'title'>,
+  tr: Translate,
+): string {
+  if (isFileTransferChat(row)) return tr('文件传输助手')
+  if (row.kind === 'group') return row.title || tr('群聊')
   return row.kind === 'colleague-private' || row.kind === 'assistant-private' ? row.title : row.peer
 }
 

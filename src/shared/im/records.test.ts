@@ -24,7 +24,8 @@ test('one broken conversation costs only its own row', () => {
     { id: 's:1', kind: 'self', system: 'file-transfer' },
     { id: 'g:2', kind: 'group' },
   ])
-  expect(rows?.map(conversationLabel)).toEqual(['周会', '文件传输助手', '群聊'])
+  const labels = rows?.map((row) => conversationLabel(row, (chinese) => `tr ${chinese}`))
+  expect(labels).toEqual(['周会', 'tr 文件传输助手', 'tr 群聊'])
   expect(rows?.[0]).toMatchObject({ unread: 0, faces: ['lin'] })
   expect(readConversations({})).toBeUndefined()
 })

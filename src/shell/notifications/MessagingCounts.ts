@@ -87,7 +87,7 @@ export class MessagingCounts extends Store<MessagingNews> {
 
   #imNotifySnapshot = (): NoticeSetup => ({
     muted: this.#chats.filter(({ muted }) => muted).map(({ id }) => id),
-    labels: Object.fromEntries(this.#chats.map((row) => [row.id, this.services.tr(conversationLabel(row))])),
+    labels: Object.fromEntries(this.#chats.map((row) => [row.id, conversationLabel(row, this.services.tr)])),
     names: this.services.names(),
   })
 
@@ -183,8 +183,8 @@ export class MessagingCounts extends Store<MessagingNews> {
     const rowOf = (conv: string) => this.#chats.find(({ id }) => id === conv)
     const convLabelOf = (conv: string) => {
       const row = rowOf(conv)
-      const label = row ? conversationLabel(row) : ''
-      return label === row?.peer ? this.#nameOf(label) : services.tr(label)
+      const label = row ? conversationLabel(row, services.tr) : ''
+      return label === row?.peer ? this.#nameOf(label) : label
     }
     return {
       hidden: services.isHidden(),

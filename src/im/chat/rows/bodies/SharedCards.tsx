@@ -14,7 +14,7 @@ export function ResultCard({ share }: { share: ResultShare }) {
   const { layers } = useVisit()
   const title = useStore(chats, () => {
     const row = chats.find(share.conv)
-    return row && conversationLabel(row)
+    return row && conversationLabel(row, tr)
   })
   const inGroup = title !== undefined
   const { conv, resultId: result } = share
@@ -24,7 +24,7 @@ export function ResultCard({ share }: { share: ResultShare }) {
       inGroup={inGroup}
       onOpen={(shown) =>
         inGroup
-          ? openRoom({ room: 'workbench', conv, result, title: tr(title) })
+          ? openRoom({ room: 'workbench', conv, result, title })
           : layers.show({ kind: 'result', share: shown })
       }
     />
