@@ -75,6 +75,8 @@ describe('locations in a text', () => {
     ['not behind an open block', `~~~\n${block}`, 0],
     ['behind a quotation whose block stays open', `> ~~~\n> a\n\n${block}`, 1],
     ['behind a list whose block stays open', `- ~~~\n\n  a\n${block}`, 1],
+    ['behind a list whose block began in a later line', `- a\n\n  ~~~\n  b\n${block}`, 1],
+    ['within a list', `1. a\n   ${block.replaceAll('\n', '\n   ')}`, 1],
     ['behind a closed block', `~~~\n~~~\n${block}`, 1],
     ['not with broken JSON', block.replace('{', ''), 0],
     ['not within a line', `x ${block}`, 0],

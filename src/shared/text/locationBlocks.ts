@@ -1,8 +1,8 @@
 import { definedFields } from '../definedFields.ts'
 import { parseJson } from '../json.ts'
 import { isNumberBetween, isRecord } from '../records.ts'
+import { CodeBlocks } from './CodeBlocks.ts'
 import { firstCodePoints } from './codePoints.ts'
-import { type Fence, fenceOpenedBy, isFenceClosedBy, isFenceLeftBy } from './fences.ts'
 import { oneLine } from './whitespace.ts'
 
 const infoText = 'tovra-location'
@@ -55,8 +55,8 @@ export function locationBlockText(location: unknown): string {
 export function parseLocationSegments(text: string): LocationSegment[] {
   const segments: LocationSegment[] = []
   let textStart = 0
-  for (const { start, info, isInList, body, end } of fencedBlocks(text)) {
-    const isLocation = !isInList && info === infoText && body.length <= bodyLimit
+  for (const { start, info, isBehindMark, body, end } of closedBlocks(text)) {
+    const isLocation = !isBehindMark && info === infoText && body.length <= bodyLimit
     const location = isLocation ? validateLocation(parseJson(body)) : undefined
     if (!location) continue
     if (textStart < start) segments.push({ type: 'text', text: text.slice(textStart, start) })
@@ -68,19 +68,14 @@ export function parseLocationSegments(text: string): LocationSegment[] {
 }
 
 /** The closed code blocks of a text; one that is never closed goes on to the end of what it stands in. */
-function* fencedBlocks(text: string) {
-  let open: (Fence & { start: number; bodyStart: number }) | undefined
+function* closedBlocks(text: string) {
+  const blocks = new CodeBlocks()
+  let opening = { start: 0, bodyStart: 0, info: '', isBehindMark: false }
   for (let start = 0; start < text.length; ) {
     const end = text.indexOf('\n', start) + 1 || text.length
-    const line = text.slice(start, end)
-    if (open && isFenceLeftBy(open, line)) open = undefined
-    if (!open) {
-      const fence = fenceOpenedBy(line)
-      if (fence) open = { ...fence, start, bodyStart: end }
-    } else if (isFenceClosedBy(open, line)) {
-      yield { ...open, body: text.slice(open.bodyStart, start), end }
-      open = undefined
-    }
+    const line = blocks.next(text.slice(start, end))
+    if (line.kind === 'opening') opening = { ...line, start, bodyStart: end }
+    if (line.kind === 'closing') yield { ...opening, body: text.slice(opening.bodyStart, start), end }
     start = end
   }
 }

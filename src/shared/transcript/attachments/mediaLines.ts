@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { extensionOf } from '#shared/files/paths.ts'
-import { type Fence, fenceOpenedBy, isFenceClosedBy, isFenceLeftBy } from '#shared/text/fences.ts'
+import { CodeBlocks } from '#shared/text/CodeBlocks.ts'
 import { collapseEmptyLines } from '#shared/text/whitespace.ts'
 
 export type MediaKind = 'image' | 'voice' | 'video' | 'file'
@@ -45,16 +45,14 @@ export const mediaKindOf = (path: string): MediaKind =>
 export function mediaLines(text: string, caseInsensitive = false): ReplyPart[] {
   if (!/media:/i.test(text)) return [{ text }]
   const parts: ReplyPart[] = []
-  let open: Fence | undefined
+  const blocks = new CodeBlocks()
   let textStart = 0
   let lineStart = 0
   while (lineStart < text.length) {
     const lineEnd = text.indexOf('\n', lineStart) + 1 || text.length
     const line = text.slice(lineStart, lineEnd).trimEnd()
-    if (open && isFenceLeftBy(open, line)) open = undefined
-    const media = open ? undefined : presentedMedia(line, caseInsensitive)
-    if (!open) open = fenceOpenedBy(line)
-    else if (isFenceClosedBy(open, line)) open = undefined
+    const isText = blocks.next(line).kind === 'text'
+    const media = isText ? presentedMedia(line, caseInsensitive) : undefined
     if (media) {
       if (textStart < lineStart) parts.push({ text: text.slice(textStart, lineStart) })
       parts.push({ text: text.slice(lineStart, lineEnd), media })
