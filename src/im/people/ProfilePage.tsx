@@ -16,20 +16,21 @@ import styles from './people.module.css'
 export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageProps<'person'>) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { bots, friends, incoming, outgoing, remarks } = useContacts(ctl)
+  const { blocked, bots, friends, incoming, outgoing, remarks } = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
   const [person] = useState(() => new PersonProfile(username, messaging.signIn))
   const { error, profile } = useStore(person)
   useRetries(error !== '', person.loadProfile)
   const remark = remarks.get(normalizeAccount(username))
   const isHere = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
+  const isBlocked = blocked.has(normalizeAccount(username))
   const friendship = [friends, incoming, outgoing].findIndex(isHere)
   // Others' names, places and answers change what the relay shows of them, and an outage may have hidden it.
   useEffect(() => {
     const load = () => void person.loadProfile()
     load()
     return ctl.onLinkRestored(load)
-  }, [ctl, person, orgs, remark, friendship])
+  }, [ctl, person, orgs, remark, friendship, isBlocked])
 
   // One of the user's own may be renamed meanwhile.
   const [botId, setBotId] = useState<string>()

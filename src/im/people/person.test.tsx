@@ -75,6 +75,22 @@ test.each(['拉黑', '删除好友'])(
   },
 )
 
+test('whoever is blocked shows so, also when the answer was lost', async () => {
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': lists,
+    'GET /app/im/profile': profile('none'),
+    'POST /app/im/blocks': () => {
+      relay.replies['GET /app/im/blocks'] = { blocks: [{ username: 'zhou' }] }
+      relay.replies['GET /app/im/profile'] = profile('none', { blocked: true })
+      return 503
+    },
+  })
+  const page = await openProfile(relay)
+  await page.getByRole('button', { name: '拉黑', exact: true }).click()
+  await page.getByRole('alertdialog').getByRole('button').last().click()
+  await expect.element(page.getByRole('button', { name: '解除拉黑' })).toBeVisible()
+})
+
 test('nobody is asked to report their own bot, even while the phone has no list of them', async () => {
   const bot = (owner: string) =>
     openProfile(
