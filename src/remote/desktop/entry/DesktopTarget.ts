@@ -6,6 +6,8 @@ import { isAssistanceClosed } from '../../assist/assistanceRecord.ts'
 import type { RemoteDesktopCommand } from '../session/Viewing.ts'
 
 const refusal = (code: string, message: string) => ({ ok: false, code, message })
+/** What a friend's computer is lost with, until the friend lets the user in again. */
+const lostCodes: unknown[] = ['ASSISTANCE_ENDED', 'ASSISTANCE_TIMEOUT']
 
 /** The computer that is looked at: one of the user's own, or a friend's until one of the two ends that. */
 export class DesktopTarget {
@@ -13,6 +15,7 @@ export class DesktopTarget {
   readonly #computer
   #viewers = 0
   #isOver = false
+  #isLost = false
 
   constructor(
     private readonly ctl: MultiNodeController,
@@ -27,8 +30,13 @@ export class DesktopTarget {
     if (!this.#signIn.isCurrent()) return refusal('ACCOUNT_CHANGED', '账号已切换，请重新连接。')
     if (this.assistanceId === undefined) return this.#askComputer(method, { ...params })
     if (this.#isOver) return refusal('ASSISTANCE_ENDED', '本次协助已结束，请重新发起邀请。')
-    return this.ctl.friendRemoteCommand(this.assistanceId, method, { ...params })
+    const reply = await this.ctl.friendRemoteCommand(this.assistanceId, method, { ...params })
+    if (isRecord(reply) && lostCodes.includes(reply.code)) this.#isLost = true
+    return reply
   }
+
+  /** A friend's computer can still be reached, even if the last try has failed; leaving it ends that. */
+  readonly isAssisting = () => this.assistanceId !== undefined && !this.#isOver && !this.#isLost
 
   #askComputer(method: string, params: object) {
     // However late a computer opens a session, that has to be heard: it is to be closed again.

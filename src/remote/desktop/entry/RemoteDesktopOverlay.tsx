@@ -53,6 +53,7 @@ function RemoteDesktopEntry(props: Props) {
       computer={computer}
       command={target.command}
       onBack={target.onBack}
+      isAssisting={target.isAssisting}
       screen={screen}
       fullscreen={fullscreen}
       fullscreenNotice={notice}

@@ -63,6 +63,18 @@ test('a view that is taken down and put up again at once keeps the friend’s co
   expect(ended).not.toHaveBeenCalled()
 })
 
+test('a friend’s computer that refuses can still be reached, until the way to it has ended', async () => {
+  const { ctl, target } = friend()
+  const isAssistingAfter = async (reply: object) => {
+    ctl.friendRemoteCommand.mockResolvedValueOnce({ ok: false, ...reply })
+    await target.command('remote.desktop.status', {})
+    return target.isAssisting()
+  }
+  expect(await isAssistingAfter({ code: 'BUSY' })).toBe(true)
+  expect(await isAssistingAfter({ code: 'ASSISTANCE_TIMEOUT' })).toBe(false)
+  expect(computer().target.isAssisting()).toBe(false)
+})
+
 test('it closes when the friend ends it, and not for anything else that the relay says', async () => {
   const { ctl, target, ended, tell } = friend()
   const close = target.show(ended)

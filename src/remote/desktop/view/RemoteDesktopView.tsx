@@ -30,6 +30,8 @@ interface Props {
   command: RemoteDesktopCommand
   /** Tells when the computer can be reached again; the answer ends it. */
   onBack: (listener: () => void) => () => void
+  /** Leaving ends what only a friend can begin again. */
+  isAssisting: () => boolean
   screen: ScreenFacts
   fullscreen: boolean
   fullscreenNotice: string | undefined
@@ -39,7 +41,7 @@ interface Props {
 
 /** A computer's desktop over the whole app, with all that it takes to work on it. */
 export function RemoteDesktopView(props: Props) {
-  const { hostLabel, computer, command, onBack, screen } = props
+  const { hostLabel, computer, command, onBack, isAssisting, screen } = props
   const { fullscreen, fullscreenNotice, onFullscreenChange, onClose } = props
   const tr = useRemoteTr()
   const [desktop] = useState(() => new OpenDesktop(command, onBack, new Audio()))
@@ -65,19 +67,18 @@ export function RemoteDesktopView(props: Props) {
     desktop.releaseKeys()
     onClose()
   }
-  // Only the friend can let the user in again.
-  const isAssisting = computer.isFriends && snapshot.phase !== 'error'
   const confirm = useConfirm()
   const askToLeave = () => {
+    if (!isAssisting()) return true
     desktop.releaseKeys()
     return confirm({
       message: tr('离开会结束这次协助，再次连接需要新的邀请。'),
       confirmText: tr('结束协助'),
     })
   }
-  useLedAwayQuestion(isAssisting, askToLeave)
+  useLedAwayQuestion(computer.isFriends, askToLeave)
   const leave = async () => {
-    if (!isAssisting || (await askToLeave())) disconnect()
+    if (await askToLeave()) disconnect()
   }
   const goBack = () => (keyboardOpen ? desktop.closeKeyboard() : void leave())
   const toggleFullscreen = () => {

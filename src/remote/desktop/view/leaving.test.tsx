@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { render } from 'vitest-browser-react'
+import { cleanup, render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { LeavingContext } from '#ui/layers/leaving.ts'
 import { RemoteDesktopView } from './RemoteDesktopView.tsx'
 
 setLocale('zh')
 
-async function open(isFriends: boolean) {
+async function open(isFriends: boolean, isAssisting = isFriends) {
   const onClose = vi.fn()
   const onLedAway = vi.fn(() => () => {})
   await render(
@@ -15,8 +15,9 @@ async function open(isFriends: boolean) {
       <RemoteDesktopView
         hostLabel="Mac"
         computer={{ name: '林夏 的电脑', isFriends }}
-        command={() => new Promise(() => {})}
+        command={async () => ({ ok: false, message: '屏幕已锁定' })}
         onBack={() => () => {}}
+        isAssisting={() => isAssisting}
         screen={{ displayRotation: 0 }}
         fullscreen={false}
         fullscreenNotice={undefined}
@@ -25,11 +26,12 @@ async function open(isFriends: boolean) {
       />
     </LeavingContext>,
   )
+  await expect.element(page.getByRole('button', { name: '重新连接' })).toBeVisible()
   await userEvent.keyboard('{Escape}')
   return { onClose, onLedAway }
 }
 
-test('neither one Back nor a notification ends the assistance on a friend’s computer', async () => {
+test('neither one Back nor a notification ends the assistance on a friend’s computer, also after a failure', async () => {
   const { onClose, onLedAway } = await open(true)
   expect(onLedAway).toHaveBeenCalled()
   await page.getByRole('button', { name: '取消' }).click()
@@ -39,8 +41,10 @@ test('neither one Back nor a notification ends the assistance on a friend’s co
   await expect.poll(() => onClose.mock.calls).toHaveLength(1)
 })
 
-test('one’s own computer is left at once', async () => {
+test('one’s own computer is left at once, and so is a friend’s that is lost', async () => {
   const { onClose, onLedAway } = await open(false)
   expect(onClose).toHaveBeenCalledOnce()
   expect(onLedAway).not.toHaveBeenCalled()
+  await cleanup()
+  expect((await open(true, false)).onClose).toHaveBeenCalledOnce()
 })
