@@ -50,13 +50,13 @@ export class Moments {
     const edit = this.edit.bind(this)
     const unanswered = unansweredComments(keyValue, signIn.me)
     this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show, unanswered })
-    this.composing = new Composing({ forms, queue, makePoster: makeVideoPoster, say })
     // A post that stands alone asks by itself whether it may still be seen.
     this.news.momentRemovalListeners.add((id) => {
       for (const list of this.#lists.values()) if (list instanceof Feed) list.edit(id, () => undefined)
     })
     this.#followBlocked()
     queue.serve(signIn, this.#show)
+    this.composing = new Composing({ forms, queue, makePoster: makeVideoPoster, say })
     onlineAgain(signIn, queue.retry)
     const stop = onSeen(() => (signIn.isCurrent() ? queue.retry() : stop()))
   }

@@ -35,13 +35,22 @@ export const canPost = (draft: PostDraft) => !isEmpty(draft) && !isTooLong(draft
 /** The post that is being written. After a new start of the app its words are still there, its photos aren't. */
 export class Composing extends Store<PostDraft> {
   constructor(private readonly parts: Parts) {
-    const { text, visibility, ...audience } = parts.forms.get('moment') ?? {}
+    const { key, text, visibility, ...audience } = parts.forms.get('moment') ?? {}
     super({
+      key: filledText(key),
       text: filledText(text) ?? '',
       picks: [],
       visibility: readVisibility(visibility),
       audience: normalizeAudience(audience),
     })
+    void this.#dropIfPosted()
+  }
+
+  /** The app may have ended between handing it over and dropping it here. */
+  async #dropIfPosted() {
+    const found = this.snapshot()
+    if (found.key && (await this.parts.queue.holds(found.key)) && this.snapshot() === found)
+      this.#write(nothing)
   }
 
   /** Goes on with a post that couldn't be sent, unless another one is being written. */
@@ -51,7 +60,7 @@ export class Composing extends Store<PostDraft> {
     const post = this.parts.queue.takeBack(key)
     if (!post) return
     const { attempt, audience, visibility } = post
-    this.#write({ text: post.text, picks: post.picks, visibility, audience, attempt })
+    this.#write({ text: post.text, picks: post.picks, visibility, audience, attempt, key: undefined })
   }
 
   write = (text: string) => this.#write({ text })
@@ -81,9 +90,16 @@ export class Composing extends Store<PostDraft> {
     const draft = this.snapshot()
     if (isTooLong(draft.text)) this.parts.say(tr('最多 2000 字'))
     if (!canPost(draft)) return false
-    this.#write({ ...nothing, attempt: undefined })
-    this.parts.queue.enqueueMoment({ ...draft, text: draft.text.trim() })
+    this.change({ ...nothing, key: undefined, attempt: undefined })
+    void this.#handOver({ ...draft, text: draft.text.trim() })
     return true
+  }
+
+  /** Its words go once the queue has them on the phone. */
+  async #handOver(draft: PostDraft) {
+    const { forms, queue } = this.parts
+    await queue.enqueueMoment(draft)
+    if (forms.get('moment')?.key === draft.key) forms.drop('moment')
   }
 
   /** Gives up what was written. */
@@ -102,9 +118,9 @@ export class Composing extends Store<PostDraft> {
   }
 
   #write(changes: Partial<PostDraft>) {
-    this.change(changes)
-    const { audience, text, visibility } = this.snapshot()
-    if (text) this.parts.forms.keep('moment', { text, visibility, ...audience })
+    const { audience, key = crypto.randomUUID(), text, visibility } = { ...this.snapshot(), ...changes }
+    this.change({ ...changes, key: text ? key : undefined })
+    if (text) this.parts.forms.keep('moment', { key, text, visibility, ...audience })
     else this.parts.forms.drop('moment')
   }
 }

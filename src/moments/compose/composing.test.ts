@@ -1,11 +1,23 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { keptForms } from '#im/data/keptForms.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import type { PostDraft } from '../queue/PostQueue.ts'
 import { Composing } from './Composing.ts'
 
-test('what was begun is there after a restart, for the same people, and gone once it is posted', () => {
+test('what was begun outlives the app, for the same people, until the phone has it as a post', async () => {
   const storage = memoryKeyValue()
-  const queue = { enqueueMoment: vi.fn() }
+  const handedOver: PostDraft[] = []
+  const kept = new Set<string | undefined>()
+  let settle = () => {}
+  const queue = {
+    enqueueMoment(draft: PostDraft) {
+      handedOver.push(draft)
+      return new Promise<void>((resolve) => {
+        settle = resolve
+      })
+    },
+    holds: async (key: string) => kept.has(key),
+  }
   /** The app as it starts on the phone. */
   const start = () => {
     const forms = keptForms(storage, 'ann')
@@ -20,6 +32,25 @@ test('what was begun is there after a restart, for the same people, and gone onc
   const begun = { text: '早安', visibility: 'exclude', audience }
   expect(again.snapshot()).toMatchObject(begun)
   expect(again.post()).toBe(true)
-  expect(queue.enqueueMoment).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(begun))
-  expect(start().snapshot()).toMatchObject({ text: '', visibility: 'friends', audience: { users: [] } })
+  const empty = { text: '', visibility: 'friends', audience: { users: [] } }
+  expect(again.snapshot()).toMatchObject(empty)
+  expect(handedOver).toEqual([expect.objectContaining(begun)])
+
+  // The app ends before the phone has the post, then right after that.
+  const third = start()
+  await Promise.resolve()
+  expect(third.snapshot()).toMatchObject(begun)
+  kept.add(handedOver[0]?.key)
+  await expect.poll(start().snapshot).toMatchObject(empty)
+
+  again.write('晚安')
+  again.post()
+  again.write('再写一个')
+  settle()
+  await Promise.resolve()
+  expect(start().snapshot().text).toBe('再写一个')
+  again.post()
+  settle()
+  await Promise.resolve()
+  expect(start().snapshot()).toMatchObject(empty)
 })

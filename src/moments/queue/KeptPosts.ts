@@ -76,6 +76,9 @@ export class KeptPosts {
     await this.#dropFiles(key)
   }
 
+  has = async ({ author, key }: Pick<PendingMoment, 'author' | 'key'>) =>
+    (await this.#rowsOf(author)).some((row) => row.key === key)
+
   async forget(author: string) {
     for (const row of await this.#rowsOf(author)) await this.drop(row)
   }

@@ -26,6 +26,8 @@ const retryMs = 30_000
 
 /** What the user hands over to be posted. */
 export interface PostDraft {
+  /** Known by it on the phone, where the draft may still lie beside what was handed over. */
+  key?: string | undefined
   text: string
   picks: readonly MomentPick[]
   visibility: MomentVisibility
@@ -54,7 +56,7 @@ interface Parts {
   clock: Clock
   randomId: () => string
   upload: (upload: PickUpload) => Promise<UploadedPick>
-  kept: Pick<KeptPosts, 'add' | 'drop' | 'forget' | 'keep' | 'takeOver'>
+  kept: Pick<KeptPosts, 'add' | 'drop' | 'forget' | 'has' | 'keep' | 'takeOver'>
 }
 
 /** Whoever is signed in, and what hears of their posts that got out. */
@@ -100,17 +102,23 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     return current === undefined || base === undefined || isSameRelay(base, current)
   }
 
+  /** Whether the user's post lies here, be it one that an earlier run of the app has left. */
+  holds = (key: string) => this.parts.kept.has({ author: this.#poster!.signIn.me, key })
+
+  /** Settles once the phone has it. */
   enqueueMoment(draft: PostDraft) {
     const { signIn } = this.#poster!
-    this.#add({ ...draft, author: signIn.me, base: relayBaseOf(signIn) })
+    return this.#add({ ...draft, author: signIn.me, base: relayBaseOf(signIn) })
   }
 
   #add(given: PostDraft & Owner & Pick<PendingMoment, 'isUnwanted'>) {
     const createdAt = this.parts.clock.now()
-    const key = `${createdAt}:${this.parts.randomId()}`
+    const key = given.key ?? `${createdAt}:${this.parts.randomId()}`
     const post: PendingMoment = { ...given, key, createdAt, status: 'uploading' }
     this.change({ posts: [post, ...this.snapshot().posts] })
-    void this.parts.kept.add(post).then(() => this.#find(key) && this.#runPendingMoment(key))
+    const kept = this.parts.kept.add(post)
+    void kept.then(() => this.#find(key) && this.#runPendingMoment(key))
+    return kept
   }
 
   /** Hands a failed post back to be edited, photos included. */
@@ -145,7 +153,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   recall({ attempt }: Pick<PostDraft, 'attempt'>, owner?: Owner) {
     const { signIn } = this.#poster!
     const { author, base } = owner ?? { author: signIn.me, base: relayBaseOf(signIn) }
-    if (attempt) this.#add({ ...attempt.body, picks: [], attempt, author, base, isUnwanted: true })
+    if (attempt) void this.#add({ ...attempt.body, picks: [], attempt, author, base, isUnwanted: true })
   }
 
   /** Tries again what only the way to the relay has stopped. */
