@@ -2,7 +2,8 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
-import { currentThemeColors, useTheme } from '#ui/theme/themes.ts'
+import { avatarPairs } from '#ui/theme/avatarColors.ts'
+import { currentTheme, currentThemeColors, useTheme } from '#ui/theme/themes.ts'
 import { DiagramDialog } from './DiagramDialog.tsx'
 import styles from './diagram.module.css'
 import { type RenderedDiagram, renderDiagram } from './renderDiagram.ts'
@@ -93,7 +94,9 @@ function Diagram({ source, labels, fallback }: Props) {
 
 function drawInTheme(source: string) {
   const { accent, background, border, surface, text, textDim } = currentThemeColors()
+  const slices = avatarPairs[currentTheme() === 'dark' ? 'dark' : 'light'].slice(0, 12)
   return renderDiagram(source, {
+    ...Object.fromEntries(slices.map(([fill], at) => [`pie${at + 1}`, fill])),
     fontFamily: 'sans-serif',
     background: surface,
     mainBkg: background,
