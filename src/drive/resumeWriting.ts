@@ -12,6 +12,6 @@ export async function resumeWriting(ctl: SharedCtl) {
   ]).catch(() => undefined)
   if (!fetched) return
   const [{ cloudDocs }, { cloudTables }] = fetched
-  cloudDocs.sendLeft(ctl)
-  cloudTables.sendLeft(ctl)
+  cloudDocs(ctl)
+  cloudTables(ctl)
 }

@@ -101,14 +101,16 @@ function lost(
   if (op.t === 'block.del' || !from || !block || isDeletion(from, op.content)) return
   // Who only takes something away has seen it, and so has who puts it back as it was.
   if (wasShown && (sameContent(block.content, from) || isDeletion(op.content, block.content))) return
+  const newer = later.flatMap((next) =>
+    next.t === 'block.set' && next.block === block.id ? next.content : [],
+  )
+  // Who writes in the middle of it has seen it as well.
+  if ([op.content, ...newer].some((mine) => isDeletion(block.content, mine))) return
   const lacking = (content: RichTextNode) => {
     const both = mergedBlock(from, op.content, { ...block, content }, 'theirs')?.content
     return both && !sameContent(both, content) ? both : undefined
   }
-  const wasUndone = later.some(
-    (next) => next.t === 'block.set' && next.block === block.id && lacking(next.content),
-  )
-  const both = wasUndone ? undefined : lacking(block.content)
+  const both = newer.some(lacking) ? undefined : lacking(block.content)
   return both && { t: 'block.set', block: block.id, kind: block.kind, content: both, from: block.content }
 }
 

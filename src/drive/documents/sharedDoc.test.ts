@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { TestWindow } from '#im/data/outbox/testWindow.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
-import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { KeptWriting } from '../shared/KeptWriting.ts'
 import { SharedItem } from '../shared/SharedItem.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
 import type { CloudDoc, CloudDocOp } from './cloudDoc.ts'
@@ -32,27 +33,42 @@ class TestRelay {
   readonly storage = memoryKeyValue()
   readonly pushes = new Listeners<[Push]>()
   readonly restored = new Listeners()
+  readonly stored = new Listeners<[string]>()
 
+  /** In a window of its own. */
   open() {
-    const kept = new KeptDrafts<{ ops: readonly unknown[] }>({
+    const window = new TestWindow()
+    const kept = new KeptWriting('k', {
       storage: this.storage,
-      key: 'k',
-      read: (value) => value as { ops: readonly unknown[] },
-      clean: (draft) => draft,
+      windows: window,
+      watch: (listener) => this.stored.add((key) => listener(key, undefined)),
     })
     const ctl = {
       onDocs: this.pushes.add,
       onLinkRestored: this.restored.add,
       onPrimaryChanged: () => () => {},
     } as unknown as SharedCtl
+    let isClosed = false
+    const ask = async (...request: Parameters<typeof this.ask>) =>
+      isClosed ? undefined : this.ask(...request)
+    const close = () => {
+      isClosed = true
+      window.close()
+    }
     const item = new SharedItem(
-      { signIn: { ask: this.#ask, ctl, me: 'me' }, kind: docKind, kept, clock: this.clock, network },
+      { signIn: { ask, ctl, me: 'me' }, kind: docKind, kept, clock: this.clock, network },
       'd',
     )
-    return { item, leave: item.subscribe(() => {}), texts: () => textsOf(item) }
+    kept.takeOver(
+      '/app/docs/',
+      () => true,
+      (_, ops) => item.takeOver(ops),
+    )
+    const leave = item.subscribe(() => {})
+    return { close, item, leave, texts: () => textsOf(item) }
   }
 
-  readonly #ask = async (method: string, path: string, question: { body?: object } = {}): Promise<Answer> => {
+  readonly ask = async (method: string, path: string, question: { body?: object } = {}): Promise<Answer> => {
     if (this.isDown) return { error: '网络错误' }
     if (method === 'GET') {
       const blocks = [...this.blocks].map(([id, words], ord) => ({
@@ -148,7 +164,7 @@ test('what the relay has not taken is shown, outlives the page, and goes when th
   await relay.clock.advance(0)
   expect(first.texts()).toEqual(['断网时写的', '新的', '乙'])
   expect(first.item.snapshot().error).toBe('网络错误')
-  first.leave()
+  first.close()
 
   relay.isDown = false
   const second = relay.open()
@@ -167,7 +183,7 @@ test('what was written without a line undoes nothing that others wrote until the
   relay.isDown = true
   type(first.item, 'a', '周五开会，带电脑')
   await relay.clock.advance(0)
-  first.leave()
+  first.close()
   relay.isDown = false
   relay.blocks.set('a', '下周四开会')
   const second = relay.open()
@@ -175,17 +191,40 @@ test('what was written without a line undoes nothing that others wrote until the
   expect([second.texts()?.[0], relay.blocks.get('a')]).toEqual(Array(2).fill('下周四开会，带电脑'))
 })
 
+test('of two windows each sends its own words, and one sends what the other leaves when it is closed', async () => {
+  const relay = new TestRelay()
+  const first = relay.open()
+  await relay.clock.advance(0)
+  type(first.item, 'a', '甲：还在写', 'soon')
+  const second = relay.open()
+  await relay.clock.advance(100)
+  expect(relay.sent).toEqual([])
+
+  relay.isDown = true
+  type(second.item, 'a', '甲。')
+  type(second.item, 'b', '乙。')
+  await relay.clock.advance(1000)
+  relay.stored.tell('k')
+  first.close()
+  await relay.clock.advance(0)
+  relay.isDown = false
+  relay.restored.tell()
+  await relay.clock.advance(10)
+  expect([...relay.blocks.values()]).toEqual(['甲。：还在写', '乙。'])
+  expect(relay.storage.keys()).toEqual([])
+})
+
 test('an empty paragraph that was deleted without a line stays if somebody has written in it since', async () => {
   const relay = new TestRelay()
   relay.blocks.set('a', '').set('b', '')
-  const { item, leave } = relay.open()
+  const { close, item } = relay.open()
   await relay.clock.advance(0)
   relay.isDown = true
   const editing = new DocEditing(item)
   editing.deleteBlock('a')
   relay.blocks.set('c', '丙')
   await relay.clock.advance(0)
-  leave()
+  close()
   relay.isDown = false
   relay.blocks.set('a', '同事写的')
   const second = relay.open()
@@ -193,6 +232,19 @@ test('an empty paragraph that was deleted without a line stays if somebody has w
   new DocEditing(second.item).deleteBlock('b')
   await relay.clock.advance(10)
   expect([second.texts(), [...relay.blocks.values()]]).toEqual(Array(2).fill(['同事写的', '丙']))
+})
+
+test('words whose answer got lost are there once, though somebody has written in the middle of them', async () => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  await relay.clock.advance(0)
+  relay.troubles.push('lost answer')
+  type(item, 'a', '甲，三点')
+  await relay.clock.advance(0)
+  relay.blocks.set('a', '甲，下午三点')
+  relay.restored.tell()
+  await relay.clock.advance(10)
+  expect(relay.blocks.get('a')).toBe('甲，下午三点')
 })
 
 test.each(['lost answer', 'no line'] as const)('after %s a paragraph is there once', async (trouble) => {
@@ -317,7 +369,9 @@ test('words that somebody else has written over without having seen them come ba
   expect(texts()?.[0]).toBe('大家：周五开会，三点')
   expect(relay.blocks.get('a')).toBe('大家：周五开会，三点')
 
-  // Who has seen them may well delete them.
+  // Who has seen them may well write in the middle of them, or delete them.
+  await others('大家：周五开会，下午三点')
+  expect(texts()?.[0]).toBe('大家：周五开会，下午三点')
   await others('大家：周五')
   expect(texts()?.[0]).toBe('大家：周五')
   expect(relay.blocks.get('a')).toBe('大家：周五')

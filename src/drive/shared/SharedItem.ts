@@ -5,12 +5,12 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { onLineBack } from '#relay/onLineBack.ts'
 import { sameAccount } from '#shared/account/names.ts'
-import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import type { KeptWriting } from './KeptWriting.ts'
 import { isPassing, Retry } from './Retry.ts'
 import type { Present, SharedCtl, SharedKind, SharedPush } from './sharedKind.ts'
 import { WrittenOps } from './WrittenOps.ts'
@@ -35,7 +35,7 @@ interface Surroundings<Item, Op, Place> {
   signIn: Pick<SignedIn<SharedCtl>, 'ask' | 'ctl' | 'me'>
   kind: SharedKind<Item, Op, Place>
   /** What is written and not sent, by the path of the item. */
-  kept: Pick<KeptDrafts<{ ops: readonly unknown[] }>, 'drop' | 'get' | 'keep'>
+  kept: Pick<KeptWriting, 'drop' | 'keep'>
   clock?: Clock
   network?: Network
 }
@@ -82,12 +82,18 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     this.#parts = { clock: systemClock, network, ...parts }
     const { kept, kind } = parts
     this.path = `${kind.path}/${encodeURIComponent(id)}`
-    const ops = (kept.get(this.path)?.ops ?? []).flatMap((op) => kind.readOp(op) ?? [])
-    this.#doubt = ops.length > 0 ? {} : undefined
     const keep = (unsent: readonly Op[]) =>
       unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path)
-    this.#written = new WrittenOps(ops, kind, keep, this.#parts.clock.now)
+    this.#written = new WrittenOps(kind, keep, this.#parts.clock.now)
     this.#retry = new Retry(this.#again, { clock: this.#parts.clock, onLinkRestored: this.#onLineBack })
+  }
+
+  /** Goes on with what another run or window of the app has written and left; the relay may have got it. */
+  takeOver = (left: readonly unknown[]) => {
+    this.#doubt = {}
+    this.#written.takeOver(left.flatMap((op) => this.#parts.kind.readOp(op) ?? []))
+    this.#show()
+    this.#again()
   }
 
   /** Reads the item anew, and tries once more what the relay has refused. */

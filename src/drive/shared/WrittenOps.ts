@@ -37,18 +37,15 @@ export interface OpRules<Item, Op> {
 
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
 export class WrittenOps<Item, Op> {
-  #rows: readonly Row<Op>[]
+  #rows: readonly Row<Op>[] = []
   #shown: Item | undefined
 
   constructor(
-    kept: readonly Op[],
     private readonly rules: OpRules<Item, Op>,
     /** Stores what the relay hasn't taken, so that it outlives the page. */
     private readonly keep: (ops: readonly Op[]) => void,
     private readonly now: () => number,
-  ) {
-    this.#rows = kept.map((op) => ({ op, state: 'waiting' }))
-  }
+  ) {}
 
   /** Those that the relay has taken, but that its item doesn't show yet. */
   taken = () => this.#rows.filter(({ state }) => state === 'taken').map(({ op }) => op)
@@ -59,6 +56,11 @@ export class WrittenOps<Item, Op> {
   isWaiting = () => this.#rows.some(({ state }) => state === 'waiting')
 
   isUnsent = () => this.#rows.some(({ state }) => state === 'underWay' || state === 'waiting')
+
+  /** Each stays a change of its own: it knows nothing of those that were written here. */
+  takeOver(ops: readonly Op[]) {
+    this.#set([...this.#rows, ...ops.map((op) => ({ op, state: 'waiting' as const }))])
+  }
 
   add(op: Op) {
     this.#set(this.#joined(this.#rows, { op, state: 'waiting' }))

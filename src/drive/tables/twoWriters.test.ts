@@ -75,6 +75,7 @@ class SlowRelay {
     const signIn = { ask, ctl: ctl as unknown as SharedCtl, me: 'me' }
     const network = { isDown: () => false, onChange: () => () => {} }
     const item = new SharedItem({ signIn, kind: tableKind, kept, clock: this.clock, network }, 't')
+    item.takeOver(kept.get(item.path)?.ops ?? [])
     const leave = item.subscribe(() => {})
     const restart = () => {
       leave()
