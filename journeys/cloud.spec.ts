@@ -119,10 +119,13 @@ test('a colleague in the cloud is made, talked to, and rests with their assistan
   await fieldOf(app).press('Enter')
   await app.getByRole('button', { name: '同意', exact: true }).click()
   await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
-  await app.getByRole('button', { name: '返回' }).click()
+  const back = app.getByRole('button', { name: '返回' })
+  await back.click()
 
   await sandbox.control({ action: 'haltCloud', account: account.username, reason: 'oom' })
   await expect(async () => {
+    // Whoever opens it before the phone knows finds the way back.
+    if (await back.isVisible()) await back.click({ timeout: 5000 })
     await app.getByRole('button', { name: /阿磊/ }).click({ timeout: 5000 })
     await expect(app.getByText(/等它上线再打开这条对话/)).toBeVisible({ timeout: 5000 })
   }).toPass()

@@ -165,10 +165,11 @@ export class ConversationBinding {
     if (record?.model) this.ctl.observeSessionModel(this.modelScope, record, { cached: true })
   }
 
-  /** The state of the session's project folders, where it can have some. */
+  /** The state of the session's project folders, where it can have some; nothing once its assistant was replaced. */
   get project() {
-    const { host, id: sessionId, world } = this
-    return world !== 'workspace' ? this.ctl.projectWorkspaceState({ host, sessionId }) : undefined
+    const { ctl, host, id: sessionId, world } = this
+    const isKnown = world !== 'workspace' && ctl.boundCloudCurrent
+    return isKnown ? ctl.projectWorkspaceState({ host, sessionId }) : undefined
   }
 
   /** An assistant in the cloud that was started anew finds what the user had typed. */

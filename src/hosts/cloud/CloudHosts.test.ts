@@ -44,6 +44,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
     stop,
     relay,
     replies,
+    tell: () => changes.tell(),
     show(isShown: boolean) {
       page.hidden = !isShown
       page.dispatchEvent(new Event('visibilitychange'))
@@ -109,6 +110,13 @@ test('a failure tells why until an attempt succeeds, and another one can be aske
   replies[1]!.found(row)
   await clock.advance(0)
   expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+})
+
+test('the relay’s list doesn’t wait for what they offer', () => {
+  const { clouds, relay, tell } = setUp()
+  relay.listed = new Map([['cloud-1', {}]])
+  tell()
+  expect(clouds.snapshot()).toEqual({ hosts: [], listed: ['cloud-1'], isKnown: false })
 })
 
 test('one that rests is listed all the same, and an outage says nothing of it', async () => {

@@ -110,10 +110,11 @@ export class CloudHosts {
     const outcome = this.#outcome?.owner === owner ? this.#outcome : undefined
     if (!outcome) this.load()
     // What was known before the sign-in was renewed stands until the next answer.
-    const { hosts, listed } = this.ctl.cloud
+    const { hosts } = this.ctl.cloud
+    const listed = this.ctl.cloud.listed && [...this.ctl.cloud.listed.keys()]
     const list: CloudHostList = outcome
-      ? definedFields({ hosts, listed: listed && [...listed.keys()], isKnown: true, error: outcome.error })
-      : this.#list
+      ? definedFields({ hosts, listed, isKnown: true, error: outcome.error })
+      : { ...this.#list, ...(listed && { listed }) }
     if (outcome && (outcome.error || list.hosts.some(({ online }) => !online))) this.#lookAgain()
     else this.#stopLooking()
     if (JSON.stringify(list) === JSON.stringify(this.#list)) return

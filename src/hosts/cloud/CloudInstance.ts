@@ -1,4 +1,7 @@
 import { tr } from '#i18n/locale.ts'
+import { CloudHttpError } from '#relay/cloud/wire.ts'
+import type { CloudWorkspace } from '#relay/cloud/workspaces.ts'
+import { errorMessage } from '#relay/errors.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import { type AccountResult, accountKeyOf, accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
@@ -10,7 +13,6 @@ import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { advanceRestart, type CloudRestartView, isRestarting } from './CloudRestartView.ts'
 import { type CloudConfig, cloudClaimErrorText, cloudRestartErrorText } from './cloudTexts.ts'
-import { type CloudWorkspace, isChanging, readWorkspaces } from './cloudWorkspace.ts'
 import { LastCloud } from './LastCloud.ts'
 
 const timeoutMs = 12_000
@@ -46,11 +48,13 @@ function isUnanswered(reply: AccountResult) {
   return code ? cloudUpstreamErrors.includes(code) : isUncertain(reply)
 }
 
+/** While it holds, the phone looks again and again. */
+const isChanging = (workspace: CloudWorkspace | undefined) =>
+  workspace !== undefined && !workspace.halted && workspace.state !== 'ready'
+
 /** The one assistant that an account may have in the cloud: looked at while somebody wants to know of it. */
 export class CloudInstance extends Store<View> {
   #cloudCheckSeq = 0
-  /** The newest look that had an answer. */
-  #answered = 0
   /** How many deleted ones the relay lists: a claim before the last of them is a thing of the past. */
   #former = 0
   #polling: VisiblePolling | undefined
@@ -77,29 +81,34 @@ export class CloudInstance extends Store<View> {
   look = async () => {
     const look = ++this.#cloudCheckSeq
     const isSame = sameSignIn(this.ctl)
-    const [config, list] = await Promise.all([
+    const [config, error] = await Promise.all([
       this.snapshot().workspace ? undefined : this.#ask('GET', '/cloud/config'),
-      this.#ask('GET', '/cloud/workspaces'),
+      this.ctl.cloud.look().then(
+        () => undefined,
+        (error: unknown) => error,
+      ),
     ])
-    if (!isSame() || look < this.#answered) return
-    this.#answered = look
+    if (!isSame()) return
     if (config?.ok) {
       const { claimsEnabled, claimStatus } = config.body
       this.change({
         config: { claimsEnabled: claimsEnabled === true, claimStatus: String(claimStatus ?? '') },
       })
     }
-    if (list.ok) this.#take(list.body, look)
-    else this.#refused(list)
+    if (error) this.#refused(error)
+    else if (this.ctl.cloud.workspaces) this.#take(this.ctl.cloud.workspaces, look)
     const { workspace, restart, work } = this.snapshot()
     const isBusy = isChanging(workspace) || isRestarting(restart) || work !== undefined
     this.#polling?.setInterval(isBusy ? changingMs : restingMs)
   }
 
-  #refused({ status, error }: AccountResult & { ok: false }) {
-    // A 401 is about the session, which the app renews by itself: the assistant is still there.
-    const reason = status === 401 ? '' : ` ${error}`
-    const connectionError = tr('连接失败，保留当前对话，稍后自动重连。') + reason
+  #refused(error: unknown) {
+    const { status, reason } =
+      error instanceof CloudHttpError ? error : { status: 0, reason: tr(errorMessage(error)) }
+    const connectionError =
+      tr('连接失败，保留当前对话，稍后自动重连。') +
+      // A 401 is about the session, which the app renews by itself: the assistant is still there.
+      (status === 401 ? '' : ` ${reason}`)
     const isDenied = status === 403
     if (isDenied) this.last.forget()
     this.change({
@@ -110,11 +119,9 @@ export class CloudInstance extends Store<View> {
     })
   }
 
-  #take(body: Record<string, unknown>, look: number) {
-    const read = readWorkspaces(body)
-    if (!read) return
-    const { workspace, former } = read
-    this.#former = former
+  #take(workspaces: readonly CloudWorkspace[], look: number) {
+    const workspace = workspaces.find(({ state }) => state !== 'deleted')
+    this.#former = workspaces.filter(({ state }) => state === 'deleted').length
     const { workspace: before, restart } = this.snapshot()
     const isSame = before !== undefined && before.workspaceId === workspace?.workspaceId
     // An answer that was under way for long.

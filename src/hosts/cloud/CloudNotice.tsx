@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import type { CloudWorkspace } from '#relay/cloud/workspaces.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -9,7 +10,6 @@ import type { CloudInstance } from './CloudInstance.ts'
 import { type CloudRestartView, isRestarting } from './CloudRestartView.ts'
 import styles from './CloudState.module.css'
 import { cloudStopReason } from './cloudTexts.ts'
-import type { CloudWorkspace } from './cloudWorkspace.ts'
 
 /** How the assistant in the cloud stands, above its conversation; nothing while all is well. */
 export function CloudNotice({ instance }: { instance: CloudInstance }) {

@@ -1,4 +1,4 @@
-import type { CloudWorkspace } from './cloudWorkspace.ts'
+import type { CloudWorkspace } from '#relay/cloud/workspaces.ts'
 
 /** A restart that was asked for on this page. */
 export interface CloudRestartView {

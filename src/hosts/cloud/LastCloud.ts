@@ -1,10 +1,10 @@
 import { knownAccount } from '#account/knownAccount.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import type { CloudWorkspace } from '#relay/cloud/workspaces.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type CloudIdentity, parseCloudIdentityLoose } from '#shared/hosts/cloudIdentity.ts'
 import { parseJson } from '#shared/json.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
-import type { CloudWorkspace } from './cloudWorkspace.ts'
 
 /**
  * Which assistant in the cloud could be talked to last: while it can't be reached, also after a restart of the app, the

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { Controller } from '#relay/controller.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { CloudClients } from '#relay/nodes/cloudClients.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
 import { CloudInstance } from './CloudInstance.ts'
 import { LastCloud } from './LastCloud.ts'
@@ -25,6 +27,16 @@ beforeEach(() => {
   refusal = undefined
   answers = []
   orders = []
+  const signedIn = {
+    account: 'demo',
+    username: 'demo',
+    httpAuth: () => ({ base: 'https://relay', token: 't' }),
+    state: { selectedHost: undefined },
+    spawn: () => new Controller({ fetch: (...request) => fetch(...request) }),
+    detach: () => {},
+    changed: () => {},
+  }
+  ctl = Object.assign(signedIn, { cloud: new CloudClients(signedIn) }) as unknown as MultiNodeController
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
     if (refusal) return Response.json({ error: 'refused' }, { status: refusal })
@@ -41,11 +53,7 @@ beforeEach(() => {
   })
 })
 
-const ctl = {
-  account: 'demo',
-  username: 'demo',
-  httpAuth: () => ({ base: 'https://relay', token: 't' }),
-} as unknown as MultiNodeController
+let ctl: MultiNodeController
 const open = () => new CloudInstance(ctl, new RequestKeys({ store: memoryKeyValue() }))
 const keys = () => orders.map(({ requestKey }) => requestKey)
 

@@ -1,15 +1,15 @@
-import { definedFields } from '#shared/definedFields.ts'
-import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord, trimmedText } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
+import { readErrorShape } from '../errors.ts'
 import type { HttpAuth } from '../link.ts'
 import type { HostRow } from '../socket/frames.ts'
 import type { CloudModuleFlags } from './moduleFlags.ts'
 import type { CloudOwner, CloudTargets } from './targets.ts'
 import { CloudRpcTransport } from './transport.ts'
-import { CloudHttpError, type CloudRequest, NetworkFailure } from './wire.ts'
+import { CloudHttpError, type CloudRequest, NetworkFailure, OutdatedSession } from './wire.ts'
+import { type CloudWorkspace, readWorkspaces } from './workspaces.ts'
 
 const timeoutMs = 15_000
 const unreachable = '暂时无法连接云 Nimbra'
@@ -20,17 +20,17 @@ export interface CloudHostRow extends HostRow, CloudModuleFlags {
 }
 
 /** An assistant in the cloud that the relay lists and that nobody is deleting. */
-export interface ListedAssistant {
-  identity: CloudIdentity
-  ready: boolean
-  /** What its user calls it. */
-  name?: string
-}
+export type ListedAssistant = CloudWorkspace & { identity: CloudIdentity }
 
 /** Finds the account's cloud assistants, asks each what it offers and registers those with modules. */
 export class CloudDiscovery {
   readonly #cloudModuleRows = new Map<string, CloudHostRow>()
-  /** By device. Nothing until the relay has told; an outage changes nothing. */
+  #looks = 0
+  /** The newest look that had an answer. */
+  #answered = 0
+  /** All that the relay lists. Nothing until it has told; an outage changes nothing. */
+  workspaces: readonly CloudWorkspace[] | undefined
+  /** Those of them that nobody is deleting, by device. */
   listed: ReadonlyMap<string, ListedAssistant> | undefined
   /** Those that are ready and have no modules. */
   readonly plain = new Map<string, CloudIdentity>()
@@ -43,6 +43,7 @@ export class CloudDiscovery {
 
   forget() {
     this.#cloudModuleRows.clear()
+    this.workspaces = undefined
     this.listed = undefined
     this.plain.clear()
   }
@@ -53,20 +54,44 @@ export class CloudDiscovery {
     return auth && new CloudRpcTransport(identity, this.#requestFor(auth, this.#guard(auth)))
   }
 
+  /** Asks the relay which there are; an older answer never replaces a newer one. */
+  async look() {
+    const auth = this.owner.httpAuth()
+    if (!auth?.token) return
+    const look = ++this.#looks
+    const guard = this.#guard(auth)
+    const limit = AbortSignal.timeout(timeoutMs)
+    try {
+      const reply = await this.#requestFor(auth, guard)('/cloud/workspaces', 'GET', undefined, limit)
+      guard()
+      const workspaces = readWorkspaces(reply, this.owner.account)
+      if (!workspaces) throw new Error('无效云 Nimbra 名单')
+      if (look > this.#answered) this.#take(workspaces, look)
+    } catch (error) {
+      if (look > this.#answered) throw limit.aborted ? new NetworkFailure(unreachable) : error
+    }
+  }
+
+  #take(workspaces: readonly CloudWorkspace[], look: number) {
+    this.#answered = look
+    const isNews = !sameJson(this.workspaces, workspaces)
+    if (isNews) {
+      this.workspaces = workspaces
+      this.listed = new Map(
+        workspaces.filter(isListed).map((workspace) => [workspace.identity.hostDeviceId, workspace]),
+      )
+    }
+    this.#prune()
+    if (isNews) this.owner.changed()
+  }
+
   async run(): Promise<CloudHostRow[]> {
     const auth = this.owner.httpAuth()
     if (!auth?.token) return []
     const guard = this.#guard(auth)
     const request = this.#requestFor(auth, guard)
-    const limit = AbortSignal.timeout(timeoutMs)
-    const reply = await request('/cloud/workspaces', 'GET', undefined, limit).catch((error) => {
-      throw limit.aborted ? new NetworkFailure(unreachable) : error
-    })
-    guard()
-    const listed = this.#listed(reply)
-    if (!this.listed || !sameJson([...this.listed], [...listed])) this.listed = listed
-    this.#prune(listed)
-    this.owner.changed()
+    await this.look()
+    const { listed = new Map<string, ListedAssistant>() } = this
 
     const found: CloudHostRow[] = []
     let failed = false
@@ -95,7 +120,7 @@ export class CloudDiscovery {
     return () => {
       const now = this.owner.httpAuth()
       if (this.targets.cloudEpoch !== cloudEpoch || now?.base !== base || !now.token) {
-        throw new Error('云 Nimbra 账号已变化')
+        throw new OutdatedSession()
       }
       return now.token
     }
@@ -113,7 +138,7 @@ export class CloudDiscovery {
       })
       if (guard() !== token && status === 401) throw new NetworkFailure(unreachable)
       if (status === 401 || (status === 403 && path === '/cloud/workspaces')) this.targets.clearCloudSession()
-      if (!ok) throw new CloudHttpError(status)
+      if (!ok) throw new CloudHttpError(status, readErrorShape(parseJson(text)).message)
       return parseJson(text)
     }
   }
@@ -129,28 +154,19 @@ export class CloudDiscovery {
     }
   }
 
-  #listed(reply: unknown) {
-    const workspaces = isRecord(reply) ? reply.workspaces : undefined
-    if (!Array.isArray(workspaces)) throw new Error('无效云 Nimbra 名单')
-    const listed = new Map<string, ListedAssistant>()
-    for (const entry of workspaces) {
-      const workspace = readWorkspace(entry, this.owner.account)
-      if (workspace) listed.set(workspace.identity.hostDeviceId, workspace)
-    }
-    return listed
-  }
-
-  #prune(listed: ReadonlyMap<string, ListedAssistant>) {
+  #prune() {
     for (const [host, row] of this.#cloudModuleRows) {
-      if (listed.get(host)?.identity.generation !== row.cloudGeneration) this.#cloudModuleRows.delete(host)
-    }
-    const isReady = (host: string, { generation }: CloudIdentity) => {
-      const workspace = listed.get(host)
-      return workspace?.ready && workspace.identity.generation === generation
+      if (this.listed?.get(host)?.identity.generation !== row.cloudGeneration)
+        this.#cloudModuleRows.delete(host)
     }
     for (const [host, { identity }] of [...this.targets.cloudTargets])
-      if (!isReady(host, identity)) this.targets.removeCloudTarget(host)
-    for (const [host, identity] of [...this.plain]) if (!isReady(host, identity)) this.plain.delete(host)
+      if (!this.#isReady(identity)) this.targets.removeCloudTarget(host)
+    for (const [host, identity] of [...this.plain]) if (!this.#isReady(identity)) this.plain.delete(host)
+  }
+
+  #isReady({ hostDeviceId, generation }: CloudIdentity) {
+    const workspace = this.listed?.get(hostDeviceId)
+    return workspace?.ready === true && workspace.identity.generation === generation
   }
 
   /** The assistant's row, nothing when it offers no module, or "failed" when it didn't answer. */
@@ -163,7 +179,7 @@ export class CloudDiscovery {
       const flags = await transport.probeModules(AbortSignal.timeout(timeoutMs)).catch(() => undefined)
       guard()
       if (!flags) return 'failed'
-      if (registered() !== before) return undefined
+      if (registered() !== before || !this.#isReady(identity)) return undefined
       if (!flags.cloudCode && !flags.cloudColleagues && !flags.cloudAssistantCalls) {
         this.#cloudModuleRows.delete(host)
         this.plain.set(host, identity)
@@ -187,19 +203,5 @@ export class CloudDiscovery {
   }
 }
 
-function readWorkspace(entry: unknown, account: string): ListedAssistant | undefined {
-  if (!isRecord(entry)) return undefined
-  const { workspaceId, hostDeviceId, generation, state, desiredState, ownerAccountId } = entry
-  if (state === 'deleted' || state === 'deleting' || desiredState === 'deleted') return undefined
-  if (account && ownerAccountId !== undefined && ownerAccountId !== account) return undefined
-  const own = { workspaceId, hostDeviceId, generation }
-  const identity = parseCloudIdentity(entry.identity ?? { kind: 'cloud-nimbra', ...own })
-  const fields = ['workspaceId', 'hostDeviceId', 'generation'] as const
-  if (!identity || fields.some((field) => own[field] !== undefined && own[field] !== identity[field]))
-    return undefined
-  return definedFields({
-    identity,
-    ready: state === 'ready' && (desiredState === undefined || desiredState === 'ready'),
-    name: trimmedText(entry.name),
-  })
-}
+const isListed = (workspace: CloudWorkspace): workspace is ListedAssistant =>
+  workspace.identity !== undefined && !workspace.leaving

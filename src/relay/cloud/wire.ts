@@ -12,9 +12,20 @@ const idMaxLength = 512
 /** No HTTP reply reached the app: the one failure after which a request is tried again. */
 export class NetworkFailure extends Error {}
 
+/** Account, relay or session are no longer those that something began with. */
+export class OutdatedSession extends Error {
+  constructor() {
+    super('云 Nimbra 账号已变化')
+  }
+}
+
 /** The relay answered a request with a failure. */
 export class CloudHttpError extends Error {
-  constructor(private readonly status: number) {
+  constructor(
+    readonly status: number,
+    /** What the relay says of it. */
+    readonly reason = `HTTP ${status}`,
+  ) {
     super(`${requestLanguage().tr('云 Nimbra')} HTTP ${status}`)
   }
 

@@ -1,7 +1,8 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import type { CloudHostRow, ListedAssistant } from '../cloud/discovery.ts'
 import type { CloudRpcTransport } from '../cloud/transport.ts'
-import { NetworkFailure } from '../cloud/wire.ts'
+import { NetworkFailure, OutdatedSession } from '../cloud/wire.ts'
+import type { CloudWorkspace } from '../cloud/workspaces.ts'
 import type { Controller } from '../controller.ts'
 import type { HttpAuth } from '../link.ts'
 
@@ -76,12 +77,28 @@ export class CloudClients {
 
   // Assistants with modules
 
-  async cloudModuleHosts(): Promise<readonly CloudHostRow[]> {
+  /** The controller for the account and relay of now; none while signed out. */
+  #currentClient() {
     const key = this.moduleOwnerKey()
     if (key !== this.#moduleOwner) this.close()
-    if (!key) return []
-    this.#modules ??= this.#createModuleClient(key)
-    const client = this.#modules
+    if (key) this.#modules ??= this.#createModuleClient(key)
+    return this.#modules
+  }
+
+  /** Asks the relay which assistants there are, but not them what they offer: `workspaces` has the newest answer. */
+  look = async (): Promise<void> => {
+    try {
+      await this.#currentClient()?.parts.cloud.discovery.look()
+    } catch (error) {
+      if (!(error instanceof OutdatedSession)) throw error
+      await this.look()
+    }
+  }
+
+  async cloudModuleHosts(): Promise<readonly CloudHostRow[]> {
+    const client = this.#currentClient()
+    if (!client) return []
+    const key = this.#moduleOwner
     const current = () => this.#modules === client && this.moduleOwnerKey() === key
     try {
       const rows = await client.cloudModuleHosts()
@@ -110,7 +127,12 @@ export class CloudClients {
     }
   }
 
-  /** What the relay lists of the account's assistants, by device; nothing until it has told. */
+  /** All that the relay lists of the account's assistants, former ones too; nothing until it has told. */
+  get workspaces(): readonly CloudWorkspace[] | undefined {
+    return this.#isCurrent() ? this.#modules?.parts.cloud.discovery.workspaces : undefined
+  }
+
+  /** Those of them that nobody is deleting, by device. */
   get listed(): ReadonlyMap<string, ListedAssistant> | undefined {
     return this.#isCurrent() ? this.#modules?.parts.cloud.discovery.listed : undefined
   }

@@ -30,14 +30,6 @@ export function parseCloudIdentityLoose(value: unknown): CloudIdentity | undefin
   return { kind, workspaceId, hostDeviceId, generation }
 }
 
-/** The assistant behind a workspace as the relay lists it; nothing when the two don't belong together. */
-export function cloudWorkspaceIdentity(workspace: Record<string, unknown>): CloudIdentity | undefined {
-  const { workspaceId, hostDeviceId, generation } = workspace
-  const own = { kind: 'cloud-nimbra', workspaceId, hostDeviceId, generation }
-  const identity = parseCloudIdentityLoose(workspace.identity ?? own)
-  return identity?.workspaceId === workspaceId ? identity : undefined
-}
-
 const anyUuid = /^[0-9a-f]{8}-(?:[0-9a-f]{4}-){3}[0-9a-f]{12}$/i
 
 const isGeneration = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0

@@ -16,11 +16,13 @@ import { cloudLastChat } from './screens.ts'
 interface Props {
   ctl: MultiNodeController
   clouds: CloudHosts
+  /** Of something other than the conversation with the assistant itself. */
+  title?: string
   onBack: () => void
 }
 
 /** The assistant in the cloud is being found, or started, again. Until then its last words can be read. */
-export function CloudAway({ ctl, clouds, onBack }: Props) {
+export function CloudAway({ ctl, clouds, title, onBack }: Props) {
   const tr = useTr()
   const instance = useController(ctl, cloudInstanceFor)
   const { last, connectionError } = useStore(instance)
@@ -28,10 +30,10 @@ export function CloudAway({ ctl, clouds, onBack }: Props) {
     void instance.look()
     clouds.load()
   }
-  if (!last) {
+  if (!last || title !== undefined) {
     return (
       <>
-        <PageHeader title={tr('我的云 Nimbra')} onBack={onBack} />
+        <PageHeader title={title ?? tr('我的云 Nimbra')} onBack={onBack} />
         {connectionError ? (
           <ErrorState scene="message" message={connectionError} onRetry={retry} />
         ) : (

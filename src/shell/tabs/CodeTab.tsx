@@ -14,6 +14,7 @@ import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { useStore } from '#ui/useStore.ts'
+import { CloudAway } from './CloudAway.tsx'
 import type { Navigation } from './navigation.ts'
 import { hostSessionList } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -75,7 +76,7 @@ export function CodeTab(props: Props) {
           />
         </KeepAlivePane>
       ) : computer ? (
-        <ConversationSkeleton />
+        <CloudAway ctl={ctl} clouds={clouds} title={computer.name} onBack={() => navigator.showComputers()} />
       ) : (
         wide && <SplitEmptyPane scene="code" title={hosts.length > 0 ? tr('选一台电脑') : undefined} />
       )}

@@ -15,6 +15,7 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { CloudAway } from './CloudAway.tsx'
 import type { Navigation } from './navigation.ts'
 import { colleagueChat, colleagueDirectory } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -87,7 +88,7 @@ export function ColleaguesTab(props: Props) {
           </KeepAlivePane>
         </LeavingContext>
       ) : colleague ? (
-        <ConversationSkeleton transcript />
+        <CloudAway ctl={ctl} clouds={clouds} title={tr('AI同事')} onBack={() => navigator.goBack()} />
       ) : (
         wide && <SplitEmptyPane scene="colleague" title={tr('从左边选一位同事')} />
       )}

@@ -244,6 +244,16 @@ test('what was written to an assistant in the cloud leaves once that is found, f
   expect([heard(computer), [...worlds]]).toEqual([['hello'], ['workspace']])
 })
 
+test('a conversation can be left though its assistant in the cloud was replaced', async () => {
+  const phone = new PhoneInUse()
+  const { leave } = await phone.show({ id: 's1', host: 'mac' })
+  const projectWorkspaceState = () => {
+    throw new Error('云 Nimbra 身份已变化')
+  }
+  Object.assign(phone.computer.ctl, { boundCloudCurrent: false, projectWorkspaceState })
+  expect(leave).not.toThrow()
+})
+
 test('a message that was taken back doesn’t leave', async () => {
   const { computer, clock } = await leftInTunnel(async (chat) => {
     say(chat, 'hello')
