@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { OaPerson } from '#shared/office/members.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
@@ -56,7 +57,8 @@ export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevo
           </Button>
         )}
         {state === 'ready' && (
-          <Button size="small" disabled={disabled} onClick={onPush}>
+          // The next one moves up once this one is sent.
+          <Button ref={ignoreEarlyTaps} size="small" disabled={disabled} onClick={onPush}>
             {tr('推送')}
           </Button>
         )}

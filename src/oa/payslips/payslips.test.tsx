@@ -16,6 +16,7 @@ const batchOf = (month: string) => ({
   items: [{ id: '1', name: `${month} 的人`, matched: true, who: { username: 'a' }, values: {} }],
   noRealName: [],
 })
+const payslip = (month: string) => ({ id: month, month, title: '', template: '', css: '', values: {} })
 const mine = 'GET /app/oa/payslips/mine'
 const managed = 'GET /app/oa/orgs/o1/payslips'
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -71,6 +72,33 @@ test('a month that doesn’t come, or comes too late, leaves the one that is sho
   const asked = vi.spyOn(globalThis, 'fetch')
   tellOa({ event: 'payslip', org: 'o1' })
   await expect.poll(() => asked.mock.calls.map(([url]) => `${url}`).join()).toContain('month=2026-05')
+})
+
+test('whose payslip moves up under the finger doesn’t get it by the same taps', async () => {
+  const [first] = batchOf('2026-05').items
+  const items = (pushedAt: number) => ({
+    ...batchOf('2026-05'),
+    items: [
+      { ...first, pushedAt },
+      { ...first, id: '2' },
+    ],
+  })
+  const { replies } = await open({
+    [managed]: items(0),
+    'POST /app/oa/payslips/batch%202026-05/push': () => {
+      replies[managed] = items(1)
+      return { pushed: 1 }
+    },
+  })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  const push = page.getByRole('button', { name: '推送', exact: true })
+  await expect.poll(() => push.elements().map(({ ariaDisabled }) => ariaDisabled)).toEqual([null, null])
+  const next = push.last().element()
+  const seen: (string | null)[] = []
+  new MutationObserver(() => seen.push(next.ariaDisabled)).observe(next, { attributes: true })
+  await push.first().click()
+  await expect.element(button('撤回')).toBeVisible()
+  await expect.poll(() => seen).toContain('true')
 })
 
 test('whom a payslip was bound to by mistake is put right until it is sent', async () => {
@@ -130,11 +158,21 @@ test('payslips that can’t be loaded aren’t taken for none, and come with the
   const { replies, restoreLink } = await open({ [managed]: 403, [mine]: 502 })
   await expect.element(page.getByText('HTTP 502')).toBeVisible()
   await expect.element(page.getByText('还没有发给你的工资条')).not.toBeInTheDocument()
-  const payslip = (month: string) => ({ id: month, month, title: '', template: '', css: '', values: {} })
   replies[mine] = { payslips: months.map(payslip) }
   restoreLink()
   await expect.element(button(/2026-05/)).toHaveAttribute('aria-expanded', 'true')
   await expect.element(page.getByText('HTTP 502')).not.toBeInTheDocument()
+})
+
+test('a payslip that was revoked doesn’t come back with a list that is late', async () => {
+  const late = heldReply<object>()
+  const { replies, tellOa } = await open({ [managed]: 403, [mine]: () => late.reply })
+  replies[mine] = { payslips: [] }
+  tellOa({ event: 'payslip', org: 'o1' })
+  await expect.element(page.getByText('还没有发给你的工资条')).toBeVisible()
+  late.give({ payslips: [payslip('2026-05')] })
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await expect.element(button(/2026-05/)).not.toBeInTheDocument()
 })
 
 test('an outage is told once, and one tap asks for the salaries of the others again, too', async () => {

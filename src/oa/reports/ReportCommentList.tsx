@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -111,6 +112,8 @@ function Comment({ comment: { author, body, canDelete, createdAt }, disabled, on
           {canDelete && (
             <span className={styles.remove}>
               <IconButton
+                // Another one moves there once this one is gone.
+                ref={ignoreEarlyTaps}
                 icon="trash"
                 size={16}
                 tone="faint"

@@ -106,6 +106,32 @@ test('what may have been sent is left without a question, and stays; all else is
   await expect.element(comment).not.toBeInTheDocument()
 })
 
+test('a comment that moves up under the finger isn’t deleted by the same taps', async () => {
+  const comment = (id: string) => ({
+    id,
+    body: id,
+    author: { username: 'me' },
+    createdAt: 1,
+    canDelete: true,
+  })
+  const report = { id: 'r1', kind: 'daily', title: '日报', body: '盘点', author: { username: 'lin' } }
+  await open(people('me', 'lin'), {
+    'GET /app/oa/orgs/o1/reports': {
+      reports: [{ ...report, createdAt: 1, comments: ['收到', '谢谢'].map(comment) }],
+    },
+    'DELETE /app/oa/comments/%E6%94%B6%E5%88%B0': {},
+  })
+  await button(/日报/).last().click()
+  const remove = button('删除评论')
+  await expect.poll(() => remove.elements().map(({ ariaDisabled }) => ariaDisabled)).toEqual([null, null])
+  const next = remove.last().element()
+  const seen: (string | null)[] = []
+  new MutationObserver(() => seen.push(next.ariaDisabled)).observe(next, { attributes: true })
+  await remove.first().click()
+  await expect.element(page.getByText('收到')).not.toBeInTheDocument()
+  await expect.poll(() => seen).toContain('true')
+})
+
 test('a change that was begun days ago doesn’t replace what the report has become since', async () => {
   const report = { id: 'r1', kind: 'daily', title: '日报', body: '盘点', author: { username: 'me' } }
   const reports = (more: object) => ({ reports: [{ ...report, createdAt: 1, canManage: true, ...more }] })

@@ -209,6 +209,8 @@ test('whoever changes a kind that others change too keeps what they wrote, besid
   office.stop()
   await page.getByRole('button', { name: /^付款/ }).click()
   await page.getByRole('textbox', { name: '类型名' }).fill('付款申请')
+  dispatchBack()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
 
   const bank = { key: 'bank', label: '开户行', kind: 'text', required: true }
   office.replies[types] = { types: [{ ...stored, name: '对外付款', fields: [bank] }] }
