@@ -34,9 +34,13 @@ export function mergedBlock(
   return both === undefined ? undefined : withBlockText(theirs, both)
 }
 
-/** Whether a text has what was changed in another one: the words with a letter beside them, as they weren't before. */
+/**
+ * Whether a text has what was changed in another one: the words with a letter beside them, as they weren't before, or
+ * all of that text with something in the middle of them.
+ */
 function hasChange(text: string, before: string, after: string) {
   const { from, text: words } = changeBetween(before, after)
+  if (words && changeBetween(text, after).text === '') return true
   const [start, end] = [Math.max(0, from - 1), from + words.length]
   const pieces = words ? [after.slice(start, end), after.slice(from, end + 1)] : [after.slice(start, end + 1)]
   return pieces.some((piece) => text.includes(piece) && !before.includes(piece))
