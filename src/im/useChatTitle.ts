@@ -3,8 +3,9 @@ import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { newChatPeer } from '#shared/im/conversationIds.ts'
+import { isGroupChat, newChatPeer } from '#shared/im/conversationIds.ts'
 import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
+import { useStore } from '#ui/useStore.ts'
 import { useIm } from './Im.ts'
 
 export const useConversationTitles = () => useConversationTitlesOf(useIm().ctl)
@@ -30,9 +31,13 @@ export function useConversationTitlesOf(ctl: MultiNodeController) {
   }
 }
 
-/** The title of a chat that may be so new that the relay doesn't know it. */
+/** The title of a chat that may not be in the list: a new one, or a group in which the user isn't any longer. */
 export function useChatTitle(conv: string, row: ImConversation | undefined) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
   const conversationTitle = useConversationTitles()
-  const { displayNameOf } = useContactNameResolver(useIm().ctl)
-  return row ? conversationTitle(row) : displayNameOf(newChatPeer(conv) ?? '')
+  const { displayNameOf } = useContactNameResolver(ctl)
+  const groupTitle = useStore(messaging.groups.of(conv), ({ info }) => info?.title)
+  if (row) return conversationTitle(row)
+  return isGroupChat(conv) ? groupTitle || tr('群聊') : displayNameOf(newChatPeer(conv) ?? '')
 }
