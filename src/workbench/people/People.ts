@@ -1,5 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import { isGone } from '../api/workbenchRequest.ts'
 import type { WorkbenchActivity } from '../records/activity.ts'
 import { type SaverKey, saverKeyOf } from '../records/fields.ts'
 import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
@@ -16,7 +17,7 @@ interface PeopleView {
   bySaver: ReadonlyMap<SaverKey, GroupRosterEntry>
   /** Whoever is known stays in sight beside an error. */
   status: 'loading' | 'ready' | 'error'
-  /** Who is at work, and on what. After a failure it stays: only an answer ends work. */
+  /** Who is at work, and on what. After a failure it stays: only an answer ends work, or that the group is gone. */
   focus: RosterFocus
 }
 
@@ -77,18 +78,23 @@ class People extends Store<PeopleView> {
       const members = [...participants].sort((a, b) => rosterKindOrder[a.kind] - rosterKindOrder[b.kind])
       const bySaver = new Map(members.map((member) => [saverKeyOf(member), member]))
       this.change({ members, bySaver, status: 'ready' })
-      this.#look()
-    } catch {
-      this.change({ status: 'error' })
+    } catch (error) {
+      // Whoever was put out of the group sees nobody there any more.
+      this.change({ status: 'error', ...(isGone(error) && { members: [], bySaver: new Map() }) })
     }
+    this.#look()
   }
 
   async #loadActivity() {
     const space = this.#space()
     const { workbenchId } = spaceScope(this.workbench)
-    const told = await this.workbench.api.workbench.activity(undefined, workbenchId).catch(() => undefined)
-    if (!told) return
-    this.#activity = { space, told }
+    try {
+      const told = await this.workbench.api.workbench.activity(undefined, workbenchId)
+      this.#activity = { space, told }
+    } catch (error) {
+      if (!isGone(error)) return
+      this.#activity = undefined
+    }
     this.#look()
   }
 

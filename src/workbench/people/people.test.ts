@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { WorkbenchError } from '../api/workbenchRequest.ts'
 import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { testPeople } from './testPeople.ts'
@@ -25,17 +26,25 @@ test('a lost connection ends no work; an answer does', async () => {
   expect([...focus.botActivities.keys()]).toEqual(['b1', 'bot:b1'])
   expect([...focus.background]).toEqual([['c1', []]])
 
-  relay.fails = true
+  relay.problem = new Error('offline')
   await tell({ people: true })
   expect(people.snapshot()).toMatchObject({ status: 'error' })
   expect(people.snapshot().focus).toBe(focus)
   expect(people.snapshot().members).toBe(members)
 
-  relay.fails = false
+  relay.problem = undefined
   relay.told = {}
   await tell()
   expect(people.snapshot()).toMatchObject({ status: 'ready' })
   expect(people.snapshot().focus.workingSavers.size).toBe(0)
+})
+
+test('whoever is put out of the group sees nobody there any more', async () => {
+  const { clock, people, relay, tell } = testPeople({ workingIds: ['c1'] })
+  await clock.advance(0)
+  relay.problem = new WorkbenchError('不在群里', 403)
+  await tell({ people: true })
+  expect(people.snapshot()).toMatchObject({ members: [], focus: { workingSavers: new Set() } })
 })
 
 test('is asked for often while somebody works, and only as long as anybody looks', async () => {
@@ -58,7 +67,7 @@ test('another space starts without the work of the one before', async () => {
   const { clock, people, relay, workbench } = testPeople({ workingIds: ['c1'] })
   await clock.advance(0)
   expect(people.snapshot().focus).toMatchObject({ isKnown: true })
-  relay.fails = true
+  relay.problem = new Error('offline')
   spacesOf(workbench).choose('s1')
   expect(people.snapshot().focus).toMatchObject({ isKnown: false, workingSavers: new Set() })
 })

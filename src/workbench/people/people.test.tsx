@@ -91,10 +91,10 @@ test('whoever reads a colleague’s stream keeps it and their place when a reque
   const latest = screen.getByRole('button', { name: '最新动态' })
   await expect.element(latest).toBeVisible()
 
-  relay.fails = true
+  relay.problem = new Error('offline')
   await tell()
   await expect.element(screen.getByText('暂时无法读取活动')).toBeVisible()
-  relay.fails = false
+  relay.problem = undefined
   relay.told = {
     owner: true,
     body: { ...body, stream: [...lines, { kind: 'text', text: '好了', live: true }] },

@@ -18,12 +18,12 @@ export function testPeople(told: Record<string, unknown> = {}) {
   const clock = new ManualClock()
   const listeners = new Set<(change: { people: boolean }) => void>()
   const relay = {
-    fails: false,
+    problem: undefined as Error | undefined,
     told,
     members: [person('human', 'ann'), person('bot', 'b1'), person('ai', 'c1')],
   }
   const answer = <Answer>(give: () => Answer) => {
-    if (relay.fails) throw new Error('offline')
+    if (relay.problem) throw relay.problem
     return give()
   }
   const activity = vi.fn(async (_?: string, _space?: string) => answer(() => readActivity(relay.told)))

@@ -33,6 +33,7 @@ class LiveCards extends Store<LiveStageView> {
   /** Tasks on which work has ended; how, the relay is being asked. Their cards stay until it answers. */
   readonly #ending = new Map<string, LiveStageItem>()
   #discussed: string | undefined
+  #isKnown = false
 
   constructor(private readonly workbench: Workbench) {
     super({ current: [], finished: [] })
@@ -101,6 +102,10 @@ class LiveCards extends Store<LiveStageView> {
     const { bySaver, focus } = peopleOf(workbench).snapshot()
     const { liveTasks } = liveTasksOf(workbench).snapshot()
     const presence = discussionPresenceOf(workbench).snapshot()
+    // Whoever was put out of the group sees its work no more, which hasn't ended by that.
+    const wasKnown = this.#isKnown
+    this.#isKnown = focus.isKnown
+    if (wasKnown && !focus.isKnown) this.#forget()
     this.#followResults(focus.activeResultMap)
     const listed = resultsOf(workbench).snapshot().results
     const results = [...listed, ...this.#worked.values()]

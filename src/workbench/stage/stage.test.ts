@@ -5,7 +5,7 @@ import { nobodyAtWork } from '../people/rosterFocus.ts'
 import { readResult } from '../records/result.ts'
 import { readTask } from '../records/task.ts'
 import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
-import { testRelay } from '../results/detail/testRelay.ts'
+import { refuse, testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { cliBotPhaseAt, type TrailEntry, withLabel } from './cliBot.ts'
@@ -119,6 +119,15 @@ test('neither a discussion that is left nor another space ends any work', async 
   atWork = []
   spacesOf(workbench).choose('s2')
   await vi.waitFor(() => expect(keys()).toEqual([[], []]))
+})
+
+test('whoever is put out of the group sees its work no more, and isn’t told that it was finished', async () => {
+  const { keys, seen, work, workbench } = openStage()
+  for (const next of ['r1', 'r2']) await work(next)
+  expect(keys()).toEqual([['result:r2'], ['result:r1']])
+  relay.answers.undefined = () => refuse(403)
+  workbench.news.tell()
+  await seen(() => expect(keys()).toEqual([[], []]))
 })
 
 test.each([
