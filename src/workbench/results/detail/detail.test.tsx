@@ -3,6 +3,7 @@ import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { bringLineBack } from '#ui/testLineBack.ts'
+import { tapWhatAppears } from '../../testTaps.ts'
 import { ResultDetail } from './ResultDetail.tsx'
 import { comment, page, refuse, testRelay, weekly } from './testRelay.ts'
 
@@ -66,6 +67,17 @@ test('the versions of a result are listed as far back as somebody wants to see',
   await browser.getByRole('button', { name: '更多版本' }).click()
   await expect.element(browser.getByRole('button', { name: /^V1/ })).toBeVisible()
   await expect.element(browser.getByRole('button', { name: '更多版本' })).not.toBeInTheDocument()
+})
+
+test('a colleague isn’t let begin, or refused, by a tap that was meant for something else', async () => {
+  const relay = testRelay()
+  const approvals = [{ taskId: 'v', colleagueId: 'mia', status: 'awaiting', canDecide: true }]
+  relay.answers.comments = () => page([comment('a', { approvals })])
+  const tapped = tapWhatAppears(/^(同意|拒绝)$/)
+  const screen = await render(drawn(relay))
+  await expect.poll(() => tapped).toEqual(['拒绝', '同意'])
+  await screen.getByRole('button', { name: '同意' }).click()
+  await expect.poll(() => ['deny', 'approve'].flatMap(relay.askedFor)).toMatchObject([{ op: 'approve' }])
 })
 
 test('a search that fails says so, and not that there is nothing', async () => {

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { ResultDetail } from '../detail/ResultDetail.tsx'
 import { refuse, testRelay, weekly } from '../detail/testRelay.ts'
 import { resultEditingOf } from './ResultEditing.ts'
 import { ResultEditor } from './ResultEditor.tsx'
@@ -39,6 +40,29 @@ test('whoever doesn’t delete a result after all finds what they were writing o
   await page.getByRole('button', { name: '取消' }).click()
   editing.edit(weekly)
   await expect.element(field).toHaveValue('周六')
+})
+
+test.each([
+  ['the question whether to delete it closes', 'remove', '', false],
+  ['an editor closes in which nothing was changed', 'edit', '', false],
+  ['words that exist nowhere else stay', 'edit', '周六', true],
+] as const)('when a result is gone, %s', async (_, act, typed, stays) => {
+  const { answers, clock, workbench } = testRelay()
+  await render(
+    <>
+      <ResultDetail workbench={workbench} item={weekly} onBack={() => {}} />
+      <ResultEditor workbench={workbench} />
+    </>,
+  )
+  resultEditingOf(workbench)[act](weekly)
+  const dialog = page.getByRole('dialog')
+  await expect.element(dialog).toBeVisible()
+  if (typed) await page.getByRole('textbox', { name: '正文' }).fill(typed)
+  answers.comments = () => refuse(404)
+  await clock.advance(12_000)
+  await expect.element(page.getByRole('button', { name: '重试' })).toBeInTheDocument()
+  if (stays) await expect.element(dialog).toBeVisible()
+  else await expect.element(dialog).not.toBeInTheDocument()
 })
 
 test('a dialog stays open while the relay is told, and tells it once', async () => {

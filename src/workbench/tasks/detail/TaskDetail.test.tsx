@@ -5,6 +5,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
+import { tapWhatAppears } from '../../testTaps.ts'
 import { tasksOf } from '../Tasks.ts'
 import { TaskDetail } from './TaskDetail.tsx'
 
@@ -165,6 +166,43 @@ test('whoever gives a task to several doesn’t undo unseen what others have cha
   await expect.element(screen.getByText('当前执行')).toBeInTheDocument()
   await browser.getByRole('button', { name: /^清空指派|^保存指派/ }).click()
   await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ revision: 1, assignees: [] }])
+})
+
+test('whoever chooses who gets a task is asked no more once somebody else has given it away', async () => {
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  const screen = await open()
+  await screen.getByRole('button', { name: '指派', exact: true }).click()
+  const picker = browser.getByRole('dialog', { name: '指派给' })
+  await expect.element(picker).toBeVisible()
+  task = { ...task, revision: 2, assignee: mia }
+  relay.workbench.news.tell()
+  await relay.clock.advance(400)
+  await expect.element(screen.getByText('当前执行')).toBeInTheDocument()
+  await expect.element(picker).not.toBeInTheDocument()
+})
+
+test('nothing that appears by itself takes a tap that was meant for something else', async () => {
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  const followup = { colleagueId: 'mia', status: 'awaiting', workState: 'awaiting' }
+  const approvals = [
+    { ...followup, taskId: 'v', canDecide: true },
+    { ...followup, taskId: 'x' },
+  ]
+  relay.answers.replies = () => ({
+    comments: [{ id: 'q', createdAt: 9, author: lin, text: '看一下', approvals }],
+  })
+  const tapped = tapWhatAppears(/批准|拒绝|完成|取消/)
+  const work = { id: 'w', state: 'awaiting', canDecide: true }
+  const assignments = [
+    { assignee: mia, assignmentId: 'a', work },
+    { assignee: lin, assignmentId: 'b' },
+  ]
+  const screen = await open({ assignee: mia, assignments })
+  const names = ['批准', '批准', '拒绝', '拒绝', '完成', '取消协同', '取消指派']
+  await expect.poll(() => tapped.toSorted()).toEqual(names.toSorted())
+  await screen.getByRole('button', { name: '取消协同' }).click()
+  const done = () => ['approve', 'deny', 'complete', 'assign', 'cancel_work'].flatMap(relay.askedFor)
+  await expect.poll(done).toMatchObject([{ op: 'cancel_work' }])
 })
 
 test('a task is taken back with what somebody has finished only after a question', async () => {
