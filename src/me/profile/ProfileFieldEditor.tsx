@@ -37,6 +37,8 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
   const draft = kept && (hasTyped || kept.over === saved) ? kept.text : saved
   const input = useRef<HTMLDivElement>(null)
   const isOpen = useRef(true)
+  /** The text at which the user left while an earlier one was being saved. */
+  const leftWith = useRef<string>(undefined)
   const isComposing = useRef(false)
   const { label, max, hint } = profileFields[field]
   const focus = () => input.current?.querySelector('input')?.focus()
@@ -59,23 +61,28 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
     })
     store.forgetError(field)
   }
-  const cancel = () => {
-    profileDrafts.drop(id)
-    onBack()
-  }
-  const save = async () => {
-    const wanted = firstCodePoints(draft, max).trim()
-    if (wanted === saved.trim()) return cancel()
-    const isSaved = await store.save(field, wanted)
-    if (!isSaved) return
-    const now = profileDrafts.get(id)
-    // Whoever has written on meanwhile isn't done yet.
-    if (now && now.text !== draft) return profileDrafts.keep(id, { ...now, over: wanted })
+  const save = async (text = draft, over = saved) => {
+    const wanted = firstCodePoints(text, max).trim()
+    if (wanted !== over.trim()) {
+      const isSaved = await store.save(field, wanted)
+      if (!isSaved) return
+      const now = profileDrafts.get(id)
+      if (now && now.text !== text) {
+        profileDrafts.keep(id, { ...now, over: wanted })
+        // Whoever has written on meanwhile isn't done yet, unless they have left with that.
+        if (now.text === leftWith.current) void save(now.text, wanted)
+        return
+      }
+    }
     profileDrafts.drop(id)
     if (isOpen.current) onBack()
   }
   // A text that can't be saved now, for want of a network, stays for the next time.
-  const leave = () => (isSaving || error ? onBack() : void save())
+  const leave = () => {
+    if (!isSaving && !error) return void save()
+    if (isSaving) leftWith.current = draft
+    onBack()
+  }
   useBackHandler(() => {
     leave()
     return true

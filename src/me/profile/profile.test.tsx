@@ -115,6 +115,24 @@ test('a field that is left while another one is being saved is saved after it', 
   expect(bodies).toHaveBeenCalledExactlyOnceWith({ region: '杭州' })
 })
 
+test('what is typed while an earlier text is being saved is saved after it, though the user has left', async () => {
+  const { ctl, replies } = signedIn()
+  const { reply, give } = heldReply<object>()
+  replies[save] = () => reply
+  const left = vi.fn()
+  const first = await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+  await field.fill('知')
+  await userEvent.keyboard('{Enter}')
+  await field.fill('知秋')
+  dispatchBack()
+  expect(left).toHaveBeenCalledOnce()
+  await first.unmount()
+  const bodies = vi.fn((body: unknown) => ({ ...profile, ...(body as object) }))
+  replies[save] = bodies
+  give({ ...profile, nickname: '知' })
+  await vi.waitFor(() => expect(bodies).toHaveBeenCalledExactlyOnceWith({ nickname: '知秋' }))
+})
+
 test('an emoji counts as one character', async () => {
   const { ctl } = signedIn()
   await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)

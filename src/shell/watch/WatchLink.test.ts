@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import type { WatchBridge } from '#platform/plugins/watchBridge.ts'
+import { takeAttentionOpen } from '#shared/pendingRoutes.ts'
+import { openWatched } from './useWatch.ts'
 import { type WatchedSession, WatchLink, watchAuthPayload } from './WatchLink.ts'
 
 const session = {
@@ -76,4 +78,14 @@ test('who leaves before the watch answers leaves no listener behind', async () =
   expect(remove).toHaveBeenCalledOnce()
   expect(bridge.takePendingRoute).not.toHaveBeenCalled()
   expect(handle).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['signed in', session, false, { host: 'h', id: 'a' }],
+  ['signed in again in a moment', { httpAuth: () => null }, true, { host: 'h', id: 'a' }],
+  ['signed out', { httpAuth: () => null }, false, undefined],
+])('a request that is tapped there waits for whoever is %s', (_, ctl, remember, waiting) => {
+  vi.stubGlobal('window', new EventTarget())
+  openWatched(ctl, 'attention:h:a', { remember })
+  expect(takeAttentionOpen()).toEqual(waiting)
 })
