@@ -31,6 +31,8 @@ export interface WorkView {
   monitors: readonly Monitor[]
   /** The computer couldn't say what it runs; the last that it said is shown. */
   isUnreadable: boolean
+  /** Its last answer got lost. */
+  isUnanswered: boolean
   /** The computer is off; what it did last is shown. */
   isAway: boolean
 }
@@ -47,7 +49,15 @@ export class AssistantWork extends Store<WorkView> {
     readonly place: WorkPlace,
     private readonly onAppActive = onAppActiveChange,
   ) {
-    super({ tasks: [], details: new Map(), services: [], monitors: [], isUnreadable: false, isAway: false })
+    super({
+      tasks: [],
+      details: new Map(),
+      services: [],
+      monitors: [],
+      isUnreadable: false,
+      isUnanswered: false,
+      isAway: false,
+    })
   }
 
   protected override whileHeard() {
@@ -141,10 +151,13 @@ export class AssistantWork extends Store<WorkView> {
     const isSame = sameSignIn(this.ctl)
     try {
       const list = readServiceList(await this.#command('services.list'))
-      if (isSame() && !signal.aborted) this.change({ ...list, isUnreadable: !list })
+      if (isSame() && !signal.aborted) this.change({ ...list, isUnreadable: !list, isUnanswered: false })
     } catch (error) {
+      if (!isSame() || signal.aborted) return
       // Whether it can be reached is told elsewhere.
-      if (isHostReplyError(error) && isSame() && !signal.aborted) this.change({ isUnreadable: true })
+      this.change(
+        isHostReplyError(error) ? { isUnreadable: true, isUnanswered: false } : { isUnanswered: true },
+      )
     }
   }
 }

@@ -3,6 +3,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AssistantWork, type WorkController, type WorkPlace } from './AssistantWork.ts'
 import { splitByOwner } from './readWork.ts'
@@ -21,7 +22,8 @@ export function BackgroundTasksPanel({ ctl, place, runActive }: Props) {
   const tr = useTr()
   const [work] = useState(() => new AssistantWork(ctl, place))
   const reading = useOver<WorkScope>()
-  const { tasks, services, monitors, isUnreadable, isAway } = useStore(work)
+  const { tasks, services, monitors, isUnreadable, isUnanswered, isAway } = useStore(work)
+  useRetries(isUnanswered, work.refresh)
   // Programs that a run has left behind are known once it is over.
   useEffect(() => {
     if (!runActive) void work.refreshServices()

@@ -18,6 +18,7 @@ test('a task that has just moved up isn’t cancelled in the place of the one th
     services: [],
     monitors: [],
     isUnreadable: false,
+    isUnanswered: false,
     isAway: false,
   })
   work.list('first', 'second')

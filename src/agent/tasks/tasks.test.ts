@@ -147,7 +147,11 @@ test('what a computer can’t say stays as it last said it; one that is away is 
   await settled()
   answers(() => Promise.reject(new RelayLinkError('gone')))
   await work.refresh()
-  expect(work.snapshot()).toMatchObject({ services: [{ id: 'a' }], isUnreadable: false })
+  expect(work.snapshot()).toMatchObject({
+    services: [{ id: 'a' }],
+    isUnreadable: false,
+    isUnanswered: true,
+  })
   answers(() => Promise.reject(new HostReplyError('locked')))
   await work.refresh()
   expect(work.snapshot()).toMatchObject({ services: [{ id: 'a' }], isUnreadable: true })
@@ -159,7 +163,12 @@ test('what a computer can’t say stays as it last said it; one that is away is 
   answers(() => [])
   reach('there')
   await settled()
-  expect(work.snapshot()).toMatchObject({ services: [], isUnreadable: false, isAway: false })
+  expect(work.snapshot()).toMatchObject({
+    services: [],
+    isUnreadable: false,
+    isUnanswered: false,
+    isAway: false,
+  })
 })
 
 test('what a computer tells after the sign-out is nobody’s', async () => {
