@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { expect, vi } from 'vitest'
 import { bindAiConsentController, ensureAiConsent } from '#account/consent/aiConsent.ts'
 import { HostedChatApi } from '#agent/hosted/HostedChatApi.ts'
@@ -13,7 +13,6 @@ import { AppAttentionAdapter } from '#attention/inbox/AppAttentionAdapter.ts'
 import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
 import { InboxSheet } from '#attention/inbox/InboxSheet.tsx'
 import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
-import { setEnterSends } from '#composer/sendMode.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -21,7 +20,7 @@ import { registerConsentPrompt } from '#shared/account/aiConsent.ts'
 import type { Composer } from './testComposers.tsx'
 import type { Form } from './testForms.tsx'
 import type { NextThing } from './testNextThings.tsx'
-import { type Draw, nothing, type Opens } from './testRooms.tsx'
+import { type Draw, nothing, type Opens, withSendButton } from './testRooms.tsx'
 
 const noCalls = { start: nothing, restore: nothing, minimize: nothing, active: false }
 
@@ -44,15 +43,6 @@ function Assistants({ ctl }: { ctl: MultiNodeController }) {
 }
 
 const assistants: Opens = ({ ctl }) => withAssistants(ctl, () => <Assistants ctl={ctl} />)
-
-/** For whoever has Enter make lines. */
-function WithSendButton({ children }: { children: ReactNode }) {
-  useEffect(() => {
-    setEnterSends(false)
-    return () => setEnterSends(true)
-  }, [])
-  return children
-}
 
 /** What somebody works on with a computer. */
 const codeSessions: Opens = ({ ctl }) => {
@@ -135,10 +125,7 @@ export const assistantForms: Record<string, Form> = {
     press: '拨打',
   },
   'a message to an assistant': {
-    open: async (here) => {
-      const draw = await assistants(here)
-      return (close) => <WithSendButton>{draw(close)}</WithSendButton>
-    },
+    open: withSendButton(assistants),
     steps: [['发消息给 Pemberlo', '好的']],
     press: '发送',
     also: /./,

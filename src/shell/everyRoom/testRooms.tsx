@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
+import { setEnterSends } from '#composer/sendMode.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { ImContext } from '#im/Im.ts'
 import { MobileIM } from '#im/MobileIM.tsx'
@@ -26,6 +27,22 @@ export function once(open: Opens): Opens {
     opened ??= open(here)
     return opened
   }
+}
+
+/** The same for whoever has Enter make lines. */
+export const withSendButton =
+  (open: Opens): Opens =>
+  async (here) => {
+    const draw = await open(here)
+    return (close) => <WithSendButton>{draw(close)}</WithSendButton>
+  }
+
+function WithSendButton({ children }: { children: ReactNode }) {
+  useEffect(() => {
+    setEnterSends(false)
+    return () => setEnterSends(true)
+  }, [])
+  return children
 }
 
 /** The owner of an organisation looks at one of its pages, once there is something to see. */

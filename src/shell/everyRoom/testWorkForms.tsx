@@ -15,7 +15,7 @@ import type { AiColleague, ColleagueGroup } from '#people/roster/colleague.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { SpaceSwitcher } from '#workbench/spaces/SpaceSwitcher.tsx'
 import type { Form } from './testForms.tsx'
-import { bench, type Draw, nothing, type Opens, workbench } from './testRooms.tsx'
+import { bench, type Draw, nothing, type Opens, withSendButton, workbench } from './testRooms.tsx'
 import type { Here } from './testScreenPhone.ts'
 
 type Ctl = Here['ctl']
@@ -107,6 +107,13 @@ export const workForms: Record<string, Form> = {
       ['补充说明（可选）', '先订会议室'],
     ],
     press: /^委派/,
+  },
+  'a comment on a result': {
+    open: withSendButton(workbench),
+    steps: [/^成果/, /^改版说明/, ['发表评论', '先看首页']],
+    press: '发送',
+    also: /./,
+    mayLeave: 'its text is kept, and the result tells of a refusal',
   },
   'a result': { open: workbench, steps: [/^成果/, '新建成果', ['正文', '计划']], press: '保存' },
   'the name of a space': {
