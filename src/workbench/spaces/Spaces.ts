@@ -122,3 +122,10 @@ export function spaceScope(workbench: Workbench): { workbenchId?: string } {
   const { activeId, isUsable } = spacesOf(workbench).snapshot()
   return isUsable ? { workbenchId: activeId } : {}
 }
+
+/** Where something new goes that was begun in a space: to the default one, once that is gone. */
+export function homeOf(workbench: Workbench, id: string): string {
+  const { activeId, spaces } = spacesOf(workbench).snapshot()
+  const isThere = id === activeId || spaces.length === 0 || spaces.some((space) => space.id === id)
+  return isThere ? id : ''
+}

@@ -4,6 +4,7 @@ import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import { navigationOf } from '../screen/Navigation.ts'
+import { homeOf, spacesOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
@@ -23,7 +24,8 @@ interface View {
   canRetry: boolean
 }
 
-const keptAs = (space: string) => `new task ${space}`
+const prefix = 'new task '
+const keptAs = (space: string) => prefix + space
 
 /** The task that somebody is writing down for a space. It outlives its panel, and its words the page. */
 export class NewTask extends Store<View> {
@@ -44,6 +46,29 @@ export class NewTask extends Store<View> {
         tasksOf(workbench).tellError(problem)
       },
     })
+  }
+
+  protected override whileHeard() {
+    this.#takeOver()
+    return spacesOf(this.workbench).subscribe(this.#takeOver)
+  }
+
+  /** What was written for a space that is gone by now waits in the default one. */
+  #takeOver = () => {
+    const { isSending, text } = this.snapshot()
+    if (this.space || isSending) return
+    const kept = [...keptNotesOf(this.workbench).snapshot().drafts.keys()]
+    const spaces = kept.flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : []))
+    const gone = spaces
+      .filter((space) => homeOf(this.workbench, space) !== space)
+      .map((space) => newTaskOf(this.workbench, space))
+      .filter((task) => !task.snapshot().isSending)
+    if (gone.length === 0) return
+    this.type([text, ...gone.map((task) => task.snapshot().text)].filter(Boolean).join('\n'))
+    for (const task of gone) {
+      this.files.takeOver(task.files)
+      task.type('')
+    }
   }
 
   /** Whoever changes the words chooses anew who gets the task. */
@@ -94,12 +119,13 @@ export class NewTask extends Store<View> {
     }
     let isMade = false
     await tasks.run(async () => {
+      const space = homeOf(this.workbench, this.space)
       const task = await tasks.write({
         op: 'create',
         text,
         ...(fileIds.length > 0 && { fileIds }),
         ...(needsResult && { expectedDeliverable: 'result' }),
-        ...(this.space && { workbenchId: this.space }),
+        ...(space && { workbenchId: space }),
       })
       isMade = true
       this.files.settle()

@@ -295,6 +295,29 @@ test('a task lands in the space in which it was written, whatever is on screen w
   expect(navigationOf(relay.workbench).snapshot().task).toBeUndefined()
 })
 
+test('what somebody writes for a space goes on in the default one when another member deletes that', async () => {
+  const photo = { name: 'a', kind: 'image' as const, release: vi.fn(), upload: async () => 'f1' }
+  vi.spyOn(relay.workbench.files, 'gallery').mockResolvedValue([photo])
+  let workbenches = [{ id: '' }, { id: 'trip' }]
+  relay.answers.undefined = () => ({ workbenches, tasks: [], workingIds: [] })
+  const spaces = spacesOf(relay.workbench)
+  await spaces.refresh()
+  const [lost, home] = ['trip', ''].map((space) => newTaskOf(relay.workbench, space)) as [NewTask, NewTask]
+  home.subscribe(() => {})
+  await lost.files.pick()
+  lost.type('订票')
+  home.type('买菜')
+  workbenches = [{ id: '' }]
+  await spaces.refresh()
+  expect([lost, home].map((task) => task.snapshot().text)).toEqual(['', '买菜\n订票'])
+  expect(home.files.snapshot().staged).toMatchObject([{ item: photo }])
+
+  // It was on its way already.
+  lost.type('租车')
+  await lost.create({ needsResult: false, assignees: [] })
+  expect(relay.askedFor('create')).toEqual([expect.not.objectContaining({ workbenchId: 'trip' })])
+})
+
 test('a task that is written down anew is another one, also if nobody knows what came of the first', async () => {
   const newTask = new NewTask(relay.workbench)
   relay.answers.create = () => refuse()

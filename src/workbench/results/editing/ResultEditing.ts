@@ -1,10 +1,12 @@
 import { Over } from '#ui/layers/Over.tsx'
-import type { WorkbenchResult } from '../../records/result.ts'
-import { spaceScope } from '../../spaces/Spaces.ts'
+import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
+import { homeOf, spaceScope } from '../../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { resultsOf } from '../Results.ts'
 import { keptResultsOf } from './keptResults.ts'
 import { isTouched, ResultDraft, type ResultSelection } from './ResultDraft.ts'
+
+const newPrefix = 'new '
 
 /** Where results are made, corrected and deleted; `ResultEditor` draws it. */
 export class ResultEditing {
@@ -27,19 +29,37 @@ export class ResultEditing {
 
   #open(selection: ResultSelection) {
     const { forgetNew, readNewest, readVersion, write } = resultsOf(this.workbench)
-    const name = selection.mode === 'create' ? `new ${selection.workbenchId ?? ''}` : selection.result.id
+    const name =
+      selection.mode === 'create' ? this.#nameOfNew(selection.workbenchId ?? '') : selection.result.id
     this.writing.open(
       new ResultDraft({
         selection,
         kept: keptResultsOf(this.workbench),
         name,
-        write,
+        write: (order) => write(this.#rehoused(order)),
         forgetNew,
         readNewest,
         readVersion,
       }),
     )
   }
+
+  /** What was written for a space that is gone by now is gone on with in the default one. */
+  #nameOfNew(space: string) {
+    const kept = keptResultsOf(this.workbench)
+    const own = newPrefix + space
+    if (space || kept.has(own)) return own
+    const isHomeless = (name: string) => {
+      const former = name.slice(newPrefix.length)
+      return name.startsWith(newPrefix) && homeOf(this.workbench, former) !== former
+    }
+    return [...kept.snapshot().drafts.keys()].find(isHomeless) ?? own
+  }
+
+  #rehoused = (order: ResultOrder): ResultOrder =>
+    'workbenchId' in order && order.workbenchId
+      ? { ...order, workbenchId: homeOf(this.workbench, order.workbenchId) }
+      : order
 }
 
 export const resultEditingOf = perWorkbench((workbench) => new ResultEditing(workbench))

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
+import { spacesOf } from '../../spaces/Spaces.ts'
 import { Workbench } from '../../Workbench.ts'
 import { refuse, testRelay } from '../detail/testRelay.ts'
 import { keptResultsOf } from './keptResults.ts'
@@ -112,6 +113,28 @@ test('what was given up after a lost answer is another result when it is written
   }
   const [first, again, later] = askedFor('create').map(({ requestId }) => requestId)
   expect([again === first, later === first]).toEqual([true, false])
+})
+
+test('a result for a space that somebody has deleted meanwhile is written and saved in the default one', async () => {
+  const { answers, askedFor, workbench } = testRelay()
+  let workbenches = [{ id: '' }, { id: 'trip' }]
+  answers.undefined = () => ({ workbenches, results: [] })
+  const spaces = spacesOf(workbench)
+  await spaces.refresh()
+  spaces.choose('trip')
+  const editing = resultEditingOf(workbench)
+  const open = () => {
+    editing.create()
+    return editing.writing.snapshot().now!.what
+  }
+  const draft = open()
+  draft.type({ text: '计划' })
+  workbenches = [{ id: '' }]
+  await spaces.refresh()
+  expect(open().snapshot().text).toBe('计划')
+  await draft.submit()
+  expect(askedFor('create')).toMatchObject([{ text: '计划', workbenchId: '' }])
+  expect(open().snapshot().text).toBe('')
 })
 
 test('of two people who correct one result the second has their own words beside the new ones', async () => {

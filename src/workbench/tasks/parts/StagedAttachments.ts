@@ -55,6 +55,14 @@ export class StagedAttachments extends Store<View> {
     this.change({ isPicking: false })
   }
 
+  /** Has those that were chosen elsewhere as well. */
+  takeOver = (other: StagedAttachments) => {
+    const { staged } = other.snapshot()
+    if (staged.length === 0) return
+    other.change({ staged: [] })
+    this.change({ staged: [...this.snapshot().staged, ...staged] })
+  }
+
   remove = (key: string) => {
     const { staged } = this.snapshot()
     staged.find((row) => row.key === key)?.item.release()
