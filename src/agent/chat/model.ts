@@ -69,6 +69,8 @@ export interface PendingUserMessage extends UserInput {
   wasTried?: true
   /** What the conversation ended with when it left: once that is gone, it may have been heard and cleared away. */
   after?: string
+  /** Which history that was; empty when there was none yet, and nothing when it hadn't been read. */
+  history?: string
   /** Why the computer refused it, in its own words. */
   reason?: string
   /** Delivered in the way of older computers, which can't be repeated. */

@@ -10,6 +10,7 @@ import { memoryOutbox, said } from './testComputer.ts'
 import { readTranscript } from './transcript/readTranscript.ts'
 
 const image = { type: 'image', mediaType: 'image/png', dataBase64: 'A'.repeat(900_000) } as const
+const alone = { areAtWork: async () => false, haveTaken: () => false, takeFrom: () => {} }
 
 test('a queue that is too long for the storage keeps everything but the bytes of its images', () => {
   const storage = memoryKeyValue()
@@ -55,8 +56,9 @@ test('what the phone has kept of a message can be drawn, however spoiled it is',
 
 test('a message that arrived is not shown again, whatever comes late', async () => {
   const store = memoryKeyValue({ k: JSON.stringify([{ id: 'old', text: 'earlier', state: 'sent' }]) })
-  const pending = new PendingInsertStore(memoryOutbox(store), 'k', new LeavingNotes(store, 'notes'))
+  const pending = new PendingInsertStore(memoryOutbox(store), 'k', new LeavingNotes(store, 'notes'), alone)
   await pending.keep({ id: 'new', text: 'later', state: 'unknown' })
+  await pending.load()
   expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['old', 'new'])
   pending.retireShown([
     { ...said('new', 'later'), deliveryUnread: true },
@@ -79,6 +81,7 @@ test('a storage that refuses says so, and shows nothing', async () => {
     { ...memoryOutbox(), set: refuse },
     'k',
     new LeavingNotes(memoryKeyValue(), 'notes'),
+    alone,
   )
   expect(await pending.keep({ id: 'a', text: 'x' })).toBe(false)
   expect(pending.snapshot().items).toEqual([])

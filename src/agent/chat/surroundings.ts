@@ -21,7 +21,7 @@ export interface ConversationSurroundings {
   storage: KeyValueStore
   /** Calls back with the key of what another window has changed there. */
   onStorageChange: (listener: (key: string | undefined) => void) => () => void
-  windows: Pick<Windows, 'own' | 'whenClosed'>
+  windows: Pick<Windows, 'isAwake' | 'own' | 'whenClosed'>
   outbox: OutboxStorage
   imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>
   keptFiles: Pick<KeptFiles, 'load' | 'put' | 'remove'>

@@ -69,6 +69,7 @@ export class TestAssistant {
     this.#queue = []
     if (computer.runId) this.#end({ type: 'aborted' })
     this.#cleared.push(...computer.messages.splice(0))
+    computer.generation = `after ${++this.#turns}`
     computer.write()
     const { revision } = computer
     computer.notify('sessions', { historyReset: { revision, runId: 'cleared', cutIndex: 0 } })

@@ -428,7 +428,7 @@ export class TestPhone {
         onAppActive: this.appActive.add,
         onDraftMove: () => () => {},
         onStorageChange: () => () => {},
-        windows: { own: 'only', whenClosed: async () => {} },
+        windows: { own: 'only', whenClosed: async () => {}, isAwake: async () => false },
         onOnboardingChanged: () => () => {},
         rosterFor: () => noColleagues,
         ...more,

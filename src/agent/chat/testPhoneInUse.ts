@@ -1,7 +1,9 @@
-import { sleep } from '#platform/clock.ts'
+import { type Clock, sleep } from '#platform/clock.ts'
 import type { Locks } from '#platform/locks.ts'
 import { TestLocks } from '#platform/testLocks.ts'
+import { Changes } from '#relay/changes.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { isRecord } from '#shared/records.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
@@ -21,12 +23,18 @@ const drawnOf = (row: ChatListRow): readonly unknown[] => {
   return row.kind === 'fusion' ? [] : row.blocks
 }
 
-/** One run of the app, which can end at any moment: nothing that was under way in it does anything more. */
+/**
+ * One run of the app, which can end at any moment: nothing that was under way in it does anything more. While it sleeps
+ * nothing goes on there either, and all of it afterwards.
+ */
 class TestWindow {
   readonly name: string
   readonly closed: Promise<void>
   #closed = () => {}
   #isAlive = true
+  #isAsleep = false
+  /** What reached it while it slept. */
+  readonly #late: (() => void)[] = []
   #chat: ConversationCoordinator | undefined
   readonly #storageChange = new Listeners<[key: string | undefined]>()
   #close = () => {}
@@ -44,15 +52,32 @@ class TestWindow {
     })
     const { computer, storage, outbox, imageDrafts, keptFiles, voiceDrafts, mirror, clock } = phone
     const never = () => new Promise(() => {})
-    const mortal = <T extends object>(part: T, afterDeath: () => unknown = never) =>
+    const mortal = <T extends object>(part: T, afterDeath: () => unknown = never): T =>
       new Proxy(part, {
         get: (_, name) => {
           const value = Reflect.get(part, name)
+          if (value instanceof Changes) return mortal(value)
           if (typeof value !== 'function') return value
-          return (...given: unknown[]) => (this.#isAlive ? value.apply(part, given) : afterDeath())
+          return (...given: unknown[]) =>
+            this.#isAlive ? this.#answer(value.apply(part, given.map(this.#hearing))) : afterDeath()
         },
       })
+    const ownClock: Clock = {
+      now: clock.now,
+      after: (ms, action) => {
+        let isWanted = true
+        const cancel = clock.after(ms, () => this.#run(() => isWanted && action()))
+        return () => {
+          isWanted = false
+          cancel()
+        }
+      },
+      every: (ms, action) => clock.every(ms, () => this.#isAsleep || this.#run(action)),
+    }
     this.#around = {
+      clock: ownClock,
+      nextFrame: (action) => ownClock.after(16, action),
+      onAppActive: (listener) => phone.appActive.add((isActive) => this.#run(() => listener(isActive))),
       ctl: mortal(computer.ctl),
       storage: {
         ...mortal(storage, () => undefined),
@@ -64,7 +89,7 @@ class TestWindow {
         },
       },
       onStorageChange: this.#storageChange.add,
-      windows: { own: this.name, whenClosed: phone.whenClosed },
+      windows: mortal({ own: this.name, whenClosed: phone.whenClosed, isAwake: phone.isAwake }),
       outbox: mortal({
         ...outbox,
         set: async (key, value) => {
@@ -81,8 +106,8 @@ class TestWindow {
     this.#left = new LeftConversations({
       ctl: this.#around.ctl,
       storage: this.#around.storage!,
-      clock,
-      locks: this.#locks,
+      clock: ownClock,
+      locks: mortal<Locks>(this.#locks),
       rosterFor: () => noColleagues,
       officeLease: async () => undefined,
       isCurrent: () => this.#isAlive,
@@ -109,9 +134,48 @@ class TestWindow {
 
   leave = () => this.#close()
 
+  /** Browsers do that to a window that nobody has looked at for a while. */
+  fallAsleep() {
+    this.#isAsleep = true
+  }
+
+  wakeUp() {
+    this.#isAsleep = false
+    for (const action of this.#late.splice(0)) action()
+  }
+
+  get isAwake() {
+    return this.#isAlive && !this.#isAsleep
+  }
+
+  #run = (action: () => unknown) => {
+    if (this.#isAsleep) this.#late.push(() => this.#run(action))
+    else if (this.#isAlive) action()
+  }
+
+  #answer = (answer: unknown) =>
+    answer instanceof Promise
+      ? new Promise((resolve, reject) => {
+          answer.then(
+            (value) => this.#run(() => resolve(value)),
+            (error) => this.#run(() => reject(error)),
+          )
+        })
+      : answer
+
+  /** Whatever calls back waits until the window is awake. */
+  #hearing = (given: unknown): unknown => {
+    if (typeof given === 'function')
+      return (...news: unknown[]) => (this.isAwake ? given(...news) : this.#run(() => given(...news)))
+    const parts = isRecord(given) ? Object.entries(given) : []
+    if (!parts.some(([, part]) => typeof part === 'function')) return given
+    return Object.fromEntries(parts.map(([name, part]) => [name, this.#hearing(part)]))
+  }
+
   #tellOthers(key: string) {
     const { clock, windows } = this.phone
-    for (const window of windows) if (window !== this) clock.after(0, () => window.#storageChange.tell(key))
+    for (const window of windows)
+      if (window !== this) clock.after(0, () => window.#run(() => window.#storageChange.tell(key)))
     return true
   }
 
@@ -124,7 +188,7 @@ class TestWindow {
   }
 
   /** Where the conversation shows what holds these words; nothing while it isn't open. */
-  placesOf(words: string) {
+  placesOf = (words: string) => {
     if (!this.#chat) return undefined
     const { transcript, run, pending, hostQueue, localQueue, draft, voice } = this.#chat
     const { messages, msgOffset, shownCount } = transcript.snapshot()
@@ -164,5 +228,9 @@ export class TestPhoneInUse extends TestPhone {
 
   newName = () => `window-${++this.#names}`
 
-  whenClosed = async (name: string) => [...this.windows].find((window) => window.name === name)?.closed
+  whenClosed = async (name: string) => this.#find(name)?.closed
+
+  isAwake = async (name: string) => this.#find(name)?.isAwake === true
+
+  #find = (name: string) => [...this.windows].find((window) => window.name === name)
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { settled } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import { LocalQueue } from '../sending/LocalQueue.ts'
 import { OtherWindows } from './OtherWindows.ts'
 import { noteUnfinished, unfinishedKey } from './unfinished.ts'
@@ -14,8 +14,9 @@ test('what another window has unfinished is its own until it is closed or leaves
   const closed = new Promise<void>((resolve) => {
     close = resolve
   })
-  const windows = { own: 'here', whenClosed: () => closed }
-  const others = new OtherWindows({ storage, account: 'lin', place, windows, takeOver })
+  const windows = { own: 'here', whenClosed: () => closed, isAwake: async () => true }
+  const clock = new ManualClock()
+  const others = new OtherWindows({ storage, account: 'lin', place, windows, clock, takeOver })
   const note = async (window?: string) => {
     noteUnfinished(storage, 'lin', { ...place, window }, true)
     others.follow(unfinishedKey('lin'))

@@ -122,10 +122,14 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.#setLocalQueue((entries) => [this.#entry(id, input), ...without(entries, id)])
   }
 
-  /** Keeps a message that the user doesn't want to be sent, until they say so. */
+  /** Keeps a message that leaves only when the user says so, behind others of that kind. */
   setAside(id: string, input: UserInput) {
     const entry: LocalQueueEntry = { ...this.#entry(id, input), isAside: true }
-    this.#setLocalQueue((entries) => [entry, ...without(entries, id)])
+    this.#setLocalQueue((entries) => {
+      const others = without(entries, id)
+      const place = others.findLastIndex(({ isAside }) => isAside) + 1
+      return [...others.slice(0, place), entry, ...others.slice(place)]
+    })
   }
 
   remove(id: string) {

@@ -73,6 +73,7 @@ export class Outgoing {
   readonly sender: Sender
   readonly courier: TurnCourier
   readonly queues: QueueActions
+  readonly #others: OtherWindows
 
   constructor(private readonly parts: OutgoingParts) {
     const { binding, run, notices, history, capabilities, around, isOpen, news } = parts
@@ -92,10 +93,17 @@ export class Outgoing {
     })
     this.edits = messageEdits(storage, `${draftKey}.edits.${encodeURIComponent(account)}`)
     this.localQueue = new LocalQueue(storage, queueKey, account, outbox)
+    this.#others = new OtherWindows({
+      ...around,
+      account,
+      place: binding,
+      takeOver: () => void this.#takeOver(),
+    })
     this.pending = new PendingInsertStore(
       outbox,
       binding.pendingKey,
       new LeavingNotes(storage, binding.leavingKey),
+      this.#others,
     )
     // A message that was on its way back to this phone when the app ended is there twice.
     for (const { id } of this.localQueue.snapshot().entries) this.pending.retire(id)
@@ -173,8 +181,7 @@ export class Outgoing {
 
   /** What the messages name that have left the composer. */
   async #namedBySent(namesIn: (message: UserInput) => readonly string[]) {
-    await this.pending.load()
-    return [...this.pending.snapshot().items, ...this.localQueue.snapshot().entries].flatMap(namesIn)
+    return [...(await this.pending.everywhere()), ...this.localQueue.snapshot().entries].flatMap(namesIn)
   }
 
   /** Goes on with what was left unsent; the answer ends that. */
@@ -182,12 +189,6 @@ export class Outgoing {
     const { binding, history, around, cwd, news } = this.parts
     const { world } = binding
     const owner = meetingOwner(binding, cwd, (report) => this.sendMeetingRecord(report))
-    const others = new OtherWindows({
-      ...around,
-      account: binding.account,
-      place: binding,
-      takeOver: () => void this.#takeOver(),
-    })
     const stops = [
       this.draft.start(),
       this.voice.start(),
@@ -199,10 +200,10 @@ export class Outgoing {
       around.onDraftMove(this.#draftMoves),
       around.onStorageChange((key) => {
         this.draft.follow(key)
-        others.follow(key)
+        this.#others.follow(key)
       }),
     ]
-    void others.look()
+    void this.#others.look()
     void this.sender.sendPrepared(this.parts.routeState)
     this.refreshHostQueue()
     void this.draft.loadImages()

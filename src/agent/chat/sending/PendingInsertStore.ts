@@ -2,6 +2,7 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { OtherWindows } from '../left/OtherWindows.ts'
 import type { PendingUserMessage } from '../model.ts'
 import { isRecordingIn } from './enclosures/isRecordingIn.ts'
 import type { LeavingNotes } from './LeavingNotes.ts'
@@ -34,6 +35,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     private readonly storage: OutboxStorage,
     private readonly key: string,
     private readonly notes: Pick<LeavingNotes, 'read' | 'add' | 'remove'>,
+    private readonly others: Pick<OtherWindows, 'areAtWork' | 'haveTaken' | 'takeFrom'>,
   ) {
     super({ items: [] })
     this.#inTurn = turnsAt.get(storage) ?? oneAfterAnother()
@@ -41,13 +43,29 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     void this.load()
   }
 
-  /** Shows what was stored; false when the storage refuses. */
-  load = () => this.#inTurn(() => this.#read())
+  /** Shows what was stored, unless another window is bringing it; false when the storage refuses. */
+  async load() {
+    const isElsewhere = !this.#isLoaded && (await this.others.areAtWork())
+    return this.#inTurn(() => this.#read(!isElsewhere))
+  }
 
   /** Finds what another window has left here. */
   readAgain() {
     this.#isLoaded = false
     return this.load()
+  }
+
+  /** All that is on its way, whichever window brings it. */
+  async everywhere() {
+    await this.#inTurn(() => this.#read())
+    return [...this.#stored, ...this.snapshot().items]
+  }
+
+  /** Whether another window brings a message, and has taken it over while this one slept. Then it is out of sight here. */
+  isElsewhere(id: string) {
+    const isTaken = this.others.haveTaken(id)
+    if (isTaken) this.#remove(id)
+    return isTaken
   }
 
   /** What was sent before the app started is known. */
@@ -98,7 +116,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     if (optimistic) this.#show(entry)
     const isKept = await this.#inTurn(async () => {
       if (!(await this.#read())) return false
-      if (this.#retired.has(entry.id)) return true
+      if (this.#retired.has(entry.id) || this.isElsewhere(entry.id)) return true
       const isStored = await this.#write(
         this.#holds(entry.id) ? replaced(this.#stored, entry) : [...this.#stored, entry],
       )
@@ -115,7 +133,11 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     if (!this.#isShown(entry.id)) return false
     this.#show(entry)
     return this.#inTurn(
-      async () => (await this.#read()) && this.#holds(entry.id) && this.#write(replaced(this.#stored, entry)),
+      async () =>
+        (await this.#read()) &&
+        this.#holds(entry.id) &&
+        !this.isElsewhere(entry.id) &&
+        this.#write(replaced(this.#stored, entry)),
     )
   }
 
@@ -125,7 +147,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     this.#retired.add(id)
     this.#order = this.#order.filter((other) => other !== id)
     this.notes.remove([id])
-    this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
+    this.#remove(id)
     void this.#inTurn(async () => {
       if ((await this.#read()) && this.#holds(id))
         await this.#write(this.#stored.filter((entry) => entry.id !== id))
@@ -141,8 +163,12 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
 
   #isShown = (id: string) => this.snapshot().items.some((entry) => entry.id === id)
 
+  #remove(id: string) {
+    if (this.#isShown(id)) this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
+  }
+
   #show(entry: PendingUserMessage) {
-    if (this.#retired.has(entry.id)) return
+    if (this.#retired.has(entry.id) || this.others.haveTaken(entry.id)) return
     const { items } = this.snapshot()
     if (this.#isShown(entry.id)) return this.change({ items: replaced(items, entry) })
     const later = this.#order.slice(this.#order.indexOf(entry.id) + 1)
@@ -152,13 +178,14 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   }
 
   /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */
-  async #read() {
+  async #read(isLoading = false) {
     try {
       const kept = loadPendingMessages(await this.storage.get(this.key))
       const noted = this.notes.read().filter(({ id }) => !kept.some((entry) => entry.id === id))
       this.#stored = [...kept, ...noted]
-      if (this.#isLoaded) return true
+      if (this.#isLoaded || !isLoading) return true
       this.#isLoaded = true
+      this.others.takeFrom(this.#stored.flatMap(({ id, state }) => (state === 'unknown' ? [id] : [])))
       const { items } = this.snapshot()
       const earlier = this.#stored.filter(
         ({ id }) => !this.#retired.has(id) && !items.some((item) => item.id === id),

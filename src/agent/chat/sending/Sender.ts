@@ -2,6 +2,7 @@ import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import type { Clock } from '#platform/clock.ts'
+import { RelayLinkError } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { extractLocations, locationBlockText } from '#shared/text/locationBlocks.ts'
 import { joinParagraphs } from '#shared/text/whitespace.ts'
@@ -211,7 +212,7 @@ export class Sender {
   async #begin(entry: PendingUserMessage, { edit, stored, back }: Beginning = {}) {
     const { turns, pending, preparation, transcript, clock, isOpen } = this.parts
     const { id } = entry
-    let latest: PendingUserMessage = { ...entry, wasTried: true, after: transcript.lastLastingId }
+    let latest: PendingUserMessage = { ...entry, ...transcript.end, wasTried: true }
     let isStored = false
     const tellStored = () => {
       if (!isStored) stored?.()
@@ -229,6 +230,8 @@ export class Sender {
     const prepare: TurnOptions['prepare'] = async (input, isWanted) => {
       const ready = await preparation.prepare(id, input, isWanted)
       latest = { ...latest, ...ready }
+      // What becomes of it there is as unknown as after a break of the line.
+      if (pending.isElsewhere(id)) throw new RelayLinkError('连接已断开')
       return ready
     }
     const options = { id, edit, taken, prepare, ...(!edit && { beforeSending }) }

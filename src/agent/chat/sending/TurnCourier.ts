@@ -26,7 +26,7 @@ interface TurnCourierParts {
   transcript: TranscriptStore
   /** Messages that the user is writing anew. */
   edits: Pick<MessageEdits, 'has'>
-  history: Pick<HostHistory, 'hasDropped' | 'holds'>
+  history: Pick<HostHistory, 'holds' | 'mayBeCleared'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'prepare'>
   notices: ConversationNotices
@@ -81,7 +81,8 @@ export class TurnCourier {
   /** False when the message has to be tried again later, and those after it with it. */
   async #bring(sent: PendingUserMessage) {
     const { binding, run, pending, transcript, preparation, history, clock, isOpen } = this.parts
-    const entry = { ...sent, after: sent.after ?? transcript.lastLastingId }
+    if (pending.isElsewhere(sent.id)) return true
+    const entry = { ...sent, ...transcript.end }
     // Only a turn tells the computer which folder a new session has, and takes the sound of what was said along.
     const isFirst = () => binding.isNew && !transcript.currentWindowRecord
     const needsTurn = () => this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
@@ -95,7 +96,7 @@ export class TurnCourier {
     const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,
-      wasCleared: async () => sent.after !== undefined && history.hasDropped(sent.after),
+      mayBeCleared: () => history.mayBeCleared(sent),
       stillCurrent: isOpen,
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
@@ -106,8 +107,8 @@ export class TurnCourier {
     const latest = pending.snapshot().items.find(({ id }) => id === entry.id) ?? entry
     if (outcome === 'unanswerable') return this.#handBack(latest)
     if (outcome === 'may not leave') return this.parts.returns(entry.id)
-    if (outcome === 'needs a turn') this.#giveTurn(latest)
-    else if (!outcome) pending.retire(entry.id)
+    if (outcome === 'needs a turn') return this.#giveTurn(latest)
+    if (!outcome) pending.retire(entry.id)
     else if (outcome !== entry) this.#take({ ...outcome, ...inputOfEntry(latest), wasTried: true })
     return true
   }
@@ -125,7 +126,10 @@ export class TurnCourier {
 
   #giveTurn(entry: PendingUserMessage) {
     if (this.#isHeld) this.#queue(entry)
+    // Another turn may have been found in this very moment, and takes the message.
+    else if (this.parts.run.running) return false
     else this.parts.begin(entry)
+    return true
   }
 
   /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
@@ -133,9 +137,20 @@ export class TurnCourier {
     const { history, pending, localQueue } = this.parts
     const hasArrived = await history.holds(entry)
     if (hasArrived === undefined) return false
-    if (!hasArrived) localQueue.setAside(entry.id, inputOfEntry(entry))
-    pending.retire(entry.id)
+    // What was sent behind it mustn't arrive without it.
+    for (const message of hasArrived ? [entry] : [entry, ...this.#behind(entry)]) {
+      if (!hasArrived) localQueue.setAside(message.id, inputOfEntry(message))
+      pending.retire(message.id)
+    }
     return true
+  }
+
+  /** The messages that were waiting for that one to leave. */
+  #behind({ id }: PendingUserMessage) {
+    const { unconfirmed } = this.parts.pending
+    const later = unconfirmed.slice(unconfirmed.findIndex((message) => message.id === id) + 1)
+    const place = later.findIndex(({ wasTried }) => wasTried)
+    return place < 0 ? later : later.slice(0, place)
   }
 
   /** What was recorded can't return to the composer, so it waits for a turn of its own. */

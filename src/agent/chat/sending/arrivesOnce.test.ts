@@ -123,6 +123,21 @@ class Sending {
     await this.open()
   }
 
+  /** The window sleeps while the user looks at another one, and goes on much later. */
+  async sleep(other: typeof this.window) {
+    const { clock, assistant } = this.phone
+    const { window } = this
+    window.fallAsleep()
+    this.window = other
+    // Until that is noticed.
+    await clock.advance(12_000)
+    await this.pass(30_000)
+    expect(assistant.heard).toHaveLength(2)
+    window.wakeUp()
+    await this.pass(30_000)
+    expect(['4711', '4712'].map(window.placesOf)).toEqual([['message'], ['message']])
+  }
+
   /** Nothing begins by itself after that, until the user lets it. */
   async stop() {
     void this.chat.stop()
@@ -228,6 +243,29 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     await sending.phone.clock.advance(10)
     sending.computer.setOnline(true)
   },
+  async 'its window falls asleep, and an older one shows the conversation'(sending, ms) {
+    const older = sending.phone.start()
+    await older.show()
+    await sending.send()
+    await sending.pass(ms)
+    await sending.sleep(older)
+  },
+  async 'its window falls asleep, and another shows the conversation'(sending) {
+    await sending.send()
+    await sending.pass(300)
+    const other = sending.phone.start()
+    const hasSlept = sending.sleep(other)
+    await other.show()
+    await hasSlept
+  },
+  async 'another window opens the conversation'(sending) {
+    await sending.send()
+    await sending.pass(300)
+    const other = sending.phone.start()
+    await other.show()
+    await sending.pass(30_000)
+    expect(other.placesOf('4711')).toEqual(['message'])
+  },
   async 'the user stops what goes on'(sending, ms) {
     await sending.send()
     await sending.pass(ms)
@@ -266,6 +304,30 @@ test.each(cells)('%s after %i ms: %s', async (_event, ms, _name, happen, kind) =
     true,
     false,
     false,
+  ])
+})
+
+test.each([
+  ['the first message of a conversation', true, 0],
+  ['a message, where much is said afterwards', false, 100],
+])('%s isn’t sent a second time by itself when all was cleared', async (_, isFirst, later) => {
+  const sending = new Sending(kinds.words!)
+  const { phone, computer } = sending
+  if (isFirst) phone.assistant.clear()
+  await sending.open()
+  await sending.send()
+  await sending.pass(100)
+  sending.window.kill()
+  phone.assistant.clear()
+  for (let n = 0; n < later; n++) computer.write(said(`later ${n}`, 'something', 'assistant'))
+  sending.window = phone.start()
+  await phone.clock.advance(10_000)
+  await sending.open()
+  await sending.pass(10_000)
+  expect(phone.assistant.heard).toEqual(['look 4711'])
+  expect(sending.chat.localQueue.snapshot().entries.map(({ text }) => text)).toEqual([
+    'look 4711',
+    'and then 4712',
   ])
 })
 

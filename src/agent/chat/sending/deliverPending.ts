@@ -11,8 +11,8 @@ type DeliveryBinding = Pick<ConversationBinding, 'hostCommand' | 'ctl' | 'host' 
 interface DeliveryOptions {
   /** It was sent before, so the computer may have it. */
   checkFirst?: boolean
-  /** Whether the conversation was cleared since it was sent; nothing when that can't be found out. */
-  wasCleared?: () => Promise<boolean | undefined>
+  /** Whether the conversation may have been cleared since it was sent; nothing when it can't be asked. */
+  mayBeCleared?: () => Promise<boolean | undefined>
   /** Whether the conversation that asked is still there. */
   stillCurrent?: () => boolean
   /** It mustn't begin anything by itself, or only a turn can take it; asked once more after all waits. */
@@ -39,7 +39,7 @@ export async function deliverPendingMessage(
   entry: PendingUserMessage,
   {
     checkFirst = false,
-    wasCleared = async () => false,
+    mayBeCleared = async () => false,
     stillCurrent = () => true,
     needsTurn = () => false,
     prepare,
@@ -51,7 +51,7 @@ export async function deliverPendingMessage(
   const known = checkFirst ? await askAfterMessage(binding, entry.id) : 'unknown'
   if (known === 'inserted') return undefined
   if (known === 'unanswerable' || known === 'not now') return known
-  const isCleared = checkFirst && known === 'unknown' && (await wasCleared())
+  const isCleared = checkFirst && known === 'unknown' && (await mayBeCleared())
   if (isCleared === undefined || !stillCurrent()) return 'not now'
   if (isCleared) return 'unanswerable'
   if (needsTurn()) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'

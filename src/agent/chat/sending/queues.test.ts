@@ -220,18 +220,23 @@ test('a message that waits on the computer after a stop doesn’t wait on the ph
   expect(chat.pending.snapshot().items).toMatchObject([{ text: 'later', state: 'queued' }])
 })
 
-test('a held queue of which nothing is left lets the assistant go on, but only when the user saw that', async () => {
+test('a held queue of which nothing is left lets the assistant go on, but only when the user saw that, and sends nothing that was set aside', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   let items = [{ id: 'q1', text: 'later' }]
   computer.answers['queue.list'] = () => ({ items, drainPaused: true, drainVersion: 2, heldByStop: true })
   const chat = await phone.open()
+  chat.localQueue.setAside('a', { text: 'taken back' })
   items = []
   for (const prompts of [[], ['继续']]) {
     void chat.resumeQueue()
     await clock.advance(10)
     expect(computer.runs.map(({ params }) => params.prompt)).toEqual(prompts)
   }
+  computer.runs[0]!.end()
+  await clock.advance(2000)
+  expect(computer.runs).toEqual([])
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ id: 'a', isAside: true }])
 })
 
 test('what leaves the computer’s queue stays in sight until the history has it', async () => {

@@ -16,12 +16,13 @@ export function storedForm(entry: PendingUserMessage) {
 function readPendingMessage(value: unknown): PendingUserMessage | undefined {
   const input = readStoredInput(value)
   if (!input) return undefined
-  const { state, legacy, at, reason, wasTried, after } = value as Record<string, unknown>
+  const { state, legacy, at, reason, wasTried, after, history } = value as Record<string, unknown>
   return {
     ...input,
     ...(states.includes(state) && { state: state as PendingMessageState }),
     ...(wasTried === true && { wasTried }),
     ...(typeof after === 'string' && { after }),
+    ...(typeof history === 'string' && { history }),
     ...(legacy === true && { legacy }),
     ...(typeof at === 'number' && { at }),
     ...(typeof reason === 'string' && { reason }),

@@ -103,6 +103,8 @@ export class HistorySync extends Store<SyncView> {
           ),
       )
       const status = await task.wait(statusAsked)
+      // A turn may have begun in this very moment, of which the answer knows nothing.
+      task.check()
       const isIdle = status?.inProgress === false
       if (fetched?.kind === 'missing') {
         if (isIdle) await this.#forgetSession(generation, task)

@@ -6,7 +6,7 @@ import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage, TranscriptFetchResult } from '../model.ts'
 import { isRecordingIn } from '../sending/enclosures/isRecordingIn.ts'
 import { readTranscript } from '../transcript/readTranscript.ts'
-import { logWindow, type TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { historyOf, logWindow, type TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 
 const copyReadMs = 1500
@@ -86,15 +86,17 @@ export class HostHistory {
     return read && messages.some((message) => message.id === id || isRecordingIn(message, audio))
   }
 
-  /** Whether a message that the computer had is gone, and others with it; nothing when it can't be asked. */
-  async hasDropped(id: string) {
+  /** Whether the conversation may have been cleared since a message left; nothing when the computer can't be asked. */
+  async mayBeCleared({ after, history }: Pick<PendingUserMessage, 'after' | 'history'>) {
     const read = await this.fetchTranscriptWindow().catch(() => undefined)
     if (!read) return undefined
-    if (read.kind === 'missing') return true
-    const window = read.kind === 'record' ? read.record : this.parts.transcript.window
-    const { messages = [], msgOffset = 0 } = window
+    if (read.kind === 'missing') return Boolean(after || history)
+    const record = read.kind === 'record' ? read.record : this.parts.transcript.currentWindowRecord
+    const { messages = [], msgOffset = 0 } = record ?? {}
+    if (messages.some(({ id }) => id === after)) return false
     // Earlier ones may be there without being read.
-    return msgOffset === 0 && !messages.some((message) => message.id === id)
+    const isSeen = after !== undefined && msgOffset === 0
+    return isSeen || (history !== '' && history !== historyOf(record))
   }
 
   /** Whether the assistant works on the session; nothing when the computer can't say. */

@@ -3,6 +3,7 @@ import type { ChatWindow, TranscriptWindow } from '#agent/mirror/transcriptWindo
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
+import type { PendingUserMessage } from '../model.ts'
 import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
 import { extendShownTail } from './paging.ts'
 
@@ -89,11 +90,15 @@ export class TranscriptStore extends Store<TranscriptView> {
     return messages === this.#window.messages ? this.#window : { ...this.#window, messages }
   }
 
-  /** The last message that surely stays: what a turn has only told of may still be written anew. */
-  get lastLastingId() {
+  /** Where a message that leaves now comes to stand, so that it can be told later whether that was cleared away. */
+  get end(): Pick<PendingUserMessage, 'after' | 'history'> {
     const recorded = new Set(this.#record?.messages?.map(({ id }) => id))
+    // What a turn has only told of may still be written anew.
     const messages = this.#window.messages.filter(({ id }) => recorded.has(id))
-    return (messages.findLast(({ role }) => role === 'user') ?? messages.at(-1))?.id
+    return {
+      after: (messages.findLast(({ role }) => role === 'user') ?? messages.at(-1))?.id,
+      history: this.hasAnswer || this.#record ? historyOf(this.#record) : undefined,
+    }
   }
 
   get revision() {
@@ -258,6 +263,10 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.change({ ...this.#window, messages: this.#shownMessages(), ...changes })
   }
 }
+
+/** Tells one history from the next; older computers only count its changes. */
+export const historyOf = (record?: TranscriptWindow) =>
+  record?.storageGeneration ?? String(record?.revision ?? '')
 
 const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
 

@@ -71,6 +71,8 @@ const lostText = '没有传完，请移除后重新添加'
 export class DraftFiles extends Store<DraftFilesView> {
   /** What is still to be uploaded. */
   readonly #waiting = new Map<string, Attachment>()
+  /** Those that the phone has: once it hasn't, their message has left from another window. */
+  readonly #kept = new Set<string>()
   readonly #stops = new Map<string, AbortController>()
   readonly #inTurn = oneAfterAnother()
   readonly #uploads: Map<string, Promise<string>>
@@ -118,6 +120,7 @@ export class DraftFiles extends Store<DraftFilesView> {
       const isLost = !ref && !bytes
       return { id, name, size, isVideo, ref, ...(isLost && { error: lostText }) }
     })
+    for (const { id } of found) this.#kept.add(id)
     const { files, sent } = this.snapshot()
     this.change({
       files: [...all.filter((file) => !isSent(file)), ...files],
@@ -206,7 +209,9 @@ export class DraftFiles extends Store<DraftFilesView> {
   }
 
   #keep(file: KeptFile) {
-    void this.parts.kept.put(this.parts.key, file, this.parts.clock.now()).catch(() => {})
+    const { kept, key, clock } = this.parts
+    const noted = kept.put(key, file, clock.now()).then(() => this.#kept.add(file.id))
+    noted.catch(() => {})
   }
 
   #upload(id: string) {
@@ -224,7 +229,7 @@ export class DraftFiles extends Store<DraftFilesView> {
         const ref = await this.#refOf(id, file, signal)
         const uploaded = ref && this.#change(id, { ref, percent: undefined, error: undefined })
         if (!uploaded) return
-        this.#keep({ ...uploaded, type: '' })
+        if (!(await this.#isGone(id))) this.#keep({ ...uploaded, type: '' })
         this.#done(id)
       } catch (error) {
         if (signal.aborted) return
@@ -239,6 +244,12 @@ export class DraftFiles extends Store<DraftFilesView> {
         }
       }
     }
+  }
+
+  async #isGone(id: string) {
+    const { kept, key } = this.parts
+    const files = this.#kept.has(id) ? await kept.load(key).catch(() => undefined) : undefined
+    return files !== undefined && !files.some((file) => file.id === id)
   }
 
   /** The computer would keep a second copy of a file that is uploaded again. Nothing for one that was let go of meanwhile. */
