@@ -39,6 +39,8 @@ export interface OpenedRequest {
   isSending?: boolean
   /** What came of the last answer. */
   answerError?: string
+  /** Nothing, as far as the phone knows: once the request has ended, that was no trouble. */
+  isAnswerLost?: boolean
   isOpeningConversation?: boolean
   conversationError?: string
 }
@@ -235,7 +237,9 @@ export class AttentionInboxStore extends Store<View> {
   #show(item: AttentionItem, request?: unknown) {
     const asked = item.state === 'pending' ? request : undefined
     const isPermission = item.kind === 'permission'
+    const isOver = item.state !== 'pending' && this.snapshot().opened?.isAnswerLost
     this.#changeOpened({
+      ...(isOver && { answerError: undefined }),
       item,
       isRead: true,
       readError: undefined,
@@ -252,18 +256,20 @@ export class AttentionInboxStore extends Store<View> {
     const { host } = opened
     this.#changeOpened({ isSending: true, answerError: undefined })
     let answerError: string | undefined
+    let isAnswerLost = false
     try {
       const reply = await this.hosts.answer(host, { id, revision, ...answer })
       const isAccepted = isRecord(reply) && reply.accepted === true
       if (!isAccepted) answerError = tr('这条请求已经变化或已由另一端处理，请查看最新状态。')
     } catch (error) {
       answerError = tr(readErrorText(error))
+      isAnswerLost = true
     }
     const isShown = () => this.snapshot().opened?.host === host && this.snapshot().opened?.id === id
     if (isShown()) {
       // Whoever is heard needn't be asked again, also when the line is cut right now.
       const isHeard = answerError === undefined
-      this.#changeOpened({ answerError, ...(!isHeard && { isSending: false }) })
+      this.#changeOpened({ answerError, isAnswerLost, ...(!isHeard && { isSending: false }) })
       void this.#readRequest().then((isRead) => {
         if (!isHeard || !isShown()) return
         this.#changeOpened({

@@ -145,6 +145,15 @@ describe('an open request', () => {
     await vi.waitFor(() => expect(now()).toMatchObject({ item: { state: 'resolved' }, question: undefined }))
   })
 
+  test('tells of no trouble once an answer that got lost turns out to have arrived', async () => {
+    const { store, hosts, held, now } = await opened()
+    hosts.answer.mockRejectedValueOnce(new Error('电脑端无响应（可能离线）'))
+    held.mac = [item({ revision: 2, state: 'resolved' })]
+    await store.answer(now()!.item!, { answer: { selected: ['a'] } })
+    await vi.waitFor(() => expect(now()).toMatchObject({ item: { state: 'resolved' }, isRead: true }))
+    expect(now()?.answerError).toBeUndefined()
+  })
+
   test('stays as it is while the computer is out of reach', async () => {
     const { store, hosts, now } = await opened()
     hosts.get.mockRejectedValue(new Error('连接已断开'))
