@@ -115,6 +115,23 @@ test('a department that was founded without an answer is there, and its sheet cl
   expect(page.say).not.toHaveBeenCalled()
 })
 
+test('a new name of the organisation shows at once, but replaces none that is being typed', async () => {
+  const office = testOffice({ ...detail, myRole: 'owner' })
+  const page = await open(OaOrgSettings, office)
+  const name = page.getByRole('textbox', { name: '企业名称' })
+  const rename = (name: string) => {
+    office.replies['GET /app/oa/orgs'] = { orgs: [{ id: 'o1', name, memberCount: 3 }] }
+    office.tellOa({ event: 'org', org: 'o1' })
+  }
+  await expect.element(name).toHaveValue('青桐设计')
+  rename('青桐')
+  await expect.element(name).toHaveValue('青桐')
+  await name.fill('云杉')
+  rename('青桐工作室')
+  await expect.poll(() => office.organisation.summary?.name).toBe('青桐工作室')
+  await expect.element(name).toHaveValue('云杉')
+})
+
 test.each([
   ['is told so', {}],
   // Browsers repeat a request whose line broke.
