@@ -21,6 +21,7 @@ function setUp({ isTeam = true } = {}) {
   const asked: string[] = []
   const saved: string[] = []
   const { organisation } = testOffice({})
+  organisation.onChanged = () => () => {}
   const { ask } = organisation
   organisation.ask = async (method, path, question) => {
     const request = path.replace('/app/oa/orgs/o1/attendance/', '')
@@ -74,7 +75,7 @@ test('nobody sees the leave of others among their own records', async () => {
   expect(asked).toEqual(['records?who=me'])
 })
 
-test('a month is saved as the table that it has always been, whatever is looked at meanwhile', async () => {
+test('a month is saved as the table that it has always been, whatever is looked at meanwhile, but not once its page is left', async () => {
   const { saved, store } = setUp()
   const exported = store.exportCsv()
   void store.step(-1)
@@ -91,4 +92,9 @@ test('a month is saved as the table that it has always been, whatever is looked 
     '2026-03-30,"me",上班,3/31 12:00,ok,geo,"","",,,',
     `2026-03-30,"'=1+1(eve)",下班,3/31 12:00,late,field,"a1","""杭州""",30.2,120.1,1`,
   ])
+  const leave = store.subscribe(() => {})
+  const dropped = store.exportCsv()
+  leave()
+  expect(await dropped).toBe(undefined)
+  expect(saved).toHaveLength(2)
 })

@@ -29,12 +29,18 @@ test.each([
   for (const cell of cells) expect(saved[0]).toContain(cell)
 })
 
-test('an export goes on when something else is shown', async () => {
+test('an export goes on when something else is shown, and ends once its page is left', async () => {
   const { organisation } = testOffice({}, { 'GET /app/oa/orgs/o1/attendance/daily': { members, next: null } })
   const save = vi.fn(async () => {})
   const reports = new DailyReports(organisation, { month: '2026-05', day: '', member: 'all' }, save)
   await Promise.all([reports.exportCsv(), reports.show({ month: '2026-06' })])
   expect(save).toHaveBeenCalledWith(expect.any(String), 'attendance-2026-05.csv', 'text/csv')
+  const leave = reports.subscribe(() => {})
+  await vi.waitFor(() => expect(reports.snapshot().isLoading).toBe(false))
+  const exported = reports.exportCsv()
+  leave()
+  await exported
+  expect(save).toHaveBeenCalledOnce()
 })
 
 test('what comes late for one month never stands under another', async () => {
