@@ -5,11 +5,13 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
 import { lookWithinMs } from '../live/revokeMessage.ts'
 import type { Notice } from '../Notice.ts'
+import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import {
@@ -36,6 +38,7 @@ interface GroupView {
 
 export interface GroupParts {
   chats: Pick<Chats, 'find' | 'refreshConversations'>
+  news: Pick<News, 'miss'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'ingestColleagueAvatars'>
@@ -83,13 +86,14 @@ export class Group extends Store<GroupView> {
     const turn = ++this.#turn
     this.#cancelReload()
     this.change({ isLoading: true })
-    const { surroundings } = this.parts
+    const { news, surroundings } = this.parts
     const reply = await this.askForInfo()
     const info = readGroupInfo(reply?.ok, this.conv)
     const agents = reply?.ok?.agents
     if (Array.isArray(agents)) surroundings.ingestColleagueAvatars(agents)
     if (turn !== this.#turn) return info
     if (info) this.#loadedAt = surroundings.clock.now()
+    if (reply?.error !== undefined && isUncertain(reply)) news.miss('group', this.conv)
     const isRefused = reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)
     const isGone = !info && (isRefused || this.snapshot().isGone)
     this.#show(info, { isLoading: false, hasFailed: !info, isGone })

@@ -66,6 +66,7 @@ const isAskedFor = ({ dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =
   text === todo.text && dueAt === todo.dueAt && repeat === todo.repeat && sameJson(remind, todo.remind)
 
 interface Parts {
+  news: Pick<News, 'miss' | 'on'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
 }
@@ -85,7 +86,11 @@ export class GroupTodos extends Store<TodosView> {
     super({ rows: [], isLoaded: false })
   }
 
-  loadGroupTodos = () => this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
+  loadGroupTodos = async () => {
+    const reply = await this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
+    if (reply?.error !== undefined && isUncertain(reply)) this.parts.news.miss('todos', this.conv)
+    return reply
+  }
 
   /** Another try after silence mustn't add the same twice: it is looked for first. */
   add = async (todo: NewTodo): Promise<string | undefined> => {
@@ -138,7 +143,7 @@ export class GroupTodos extends Store<TodosView> {
 export class Todos {
   readonly #todos: PerChat<GroupTodos>
 
-  constructor(parts: Parts & { news: Pick<News, 'on'> }) {
+  constructor(parts: Parts) {
     this.#todos = new PerChat((conv) => new GroupTodos(conv, parts))
     parts.news.on('todos', (conv) => conv && isGroupChat(conv) && this.of(conv).loadGroupTodos())
   }

@@ -15,7 +15,7 @@ import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } f
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
   chats: Pick<Chats, 'fetched' | 'find' | 'refreshConversations' | 'snapshot'>
   forms: KeptForms
-  news: Pick<News, 'on'>
+  news: Pick<News, 'miss' | 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: MessagingSignIn
   threads: Pick<Threads, 'catchUp' | 'pulled'>

@@ -40,6 +40,15 @@ test('the open group tells who is in it, and what others change there', async ()
   await vi.waitFor(() => expect(group.snapshot().isGone).toBe(true))
 })
 
+test('what is announced shows to whoever has the group open', async () => {
+  const { groups, openChat } = await it.start()
+  openChat.loadOpenedThread(it.conv)
+  const group = groups.of(it.conv)
+  await vi.waitFor(() => expect(group.snapshot().info).toBeDefined())
+  await (await it.start('lin')).groups.of(it.conv).publishAnnouncement('带水')
+  await vi.waitFor(() => expect(group.snapshot().info?.announcement).toBe('带水'))
+})
+
 test('what the relay refuses stays as it was, and is told once', async () => {
   const { groups, notice } = await it.start()
   const group = groups.of(it.conv)

@@ -3,6 +3,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -58,6 +59,7 @@ function readKeptReceipts(stored: unknown): GroupReceipts | undefined {
 interface Parts {
   chats: Pick<Chats, 'isOfInterest' | 'noteOwnReading' | 'refreshSoon'>
   groupOf: (conv: string) => Pick<Group, 'snapshot' | 'subscribe'>
+  news: Pick<News, 'miss' | 'on' | 'tellIfOpen'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
   threads: Pick<Threads, 'known'>
@@ -85,19 +87,21 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     this.explainSoon = calmly(surroundings.clock, this.#explain, changePauseMs)
   }
 
-  /** Mostly somebody has read on, which costs little to find out. Else the long list of chats tells what it is. */
+  /** Mostly somebody has read on, which costs little to find out. Else the group and the long list tell what it is. */
   #explain = async () => {
     const before = this.#reads?.reads
     await this.refreshGroupReads()
     const isRoutine = before !== undefined && !sameJson(before, this.#reads?.reads)
     this.parts.chats.refreshSoon({ conv: this.conv, isRoutine })
+    if (!isRoutine) this.parts.news.tellIfOpen('group', this.conv)
   }
 
   refreshGroupReads = async () => {
-    const { chats, signIn, threads } = this.parts
+    const { chats, news, signIn, threads } = this.parts
     const turn = ++this.#asked
     const through = threads.known(this.conv)?.lastServerSeq ?? 0
     const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(this.conv)}/reads`)
+    if (reply?.error !== undefined && isUncertain(reply)) news.miss('reads', this.conv)
     // It may be dissolved: the list of chats knows.
     if (reply?.status === 403 || reply?.status === 404) chats.refreshSoon()
     const reads = readPositions(reply?.ok?.reads)
@@ -129,7 +133,7 @@ const keyOf = (conv: string) => `groupReceipts:${conv}` as const
 export class GroupReads {
   readonly #groups: PerChat<ChatReads>
 
-  constructor(parts: Parts & { news: Pick<News, 'on'> }) {
+  constructor(parts: Parts) {
     this.#groups = new PerChat((conv) => new ChatReads(conv, parts))
     parts.news.on('reads', (conv) => conv && isGroupChat(conv) && this.of(conv).refreshSoon())
     parts.news.on(

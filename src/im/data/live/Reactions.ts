@@ -2,6 +2,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { isSeq } from '#shared/im/quotes.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -35,6 +36,7 @@ function readReactions(list: readonly unknown[]): BySeq {
 }
 
 interface Parts {
+  news: Pick<News, 'miss' | 'on'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock'>
@@ -72,6 +74,7 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
     const turn = ++this.#newest
     const query = new URLSearchParams({ conv: this.conv })
     const reply = await this.parts.signIn.ask('GET', `/app/im/reactions?${query}`)
+    if (reply?.error !== undefined && isUncertain(reply)) this.parts.news.miss('reactions', this.conv)
     if (!reply?.ok) return undefined
     const told = readReactions(Array.isArray(reply.ok.reactions) ? reply.ok.reactions : [])
     if (turn === this.#newest) {
@@ -143,7 +146,7 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
 export class Reactions {
   readonly #chats: PerChat<ChatReactions>
 
-  constructor(parts: Parts & { news: Pick<News, 'on'> }) {
+  constructor(parts: Parts) {
     this.#chats = new PerChat((conv) => new ChatReactions(conv, parts))
     parts.news.on(
       'reactions',

@@ -24,6 +24,7 @@ type Hear = (conv: string | undefined) => void
 /** Tells each store when its part may have changed, be it by an event, after an outage or after a while. */
 export class News {
   readonly #listeners = new Map<NewsTopic, Listeners<[string | undefined]>>()
+  #missed = new Map<string, { topic: NewsTopic; conv: string }>()
 
   constructor(private readonly openChat: () => string | undefined) {}
 
@@ -42,5 +43,22 @@ export class News {
   tellOpen(topic: NewsTopic) {
     const conv = this.openChat()
     if (conv) this.tell(topic, conv)
+  }
+
+  /** The same for what may be about another chat, which asks for everything when it opens. */
+  tellIfOpen(topic: NewsTopic, conv: string) {
+    if (conv === this.openChat()) this.tell(topic, conv)
+  }
+
+  /** Whoever has asked the relay had no answer. */
+  miss(topic: NewsTopic, conv: string) {
+    this.#missed.set(`${topic} ${conv}`, { topic, conv })
+  }
+
+  /** Tells once more what was missed. */
+  tellMissed() {
+    const missed = this.#missed
+    this.#missed = new Map()
+    for (const { conv, topic } of missed.values()) this.tellIfOpen(topic, conv)
   }
 }

@@ -57,6 +57,7 @@ export function followRelay(messaging: Messaging) {
     const { conv } = openChat.snapshot()
     if (conv) void threads.catchUp(conv)
     news.tellOpen('tasks')
+    news.tellMissed()
     news.tell('bots')
   }
 
