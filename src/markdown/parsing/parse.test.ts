@@ -24,3 +24,14 @@ test('a browser without lookbehind links addresses as far as the syntax finds th
   ])
   expect(linksIn('[ https://example.org')).toEqual([])
 })
+
+test.each([
+  ['prices are no formulas', '从 $5 到 $10，或 **$5**-$10', []],
+  ['a formula may follow one', '一共 $5。设 $x$ 为价格，$y$ 为数量', ['x', 'y']],
+  ['a formula may begin with a number', '$2x + 1$ 和 $10$cm，$ 3 $', ['2x + 1', '10', '3']],
+])('%s', async (_, source, formulas) => {
+  const { parseReply } = await import('./parse.ts')
+  const [paragraph] = parseReply(source).children
+  const found = paragraph?.type === 'paragraph' ? paragraph.children : []
+  expect(found.flatMap((node) => (node.type === 'inlineMath' ? [node.value] : []))).toEqual(formulas)
+})

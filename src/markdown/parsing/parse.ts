@@ -8,6 +8,7 @@ import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
 import { longCode } from './longCode.ts'
 import { joined, listPieces } from './longLists.ts'
+import { prices } from './prices.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
 import { untangled } from './tangles.ts'
@@ -16,7 +17,7 @@ const grammar = () => unified().use(remarkGfm, { singleTilde: false }).use(remar
 const syntax = grammar().use(remarkMath).freeze().data()
 
 /** Merged once: a reply that streams in is parsed many times a second. */
-const everything = combineExtensions(syntax.micromarkExtensions ?? [])
+const everything = combineExtensions([...(syntax.micromarkExtensions ?? []), prices])
 /** Where "$" is just money. */
 const withoutFormulas = combineExtensions(grammar().freeze().data().micromarkExtensions ?? [])
 const blocksAlone = {
