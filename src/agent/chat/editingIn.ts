@@ -15,4 +15,5 @@ export const editingIn = ({ edits, transcript }: ConversationCoordinator): Editi
       !isBackgroundTaskTurn(message)
     return place < 0 ? 0 : messages.slice(place + 1).filter(isTyped).length
   },
+  onMessages: transcript.subscribe,
 })

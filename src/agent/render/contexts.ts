@@ -28,6 +28,8 @@ export interface Editing {
   edits: MessageEdits
   /** How many messages of the user follow that one, and go when it is written anew. */
   countAfter: (messageId: string) => number
+  /** Calls back whenever that may have changed; the answer ends it. */
+  onMessages: (listener: () => void) => () => void
 }
 
 export interface Uploads {
@@ -72,6 +74,7 @@ export const SessionMediaZipContext = createContext<((path: string) => Promise<v
 export const EditingContext = createContext<Editing>({
   edits: messageEdits(memoryKeyValue(), ''),
   countAfter: () => 0,
+  onMessages: () => () => {},
 })
 
 /** Set by the message itself for the line below its last bubble. */

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown, ReplyMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { EditingContext, LeanBlockContext } from './contexts.ts'
@@ -64,13 +65,18 @@ test('a run that begins leaves the words in their editor, to be sent after it', 
 test('an editor says what goes with an old message, and why it wasn’t sent', async () => {
   const edits = messageEdits(memoryKeyValue(), 'edits')
   edits.keep('m1', { text: '你好吗', error: '该电脑已离线' })
+  const arrivals = new Listeners()
+  let later = 3
   await render(
-    <EditingContext value={{ edits, countAfter: () => 3 }}>
+    <EditingContext value={{ edits, countAfter: () => later, onMessages: arrivals.add }}>
       <TranscriptMessage message={say('user', text('你好'))} onEditResend={vi.fn()} />
     </EditingContext>,
   )
   await expect.element(page.getByRole('alert')).toHaveTextContent('该电脑已离线')
   await expect.element(page.getByText('重发会删除它后面的 3 条消息和回复')).toBeVisible()
+  later = 4
+  arrivals.tell()
+  await expect.element(page.getByText('重发会删除它后面的 4 条消息和回复')).toBeVisible()
   await expect.element(page.getByRole('textbox')).not.toHaveFocus()
 })
 

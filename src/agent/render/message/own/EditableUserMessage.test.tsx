@@ -16,7 +16,7 @@ test('a message that is written anew leaves once, and its words stay on the phon
   const onEditResend = vi.fn()
   const message = readMessage({ id: 'm', role: 'user', content: [{ type: 'text', text: '周六见' }] })
   await render(
-    <EditingContext value={{ edits, countAfter: () => 2 }}>
+    <EditingContext value={{ edits, countAfter: () => 2, onMessages: () => () => {} }}>
       <TranscriptMessage message={message} onEditResend={onEditResend} />
     </EditingContext>,
   )

@@ -1,4 +1,4 @@
-import { useContext } from 'react'
+import { type ComponentProps, useContext } from 'react'
 import { EditingContext } from '#agent/render/contexts.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
@@ -32,7 +32,7 @@ export function EditableUserMessage(props: Props) {
     onEditResend,
     onQuote,
   } = props
-  const { edits, countAfter } = useContext(EditingContext)
+  const { edits } = useContext(EditingContext)
   const edit = useStore(edits, ({ drafts }) => drafts.get(id))
   const editable = id && onEditResend ? editableText(text, hasAudio, id) : undefined
   const { text: readable } = readableMessageText(shownText(props), id)
@@ -44,12 +44,12 @@ export function EditableUserMessage(props: Props) {
     return (
       <>
         <UserEnclosures {...pieces} />
-        <MessageEditor
+        <EditorInThread
+          id={id}
           edit={edit}
           quote={quote}
           allowEmpty={allowEmpty || quote !== undefined || files.length > 0}
           running={running}
-          later={countAfter(id)}
           onChange={(edit) => edits.keep(id, edit)}
           onCancel={() => edits.drop(id)}
           onSend={() => {
@@ -75,4 +75,14 @@ export function EditableUserMessage(props: Props) {
       />
     </>
   )
+}
+
+/** Other phones may write on meanwhile: what goes with the message is told as it is now. */
+function EditorInThread({
+  id,
+  ...props
+}: { id: string } & Omit<ComponentProps<typeof MessageEditor>, 'later'>) {
+  const { countAfter, onMessages } = useContext(EditingContext)
+  const later = useStore({ subscribe: onMessages, snapshot: () => countAfter(id) })
+  return <MessageEditor later={later} {...props} />
 }
