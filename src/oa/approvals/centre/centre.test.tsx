@@ -155,6 +155,20 @@ test('Back doesn’t end an export', async () => {
   await expect.poll(page.mayLeave).toBe(true)
 })
 
+test('Back waits until it is known what became of a comment', async () => {
+  const held = heldReply<object>()
+  const send = vi.fn(() => held.reply)
+  const page = await open({ 'POST /app/oa/approvals/a1/comments': send })
+  await page.getByRole('button', { name: /报销.*林夏/ }).click()
+  await page.getByRole('button', { name: '评论', exact: true }).click()
+  await page.getByRole('textbox', { name: '写评论…' }).fill('齐全')
+  await page.getByRole('button', { name: '发送评论' }).click()
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
+  expect(await page.mayLeave()).toBe(false)
+  held.give({ id: 'c1' })
+  await expect.poll(page.mayLeave).toBe(true)
+})
+
 test('who was added although that had seemed to fail isn’t added once more, and no opinion is lost', async () => {
   const path = '/app/oa/approvals/a1'
   const add = vi.fn(() => {
