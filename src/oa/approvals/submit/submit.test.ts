@@ -279,13 +279,23 @@ test('an approval that is filed again keeps its own changes, beside a new one of
   expect(purposes).toEqual(['新的', '改过', '另一张'])
 })
 
-test('a form that was left while it was being filed is not there again', async () => {
+test.each<[string, (form: ApprovalForm) => Promise<unknown>]>([
+  ['filed', (form) => form.submit()],
+  [
+    'given a file',
+    (form) => {
+      const sending = form.uploadFiles('photo', files('x.png'))
+      form.discard()
+      return sending
+    },
+  ],
+])('a form that was left while it was being %s is not there again', async (_, begin) => {
   const storage = memoryKeyValue()
   const { form } = open(undefined, type(), storage)
   form.setText('purpose', '出差')
   const leave = form.whileOpen()
-  const filing = form.submit()
+  const ended = begin(form)
   leave()
-  await filing
+  await ended
   expect(storage.keys()).toEqual([])
 })
