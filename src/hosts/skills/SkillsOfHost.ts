@@ -1,9 +1,11 @@
 import { tr } from '#i18n/locale.ts'
-import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
+import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { type SkillPlace, skillPlaceKey } from './skillPlace.ts'
 import {
   readSkillsListing,
@@ -15,6 +17,8 @@ import {
 import { type SkillRow, worldScopeLabel } from './skillRows.ts'
 
 const catalogueTimeoutMs = 30_000
+/** For those who look elsewhere by then. */
+const lateErrorMs = 6000
 
 interface SkillsView {
   /** What all of this is about, from `skillPlaceKey`. */
@@ -147,7 +151,7 @@ export class SkillsOfHost extends Store<SkillsView> {
         )
         return {}
       } catch (error) {
-        return { note: `${tr('操作失败')}: ${tr(errorMessage(error))}` }
+        return { note: `${tr('操作失败')}: ${tr(errorMessage(error))}`, error }
       }
     })
 
@@ -166,6 +170,7 @@ export class SkillsOfHost extends Store<SkillsView> {
           note: /unknown method/i.test(text)
             ? tr('这台电脑的 Pemberlo 版本还不支持在手机上删技能 —— 升级电脑端后再试。')
             : tr('删除失败:') + tr(text),
+          error,
         }
       }
     })
@@ -181,21 +186,29 @@ export class SkillsOfHost extends Store<SkillsView> {
         const where = `「${name}」→ ${hostName} · ${tr(worldScopeLabel(worlds))}。${namesOf(installed)}。`
         return { note: tr('已安装') + where + tr('首次使用时 AI 会自动初始化环境。') }
       } catch (error) {
-        return { note: `${tr('安装失败')}: ${tr(errorMessage(error))}`, isUndone: true }
+        return { note: `${tr('安装失败')}: ${tr(errorMessage(error))}`, error, isUndone: true }
       }
     })
 
   /**
    * Changes one thing at a time; afterwards the host says how things are. The answer is true for a change that was
-   * carried out; one that ends after the page went on to another place tells nothing.
+   * carried out; one that ends after the page went on to another place tells only that it was refused.
    */
-  async #change(busy: string, run: (place: SkillPlace) => Promise<{ note?: string; isUndone?: true }>) {
+  async #change(
+    busy: string,
+    run: (place: SkillPlace) => Promise<{ note?: string; error?: unknown; isUndone?: true }>,
+  ) {
     const place = this.#place
     if (!place || place.trouble || this.snapshot().busy !== undefined) return false
     const visit = this.#visit
+    const generation = signOutGeneration()
     this.change({ busy, note: undefined })
-    const { note, isUndone } = await run(place)
-    if (visit !== this.#visit) return false
+    const { note, error, isUndone } = await run(place)
+    if (visit !== this.#visit) {
+      const isRefused = error !== undefined && !isUnconfirmed(error)
+      if (note && isRefused && generation === signOutGeneration()) showToast(note, lateErrorMs)
+      return false
+    }
     this.change({ busy: undefined, note })
     void this.load(true)
     return !isUndone

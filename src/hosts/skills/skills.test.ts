@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
-import { HostReplyError } from '#relay/errors.ts'
+import { HostReplyError, UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { SkillsOfHost } from './SkillsOfHost.ts'
 import {
   defaultSkillDevice,
@@ -15,6 +16,8 @@ import {
 } from './skillPlace.ts'
 import { readSkillsListing, readStoreCatalogue } from './skillRecords.ts'
 import { groupSkillRows, storeInstallState } from './skillRows.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const cloud: CloudIdentity = {
   kind: 'cloud-nimbra',
@@ -272,6 +275,24 @@ test('what one computer answers is never shown for the next', async () => {
   await late
   expect(skills.snapshot()).toMatchObject({ key: skillPlaceKey(place('other'), 'ann'), listings: null })
   expect(skills.snapshot().note).toBeUndefined()
+})
+
+test.each([
+  ['refused', new HostReplyError('磁盘已满'), ['安装失败: 磁盘已满']],
+  ['never answered', new UnconfirmedError('该电脑已离线'), []],
+])('an installation that is %s after the page was left', async (_, error, told) => {
+  const { ctl, skills, show } = computer()
+  await show('pc')
+  let refuse = (_: Error) => {}
+  ctl.skillsInstall.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)))
+  const entry = { id: 'a', name: '票据', version: '2', description: '', worlds: [], url: 'https://a.cn/a' }
+  const installing = skills.install(entry, ['code'], '书房')
+  skills.leave()
+  const toast = vi.mocked(showToast)
+  toast.mockClear()
+  refuse(error)
+  await installing
+  expect(toast.mock.calls.map(([text]) => text)).toEqual(told)
 })
 
 test('a failing list and a failing store are told apart; an old host has no store', async () => {

@@ -34,6 +34,8 @@ interface Library {
 export class KnowledgeDocuments extends Store<DocumentsView> {
   #loads = 0
   #hasLeft = false
+  /** The last error tells of a file that didn't get there, which no list shows. */
+  #isFileMissing = false
 
   constructor(private readonly library: Library) {
     super({ isLoading: false, isPreparing: false })
@@ -62,6 +64,11 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
 
   clearError = () => this.change({ actionError: undefined })
 
+  /** What failed because the computer was away may be tried again now. */
+  computerIsBack = () => {
+    if (!this.#isFileMissing) this.clearError()
+  }
+
   upload = async (file: File, folder: string, inboxDir: string) => {
     const { reply, upload } = this.snapshot()
     if (!reply || upload) return
@@ -72,6 +79,7 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
     const progress = (percent: number) => this.change({ upload: `${tr('上传中：')}${file.name} ${percent}%` })
     this.change({ actionError: undefined })
     progress(0)
+    let isHandedOver = false
     try {
       const guarded: KnowledgeCommand = async (...command) => {
         stopIfAborted(this.#shouldAbort)
@@ -80,11 +88,13 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
       const { path } = await uploadFileToHost(guarded, file, inboxDir, progress, this.#shouldAbort)
       this.change({ upload: tr('入库中…') })
       const relativePath = hasFolders ? { relativePath: pathInLibrary(folder, file.name) } : {}
+      isHandedOver = true
       await guarded('kb.docAdd', { kbId, path, ...relativePath })
       onChanged()
       await this.load()
     } catch (error) {
-      this.#failed(error)
+      const mayBeThere = isHandedOver && isUnconfirmed(error)
+      this.#failed(error, mayBeThere ? '' : tr('上传失败：'))
     } finally {
       this.change({ upload: undefined })
     }
@@ -140,6 +150,7 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
   #failed(error: unknown, what = '') {
     // What the computer has done without a word shows among its documents.
     if (isUnconfirmed(error)) void this.load()
+    this.#isFileMissing = what !== ''
     if (!this.#hasLeft && !isAbortError(error)) this.change({ actionError: what + tr(errorMessage(error)) })
   }
 }

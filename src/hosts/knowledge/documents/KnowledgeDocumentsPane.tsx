@@ -53,9 +53,8 @@ export function KnowledgeDocumentsPane(props: Props) {
   useTransferQuestion(view.upload !== undefined || download !== undefined)
   useEffect(store.enter, [store])
   useVisiblePolling(store.load, reply && isBusy(reply) ? busyPollMs : pollMs, isUsable)
-  // What failed because the computer was away may be tried again.
   useEffect(() => {
-    if (isUsable) store.clearError()
+    if (isUsable) store.computerIsBack()
   }, [store, isUsable])
   useBackHandlerWhen(search.searching, () => {
     search.clear()

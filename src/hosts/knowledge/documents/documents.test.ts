@@ -83,13 +83,14 @@ test('a file goes into the folder where one is', async () => {
   expect(store.snapshot().upload).toBeUndefined()
 })
 
-test('after an upload that failed the next one goes', async () => {
+test('an upload that failed is told until the next one goes, also once its computer is back', async () => {
   const { answers, call, store } = library()
   await store.load()
   const { 'fs.writeChunk': taken } = answers
   answers['fs.writeChunk'] = new Error('磁盘已满')
   await store.upload(new File(['text'], 'a.md'), '', '/home/in')
-  expect(store.snapshot()).toMatchObject({ actionError: '磁盘已满', upload: undefined })
+  store.computerIsBack()
+  expect(store.snapshot()).toMatchObject({ actionError: '上传失败：磁盘已满', upload: undefined })
   answers['fs.writeChunk'] = taken
   await store.upload(new File(['text'], 'a.md'), '', '/home/in')
   expect(call).toHaveBeenCalledWith('kb.docAdd', { kbId: 'k', path: '/in/a.md', relativePath: 'a.md' })
@@ -113,5 +114,7 @@ test('a refused order says why, and the documents stay', async () => {
   answers['kb.docDelete'] = new Error('locked')
   await store.delete('1')
   expect(store.snapshot()).toMatchObject({ actionError: 'locked', reply: { docs: [] } })
+  store.computerIsBack()
+  expect(store.snapshot().actionError).toBeUndefined()
   expect(onChanged).not.toHaveBeenCalled()
 })
