@@ -1,14 +1,16 @@
 import { errorMessage } from '#relay/errors.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
 import type { ParticipantRef } from '../records/fields.ts'
+import type { WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { homeOf, spacesOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
-import { tasksOf } from './Tasks.ts'
+import { type TaskOrder, tasksOf } from './Tasks.ts'
 
 export interface NewTaskChoice {
   /** It is done only once there is a result. */
@@ -27,10 +29,19 @@ interface View {
 const prefix = 'new task '
 const keptAs = (space: string) => prefix + space
 
+/** A task of which nobody knows whether it was made. */
+interface UnsureTask {
+  text: string
+  /** When the newest one was made that was there before, by the relay's clock. */
+  after: number
+  isGivenAway: boolean
+}
+
 /** The task that somebody is writing down for a space. It outlives its panel, and its words the page. */
 export class NewTask extends Store<View> {
   readonly files: StagedAttachments
   #last: NewTaskChoice = { needsResult: false, assignees: [] }
+  #unsure: UnsureTask | undefined
 
   constructor(
     private readonly workbench: Workbench,
@@ -49,8 +60,35 @@ export class NewTask extends Store<View> {
   }
 
   protected override whileHeard() {
+    const stops = [
+      spacesOf(this.workbench).subscribe(this.#takeOver),
+      tasksOf(this.workbench).open.subscribe(this.#look),
+    ]
     this.#takeOver()
-    return spacesOf(this.workbench).subscribe(this.#takeOver)
+    this.#look()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** A task whose answer was lost may turn up in the list: the same words next week are another one. */
+  #look = () => {
+    const unsure = this.#unsure
+    const { isSending, text } = this.snapshot()
+    if (!unsure || isSending) return
+    const tasks = tasksOf(this.workbench)
+    const isIt = (task: WorkbenchTask) => task.text === unsure.text && task.createdAt > unsure.after
+    if (!tasks.open.snapshot().rows.some(isIt)) return
+    const { error } = tasks.snapshot()
+    this.#unsure = undefined
+    tasks.forget({ op: 'create', workbenchId: this.space })
+    // Somebody who has gone on writing keeps that.
+    if (text.trim() === unsure.text) {
+      this.files.settle()
+      this.type('')
+    }
+    // Those who were to do it haven't got it.
+    tasks.tellError(unsure.isGivenAway ? error : '')
   }
 
   /** What was written for a space that is gone by now waits in the default one. */
@@ -74,7 +112,10 @@ export class NewTask extends Store<View> {
   /** Whoever changes the words chooses anew who gets the task. */
   type = (text: string) => {
     const { text: before } = this.snapshot()
-    if (before && !text) tasksOf(this.workbench).forget({ op: 'create', workbenchId: this.space })
+    if (before && !text) {
+      tasksOf(this.workbench).forget({ op: 'create', workbenchId: this.space })
+      this.#unsure = undefined
+    }
     this.change({ text, canRetry: false })
     keepWords(this.workbench, keptAs(this.space), text)
   }
@@ -94,6 +135,7 @@ export class NewTask extends Store<View> {
     const isMade = await this.#send(choice)
     const canRetry = !isMade && this.files.snapshot().staged.length > 0
     this.change({ isSending: false, canRetry })
+    this.#look()
   }
 
   #canSend() {
@@ -108,6 +150,9 @@ export class NewTask extends Store<View> {
     const navigation = navigationOf(this.workbench)
     const { steps } = navigation
     const text = this.snapshot().text.trim()
+    const { isLoaded, rows } = tasks.open.snapshot()
+    const last = this.#unsure?.text === text ? this.#unsure : undefined
+    const after = last?.after ?? Math.max(0, ...rows.map(({ createdAt }) => createdAt))
     const tellFailure = tasks.failureTeller(text)
     tasks.tellError('')
     let fileIds: string[]
@@ -120,12 +165,17 @@ export class NewTask extends Store<View> {
     let isMade = false
     await tasks.run(async () => {
       const space = homeOf(this.workbench, this.space)
-      const task = await tasks.write({
+      const order: TaskOrder = {
         op: 'create',
         text,
         ...(fileIds.length > 0 && { fileIds }),
         ...(needsResult && { expectedDeliverable: 'result' }),
         ...(space && { workbenchId: space }),
+      }
+      const task = await tasks.write(order).catch((error: unknown) => {
+        if (text && (last || isLoaded) && isUncertain(error as { status?: number }))
+          this.#unsure = { text, after, isGivenAway: assignees.length > 0 }
+        throw error
       })
       isMade = true
       this.files.settle()

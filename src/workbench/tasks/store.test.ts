@@ -330,6 +330,29 @@ test('a task that is written down anew is another one, also if nobody knows what
 })
 
 test.each([
+  ['nobody in particular', [], ''],
+  ['a colleague, who hasn’t got it', [{ kind: 'ai', id: 'mia' } as const], '不行'],
+])('a task whose answer was lost leaves its field once it is listed: for %s', async (_, assignees, error) => {
+  const lastWeeks = { id: 'wb-1', text: '发周报', createdAt: 5000 }
+  tasks = [lastWeeks]
+  const store = await open()
+  const newTask = new NewTask(relay.workbench)
+  newTask.subscribe(() => {})
+  const seen = () => [newTask.snapshot().text, store.snapshot().error]
+  relay.answers.create = () => refuse()
+  newTask.type('发周报')
+  await newTask.create({ needsResult: false, assignees })
+  await change(lastWeeks, { ...lastWeeks, id: 'wb-0', createdAt: 4000 })
+  expect(seen()).toEqual(['发周报', '不行'])
+  await change({ ...lastWeeks, id: 'wb-2', createdAt: 6000 }, lastWeeks)
+  expect(seen()).toEqual(['', error])
+  newTask.type('发周报')
+  await newTask.create({ needsResult: false, assignees })
+  const [first, later] = relay.askedFor('create').map(({ requestId }) => requestId)
+  expect(later).not.toBe(first)
+})
+
+test.each([
   ['all of them', 'running', true],
   ['only this one', 'awaiting', false],
 ])('leave for a batch whose answer got lost is told by its tasks: %s', async (_, state, isDone) => {
