@@ -230,10 +230,10 @@ export class ConversationCoordinator {
       this.#history.start(),
       this.#settings.start(),
       this.#outgoing.start(),
-      this.pending.subscribe(this.#noteUnfinished),
-      this.draft.subscribe(this.#noteUnfinished),
-      this.localQueue.subscribe(this.#noteUnfinished),
-      this.edits.subscribe(this.#noteUnfinished),
+      this.pending.subscribe(this.#noteProgress),
+      this.draft.subscribe(this.#noteProgress),
+      this.localQueue.subscribe(this.#noteProgress),
+      this.edits.subscribe(this.#noteProgress),
     ]
     this.#noteUnfinished()
     this.#flow.due({ history: true, deliveries: true })
@@ -257,6 +257,12 @@ export class ConversationCoordinator {
     const isDeparting = this.draft.snapshot().departure !== undefined
     const isLeaving = isUnsent || isDeparting || this.#outgoing.turns.isBeginning
     return isLeaving || this.actions.stops.any || this.#outgoing.queues.cancels.any
+  }
+
+  /** Between two stores a message is in neither for a moment: another window mustn't take it for left. */
+  #noteProgress = () => {
+    if (this.isUnfinished) this.#noteUnfinished()
+    else this.#around.clock.after(0, this.#noteUnfinished)
   }
 
   #noteUnfinished = () => {

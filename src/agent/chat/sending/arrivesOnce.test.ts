@@ -347,3 +347,22 @@ test('a photo that is still being made smaller goes with its message, though the
   expect(sending.phone.assistant.heard).toEqual(['look 4711+'])
   expect((await sending.window.show()).draft.isEmpty).toBe(true)
 })
+
+test('a message whose photo has just become small enough is left to its window', async () => {
+  const sending = new Sending(kinds.words!)
+  const { clock, assistant } = sending.phone
+  await sending.open()
+  await sending.phone.start().show()
+  const { draft } = sending.chat
+  draft.expectPictures(
+    sleep(500, clock).then(() => {
+      draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
+      return true
+    }),
+  )
+  write(sending.chat, 'look 4711')
+  await clock.advance(510)
+  write(sending.chat, 'and then 4712')
+  await clock.advance(10_000)
+  expect(assistant.heard).toEqual(['look 4711+', 'and then 4712'])
+})
