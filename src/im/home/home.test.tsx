@@ -265,6 +265,17 @@ test('contacts begin with who asks for friendship; a letter leads to its people'
   await expect.element(page.getByText('ming', { exact: true })).toBeVisible()
 })
 
+test('nobody is said to have no friends until the relay has told', async () => {
+  const friends = heldReply<object>()
+  const page = await start({ 'GET /app/im/friends': () => friends.reply })
+  await page.getByRole('button', { name: /^通讯录/ }).click()
+  await expect.element(page.getByText('加载中…').first()).toBeVisible()
+  expect(page.getByText(/还没有/).elements()).toEqual([])
+  friends.give({ friends: [], incoming: [], outgoing: [] })
+  await expect.element(page.getByText(/还没有好友/)).toBeVisible()
+  await expect.element(page.getByText(/还没有机器人/)).toBeVisible()
+})
+
 test('a search in one chat that fails can be tried again', async () => {
   const latest = { seq: 1, sender: 'lin', at: 1, body: '周五见' }
   const found = { convs: [{ conv: 'g:1', count: 2, latest }] }

@@ -1,6 +1,7 @@
 import type { ReactNode, RefObject } from 'react'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useTr } from '#i18n/locale.ts'
+import type { ContactsView } from '#people/contacts/Contacts.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
 import { withoutOaColleagues } from '#people/roster/colleague.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
@@ -60,16 +61,29 @@ function PeopleItem({ item, onSheet }: { item: ContactItem } & Pick<PeopleProps,
   }
 }
 
+interface NobodyProps {
+  contacts: Pick<ContactsView, 'isLacking'>
+  isKnown: boolean
+  text: string
+}
+
+/** Stands where there is nobody to list. Until the relay has told, that may only seem so. */
+export function Nobody({ contacts: { isLacking }, isKnown, text }: NobodyProps) {
+  const tr = useTr()
+  return <p className={styles.none}>{isKnown ? text : tr(isLacking ? '加载失败' : '加载中…')}</p>
+}
+
 interface OthersProps extends Pick<PeopleProps, 'onSheet'> {
-  bots: readonly BotAccount[]
+  contacts: Pick<ContactsView, 'bots' | 'isLacking' | 'isReady'>
 }
 
 /** The user's assistants, AI colleagues and bots. */
-export function AiList({ bots, onSheet }: OthersProps) {
+export function AiList({ contacts, onSheet }: OthersProps) {
   const tr = useTr()
   const { ctl } = useIm()
   const hosts = useAssistantHosts(ctl)
   const colleagues = withoutOaColleagues(useColleagues(ctl).rows)
+  const { bots, isReady } = contacts
   return (
     <>
       {hosts.length > 0 && (
@@ -92,7 +106,9 @@ export function AiList({ bots, onSheet }: OthersProps) {
         </Part>
       )}
       <Part title={tr('机器人')} count={bots.length}>
-        {bots.length === 0 && <p className={styles.none}>{tr('还没有机器人 —— 点右上角 + 创建')}</p>}
+        {bots.length === 0 && (
+          <Nobody contacts={contacts} isKnown={isReady} text={tr('还没有机器人 —— 点右上角 + 创建')} />
+        )}
         {bots.map((bot) => (
           <BotRow key={bot.id} name={bot.name} onHold={(at) => onSheet({ kind: 'bot', bot, at })} />
         ))}

@@ -13,7 +13,7 @@ import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useIm } from '../../Im.ts'
 import { HomePane } from '../HomePane.tsx'
 import { type ContactSheet, ContactSheets } from './ContactSheets.tsx'
-import { AiList, PeopleList, Tally } from './ContactsList.tsx'
+import { AiList, Nobody, PeopleList, Tally } from './ContactsList.tsx'
 import { ContactsSearch } from './ContactsSearch.tsx'
 import { contactItems, itemTops, lettersIn } from './contactItems.ts'
 import own from './contacts.module.css'
@@ -90,8 +90,10 @@ export function ContactsPane() {
           <div className={hasIndex ? own.indexed : undefined}>
             <IncomingRequests />
             <PeopleList items={items} tops={tops} scroller={scroller} list={list} onSheet={sheet.open} />
-            {friends.length === 0 && <p className={own.none}>{tr('还没有好友 —— 点右上角 + 添加')}</p>}
-            <AiList bots={contacts.bots} onSheet={sheet.open} />
+            {friends.length === 0 && (
+              <Nobody contacts={contacts} isKnown={areFriendsKnown} text={tr('还没有好友 —— 点右上角 + 添加')} />
+            )}
+            <AiList contacts={contacts} onSheet={sheet.open} />
             <OutgoingRequests />
             <Tally contacts={contacts} orgs={orgs} />
           </div>
