@@ -3,7 +3,7 @@ import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.
 import { sameSignIn } from '#relay/http/signIn.ts'
 import { timedRequest } from '#relay/http/timedRequest.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 import { announceCredits, type CreditsController, relayBaseOf } from './creditGrants.ts'
 
 const verifyTimeoutMs = 30_000
@@ -21,18 +21,20 @@ export async function verifyApplePurchase(
   const auth = ctl.httpAuth()
   if (!auth) return 'failed'
   const isSame = sameSignIn(ctl)
-  const { ok, text } = await timedRequest(systemClock, verifyTimeoutMs, async (signal) => {
+  const { status, text } = await timedRequest(systemClock, verifyTimeoutMs, async (signal) => {
     const reply = await fetch(`${relayBaseOf(ctl)}/api/iap/apple/verify`, {
       method: 'POST',
       headers: { authorization: `Bearer ${auth.token}`, 'content-type': 'application/json' },
       body: JSON.stringify({ jws }),
       signal,
     })
-    return { ok: reply.ok, text: await reply.text() }
+    return { status: reply.status, text: await reply.text() }
   })
   const json = parseJson(text)
   const { credited, error, duplicate, credits } = isRecord(json) ? json : {}
-  if (!ok || credited !== true) return typeof error === 'string' && error ? error : 'failed'
+  // Trouble behind the relay says nothing about the purchase, which is paid for.
+  if (status >= 500) return 'failed'
+  if (status >= 300 || credited !== true) return filledText(error) ?? 'failed'
 
   if (transactionId) await store?.finish({ transactionId }).catch(() => {})
   if (!isSame()) return 'credited'
