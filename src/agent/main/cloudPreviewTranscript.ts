@@ -7,8 +7,8 @@ import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { readableMessageText } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
+import { splitWidgetSegments } from '#shared/transcript/widgets.ts'
 import { isSeenText } from '../render/message/replyContent.ts'
-import { splitWidgetSegments } from '../render/widgets/splitWidgetSegments.ts'
 
 const cloudPreviewMaxLines = 60
 

@@ -9,6 +9,7 @@ import { readableMessageWithFiles, readablePrivateImWithFiles } from '#shared/tr
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { toldTurn, turnWords } from '#shared/transcript/turnWords.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
+import { widgetsByTitle } from '#shared/transcript/widgets.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
 
 /** One line of the newest message that says something. */
@@ -26,7 +27,7 @@ const textsOf = (message: SessionMessage): string[] =>
   message.role === 'user'
     ? userVisibleTexts(message).map((text) => toldTurn(turnWords(text, message.id, readTurn), tr))
     : message.content.flatMap((part) =>
-        part.type === 'text' && !isSuppressedTextPart(part) ? [placesByName(part.text)] : [],
+        part.type === 'text' && !isSuppressedTextPart(part) ? [placesByName(widgetsByTitle(part.text))] : [],
       )
 
 /** A message that came from a private chat shows what was written there. */

@@ -10,6 +10,7 @@ import { attachmentKindLabel, type KindLabel } from '#shared/transcript/attachme
 import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { widgetsByTitle } from '#shared/transcript/widgets.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { precedingQuestion } from '../rows/precedingQuestion.ts'
 
@@ -23,7 +24,7 @@ export async function keepReplyPicture(
   read: HostMediaReader | undefined,
 ) {
   const question = precedingQuestion(transcript.snapshot().messages, reply.id, tr)
-  const parts = mediaLines(replyText(reply), true)
+  const parts = mediaLines(widgetsByTitle(replyText(reply)), true)
   const presented = parts.flatMap(({ media }) =>
     media?.kind === 'image' ? [{ mediaType: '', dataBase64: '', path: media.path }] : [],
   )

@@ -18,6 +18,7 @@ import {
   type SessionMessagePart,
   type ToolResultPart,
 } from '#shared/transcript/sessionMessages.ts'
+import { widgetsByTitle } from '#shared/transcript/widgets.ts'
 import { AiReportContext, ReplyActionsContext } from '../contexts.ts'
 import { lazyCard } from '../lazyCard.tsx'
 import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
@@ -122,16 +123,7 @@ function Reply({ message, text, growing, isLast, running = false, ...actions }: 
       showLinkCards={isFinished}
       header={<QuoteBar quote={quote} />}
       upstreamRetry={isPaused ? { running, onRetry: onContinueAfterUpstreamError } : undefined}
-      footer={
-        isFinished && (
-          <ReplyMeta
-            message={message}
-            text={body}
-            isLast={isLast}
-            onQuote={onQuote && (() => onQuote(quoteOf('assistant', body)))}
-          />
-        )
-      }
+      footer={isFinished && <ReplyMeta message={message} text={body} isLast={isLast} onQuote={onQuote} />}
     />
   )
 }
@@ -141,18 +133,19 @@ interface MetaProps {
   text: string
   /** Nothing of the reply is seen below it. */
   isLast: boolean
-  onQuote?: () => void
+  onQuote?: TranscriptMessageProps['onQuote']
 }
 
-function ReplyMeta({ message, text, isLast, onQuote }: MetaProps) {
+function ReplyMeta({ message, text: written, isLast, onQuote }: MetaProps) {
   const { keepPicture, report } = useContext(ReplyActionsContext)
+  const text = widgetsByTitle(written)
   return (
     <MessageMeta
       createdAt={message.createdAt}
       text={text}
       speed={isLast ? messageSpeedLabel(message) : undefined}
       aiGenerated
-      onQuote={onQuote}
+      onQuote={onQuote && (() => onQuote(quoteOf('assistant', text)))}
       onSaveImage={isLast && keepPicture ? () => keepPicture(message) : undefined}
       forwarded={{ text, images: imagesOf(message).filter(({ hidden }) => !hidden) }}
       onReport={report && (() => report(message))}

@@ -1,9 +1,9 @@
 import { ReplyMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
+import { splitWidgetSegments, withoutOpenTag } from '#shared/transcript/widgets.ts'
 import { cards } from '../cards.ts'
 import { PresentedMedia } from '../media/PresentedMedia.tsx'
-import { splitWidgetSegments, withoutOpenTag } from '../widgets/splitWidgetSegments.ts'
 
 interface Props {
   text: string

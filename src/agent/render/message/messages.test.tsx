@@ -118,6 +118,14 @@ test('a quote names the assistant as the composer does, without marks', async ()
   expect(container).toHaveTextContent('Pemberlo: 周末 要 2 个人')
 })
 
+test('a small page is quoted by its title', async () => {
+  const onQuote = vi.fn()
+  const text = '快多了：\n\n<show_widget title="用时"><p>1</p></show_widget>'
+  await show({ role: 'assistant', content: [{ type: 'text', text }] }, { onQuote })
+  await button('引用').click()
+  expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'assistant', text: '快多了： 用时' })
+})
+
 test('a place is quoted as a place', async () => {
   const onQuote = vi.fn()
   const place = '```tovra-location\n{"lat":31.2,"lng":121.4,"name":"东门"}\n```'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { splitWidgetSegments, widgetsByTitle, withoutOpenTag } from '#shared/transcript/widgets.ts'
 import { RunningWidgets } from './RunningWidgets.ts'
-import { splitWidgetSegments, withoutOpenTag } from './splitWidgetSegments.ts'
 import { WidgetPages } from './WidgetPages.ts'
 import { finishedMarkup } from './widgetDocument.ts'
 
@@ -19,6 +19,11 @@ test.each([
   ['no tag <show_widget', ['no tag <show_widget']],
   ['', []],
 ])('%j', (text, segments) => expect(sketch(text)).toEqual(segments))
+
+test('where it can’t be drawn, a widget goes by its title', () =>
+  expect(widgetsByTitle('看：\n\n<show_widget title="用时"><p>a</p></show_widget>\n\n好<show_widget>b')).toBe(
+    '看：\n\n用时\n\n好',
+  ))
 
 test.each([
   ['text <', 'text '],

@@ -1,6 +1,6 @@
-import { isBlank } from '#shared/text/whitespace.ts'
+import { isBlank } from '../text/whitespace.ts'
 
-type WidgetSegment = { kind: 'md'; text: string } | { kind: 'widget'; html: string }
+type WidgetSegment = { kind: 'md'; text: string } | { kind: 'widget'; title: string; html: string }
 
 /** Cuts a reply into words and the small pages that the model writes into it; the last page may still grow. */
 export function splitWidgetSegments(text: string): WidgetSegment[] {
@@ -15,13 +15,20 @@ export function splitWidgetSegments(text: string): WidgetSegment[] {
     const closed = closing.exec(text)
     const words = text.slice(end, found.index)
     if (closed ? words : !isBlank(words)) segments.push({ kind: 'md', text: words })
-    segments.push({ kind: 'widget', html: text.slice(content, closed?.index).trim() })
+    const [, title = ''] = /\stitle="([^"]*)"/i.exec(text.slice(found.index, content)) ?? []
+    segments.push({ kind: 'widget', title, html: text.slice(content, closed?.index).trim() })
     end = closed ? closing.lastIndex : text.length
     opening.lastIndex = end
   }
   if (end < text.length) segments.push({ kind: 'md', text: text.slice(end) })
   return segments
 }
+
+/** The text with the titles of such pages in their place, for where they can't be drawn. */
+export const widgetsByTitle = (text: string): string =>
+  splitWidgetSegments(text)
+    .map((segment) => (segment.kind === 'md' ? segment.text : segment.title))
+    .join('')
 
 const tag = '<show_widget'
 
