@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isHighSurrogate } from '#shared/text/graphemes.ts'
 import { pdfCanvasSize } from '../pdf/pdfCanvasSize.ts'
 import { scrollAfterZoom } from './previewZoom.ts'
 import { tableColumns } from './tableColumns.ts'
@@ -34,5 +35,9 @@ test('a text is cut between lines and stays whole', () => {
   const blocks = textBlocks(lines)
   expect(blocks.length).toBeGreaterThan(2)
   expect(blocks.join('\n')).toBe(lines)
-  expect(textBlocks('x'.repeat(100_000)).join('')).toHaveLength(100_000)
+  const endless = `${lines}x${'字🙂'.repeat(10_000)}`
+  const cut = textBlocks(endless)
+  expect(cut.join('').replaceAll('\n', '')).toBe(endless.replaceAll('\n', ''))
+  expect(cut.flatMap((block) => block.split('\n')).every((line) => line.length <= 4000)).toBe(true)
+  expect(cut.filter((block) => isHighSurrogate(block, block.length - 1))).toEqual([])
 })
