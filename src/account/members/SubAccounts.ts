@@ -88,7 +88,6 @@ export class SubAccounts extends Store<SubAccountsView> {
     this.#isLoading = false
     if (!reply.ok) {
       this.#isRead = false
-      this.change({ rows: this.snapshot().rows ?? [] })
       if (!this.#isTroubled) this.tell(reply.error)
       this.#isTroubled = true
       return

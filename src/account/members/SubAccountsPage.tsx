@@ -148,7 +148,7 @@ function Summary({ view, isSearching }: { view: SubAccountsView; isSearching: bo
   const locale = useLocale()
   const { rows = [], total, capacity } = view
   const { monthUsed, todayUsed, active } = subAccountTotals(rows)
-  const whole = (credits: number) => Math.round(credits).toLocaleString(locale)
+  const whole = (credits: number) => (view.rows ? Math.round(credits).toLocaleString(locale) : '–')
   const isPart = rows.length < total && !isSearching
   const part = isPart ? ` · ${fillPlaceholders(tr('前{n}个'), { n: rows.length })}` : ''
   const caption = () => {
@@ -175,7 +175,7 @@ function Summary({ view, isSearching }: { view: SubAccountsView; isSearching: bo
           figures={[
             [tr('本月合计消耗') + part, whole(monthUsed)],
             [tr('今日'), whole(todayUsed)],
-            [tr('启用中'), String(active)],
+            [tr('启用中'), whole(active)],
           ]}
         />
       </Card>

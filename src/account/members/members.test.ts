@@ -114,8 +114,11 @@ test('a search waits until the user has stopped typing', async () => {
   await vi.waitFor(() => expect(members.snapshot().query).toBe('al'))
 })
 
-test('a search that failed is made again', async () => {
-  const { members, replies, shown } = begin({ [list]: { subs: rows('a', 'b') } })
+test('members that couldn’t be read aren’t none, and a search that failed is made again', async () => {
+  const { members, replies, shown } = begin({ [list]: 503 })
+  await members.look()
+  expect(shown()).toBeUndefined()
+  replies[list] = { subs: rows('a', 'b') }
   await members.look()
   replies[list] = 503
   await members.load('b')
