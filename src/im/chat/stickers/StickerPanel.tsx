@@ -6,6 +6,7 @@ import { keyValue } from '#platform/keyValue.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { showInStrip } from '#ui/kit/showInStrip.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { StickerPicture } from './StickerCell.tsx'
@@ -18,6 +19,12 @@ import { stickersFor } from './stickersFor.ts'
 const stickerEmojiTab = '__emoji__'
 const stickerFavTab = '__fav__'
 
+const noFavourites = {
+  failed: '加载失败',
+  known: '还没有收藏的表情 —— 长按聊天里的图片,选「收藏为表情」',
+  unknown: '加载中…',
+}
+
 interface Props {
   onEmoji: (emoji: string) => void
   onSticker: (sticker: StickerItem) => void
@@ -29,7 +36,8 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
   const { messaging } = useIm()
   const { me } = messaging.signIn
   const stickers = stickersFor(messaging)
-  const { packs, pages, isLoading, error, favourites, recent } = useStore(stickers)
+  const { packs, pages, isLoading, error, favourites, favouritesAre, recent } = useStore(stickers)
+  useRetries(error !== '' || favouritesAre === 'failed', stickers.catchUp)
   const tabKey = `tovra.im.stickerTab.${me}`
   const [chosen, setChosen] = useState(() => keyValue.get(tabKey) ?? stickerEmojiTab)
   const [isEditing, setIsEditing] = useState(false)
@@ -76,7 +84,7 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
           key={tab}
           {...grid}
           items={favourites.map(favouriteItem)}
-          none={tr('还没有收藏的表情 —— 长按聊天里的图片,选「收藏为表情」')}
+          none={tr(noFavourites[favouritesAre])}
           onDelete={
             isEditing && favourites.length > 0 ? ({ file }) => void stickers.deleteFavourite(file) : undefined
           }

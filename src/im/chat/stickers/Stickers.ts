@@ -31,6 +31,8 @@ interface StickersView {
   error: string
   /** The files of the stickers that the user has kept. */
   favourites: readonly string[]
+  /** Until they are known there only seem to be none. */
+  favouritesAre: 'failed' | 'known' | 'unknown'
   /** What was sent last, newest first. */
   recent: readonly StickerItem[]
 }
@@ -54,22 +56,25 @@ export class Stickers extends Store<StickersView> {
   constructor(private readonly parts: Parts) {
     const { signIn, store } = parts
     const readStickerJson = (name: string) => parseJson(store.get(`tovra.im.${name}.${signIn.me}`) ?? '')
-    const favourites = readFavourites(readStickerJson('stickerFavs'))
+    const kept = readStickerJson('stickerFavs')
+    const favourites = readFavourites(kept)
+    const favouritesAre = kept === undefined ? 'unknown' : 'known'
     const recent = readStickers(readStickerJson('stickerRecent')).slice(0, mostRecent)
-    super({ packs: [], pages: new Map(), isLoading: true, error: '', favourites, recent })
+    super({ packs: [], pages: new Map(), isLoading: true, error: '', favourites, favouritesAre, recent })
     this.#favourites = favourites
   }
 
   protected override whileHeard = () => {
-    this.#catchUp()
+    this.catchUp()
     return this.parts.follow((event) => {
       if (event === 'stickers') void this.loadPacks()
       else if (event === 'favs') void this.loadFavourites()
-      else this.#catchUp()
+      else this.catchUp()
     })
   }
 
-  #catchUp() {
+  /** After an outage. */
+  catchUp = () => {
     // Whoever looks at a pack that couldn't be fetched asks for it once more.
     for (const [id, { hasFailed }] of this.snapshot().pages)
       if (hasFailed) this.#setPages(id, { hasFailed: false })
@@ -117,7 +122,9 @@ export class Stickers extends Store<StickersView> {
   loadFavourites = async () => {
     const turn = ++this.#favouriteAsks
     const reply = await this.parts.signIn.ask('GET', '/app/im/favs')
-    if (reply?.ok && turn === this.#favouriteAsks) this.#setFavourites(readFavourites(reply.ok.favs))
+    if (!reply || turn !== this.#favouriteAsks) return
+    if (reply.ok) this.#setFavourites(readFavourites(reply.ok.favs), 'known')
+    else if (this.snapshot().favouritesAre === 'unknown') this.change({ favouritesAre: 'failed' })
   }
 
   /** Gone at once; it comes back to its place when the relay keeps it. */
@@ -140,10 +147,10 @@ export class Stickers extends Store<StickersView> {
     this.#writeStickerJson('stickerRecent', recent)
   }
 
-  #setFavourites(all: readonly string[]) {
+  #setFavourites(all: readonly string[], favouritesAre = this.snapshot().favouritesAre) {
     this.#favourites = all
     const favourites = all.filter((file) => !this.#deleting.has(file))
-    this.change({ favourites })
+    this.change({ favourites, favouritesAre })
     this.#writeStickerJson(
       'stickerFavs',
       favourites.map((file) => ({ file })),

@@ -108,6 +108,16 @@ test('of two favourites that are deleted at once only the one that the relay kee
   expect(stickers.snapshot().favourites).toEqual(['a', 'c'])
 })
 
+test('nobody is said to have kept no stickers before the relay has told', async () => {
+  const { answers, stickers } = stickersWith({})
+  expect(stickers.snapshot().favouritesAre).toBe('unknown')
+  await stickers.loadFavourites()
+  expect(stickers.snapshot().favouritesAre).toBe('failed')
+  answers['/app/im/favs'] = { ok: { favs: [] } }
+  await stickers.loadFavourites()
+  expect(stickers.snapshot().favouritesAre).toBe('known')
+})
+
 test('what was sent last comes first, once, and outlives the app', () => {
   const store = memoryKeyValue()
   const { stickers } = stickersWith({}, store)

@@ -7,7 +7,7 @@ import { withoutOaColleagues } from '#people/roster/colleague.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead } from '#people/rows/PersonRow.tsx'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
-import { counted } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import { useVisibleStretch } from '#ui/scroll/useVisibleStretch.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
@@ -61,17 +61,13 @@ function PeopleItem({ item, onSheet }: { item: ContactItem } & Pick<PeopleProps,
   }
 }
 
-interface NobodyProps {
-  contacts: Pick<ContactsView, 'isLacking'>
-  isKnown: boolean
-  text: string
-}
-
-/** Stands where there is nobody to list. Until the relay has told, that may only seem so. */
-export function Nobody({ contacts: { isLacking }, isKnown, text }: NobodyProps) {
-  const tr = useTr()
-  return <p className={styles.none}>{isKnown ? text : tr(isLacking ? '加载失败' : '加载中…')}</p>
-}
+/** What stands where there is nobody to list. Until the relay has told, that may only seem so. */
+export const nobodyText = (
+  { isLacking }: Pick<ContactsView, 'isLacking'>,
+  isKnown: boolean,
+  text: string,
+  tr: Translate,
+) => (isKnown ? text : tr(isLacking ? '加载失败' : '加载中…'))
 
 interface OthersProps extends Pick<PeopleProps, 'onSheet'> {
   contacts: Pick<ContactsView, 'bots' | 'isLacking' | 'isReady'>
@@ -107,7 +103,9 @@ export function AiList({ contacts, onSheet }: OthersProps) {
       )}
       <Part title={tr('机器人')} count={bots.length}>
         {bots.length === 0 && (
-          <Nobody contacts={contacts} isKnown={isReady} text={tr('还没有机器人 —— 点右上角 + 创建')} />
+          <p className={styles.none}>
+            {nobodyText(contacts, isReady, tr('还没有机器人 —— 点右上角 + 创建'), tr)}
+          </p>
         )}
         {bots.map((bot) => (
           <BotRow key={bot.id} name={bot.name} onHold={(at) => onSheet({ kind: 'bot', bot, at })} />

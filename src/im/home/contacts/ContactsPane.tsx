@@ -13,7 +13,7 @@ import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useIm } from '../../Im.ts'
 import { HomePane } from '../HomePane.tsx'
 import { type ContactSheet, ContactSheets } from './ContactSheets.tsx'
-import { AiList, Nobody, PeopleList, Tally } from './ContactsList.tsx'
+import { AiList, nobodyText, PeopleList, Tally } from './ContactsList.tsx'
 import { ContactsSearch } from './ContactsSearch.tsx'
 import { contactItems, itemTops, lettersIn } from './contactItems.ts'
 import own from './contacts.module.css'
@@ -91,7 +91,9 @@ export function ContactsPane() {
             <IncomingRequests />
             <PeopleList items={items} tops={tops} scroller={scroller} list={list} onSheet={sheet.open} />
             {friends.length === 0 && (
-              <Nobody contacts={contacts} isKnown={areFriendsKnown} text={tr('还没有好友 —— 点右上角 + 添加')} />
+              <p className={own.none}>
+                {nobodyText(contacts, areFriendsKnown, tr('还没有好友 —— 点右上角 + 添加'), tr)}
+              </p>
             )}
             <AiList contacts={contacts} onSheet={sheet.open} />
             <OutgoingRequests />

@@ -10,6 +10,7 @@ import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
 import { ContactResultRow } from '../search/hitRows.tsx'
 import { useAiHits } from '../search/useAiHits.ts'
 import type { ContactSheet } from './ContactSheets.tsx'
+import { nobodyText } from './ContactsList.tsx'
 import styles from './contacts.module.css'
 
 interface Props {
@@ -21,7 +22,8 @@ interface Props {
 export function ContactsSearch({ onSheet, query }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { bots, friends } = useContacts(ctl)
+  const known = useContacts(ctl)
+  const { bots, friends } = known
   const { orgs } = useOrgDirectory(ctl)
   const { fieldsOf } = useContactNameResolver(ctl)
   const { colleagues, hosts } = useAiHits(query)
@@ -69,7 +71,14 @@ export function ContactsSearch({ onSheet, query }: Props) {
       ))}
       <div ref={end} />
       {!contacts && hosts.length + colleagues.length === 0 && (
-        <p className={styles.end}>{fillPlaceholders(tr('没有找到「{q}」'), { q: query.trim() })}</p>
+        <p className={styles.end}>
+          {nobodyText(
+            known,
+            known.areFriendsKnown,
+            fillPlaceholders(tr('没有找到「{q}」'), { q: query.trim() }),
+            tr,
+          )}
+        </p>
       )}
     </>
   )

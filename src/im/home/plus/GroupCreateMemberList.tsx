@@ -55,7 +55,9 @@ export function GroupCreateMemberList() {
           </Button>
         </p>
       )}
-      {!isLoading && !error && isEmpty && <p className={styles.state}>{tr('先加好友或加入企业才能拉群')}</p>}
+      {!isLoading && !error && isEmpty && contacts.isReady && (
+        <p className={styles.state}>{tr('先加好友或加入企业才能拉群')}</p>
+      )}
       {sections.map(({ found, title }) => {
         const shown = found.slice(0, left)
         left -= shown.length
