@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { testRelay } from '../results/detail/testRelay.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { assistantThreadsOf } from './AssistantThreads.ts'
@@ -48,4 +49,18 @@ test('a tap on the eraser deletes nothing before its question is answered', asyn
     return thread.snapshot().messages.length
   }
   expect([await clear('取消'), await clear('清空')]).toEqual([2, 0])
+})
+
+test('what comes after the conversation was closed waits to be read', async () => {
+  const { answers, workbench } = testRelay()
+  answers.undefined = ({ question }) => (question ? { answer: '小满' } : {})
+  const thread = assistantThreadsOf(workbench).of('')
+  await render(<WorkbenchAssistant workbench={workbench} />)
+  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  dispatchBack()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await thread.ask({ text: '谁在忙？' })
+  await page.getByRole('button', { name: /有 1 条未读回复/ }).click()
+  await expect.element(page.getByText('小满')).toBeVisible()
 })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import type { CommentFile } from '../records/comment.ts'
 import type { Workbench } from '../Workbench.ts'
 import { CommentAttachment } from './CommentAttachment.tsx'
@@ -44,8 +45,14 @@ test('a picture that doesn’t come says why, comes with a second try, and can b
 test('a film can be saved, a document opened, and what has expired is only named', async () => {
   const film = show({ name: 'a.mp4', kind: 'video' })
   const screen = await render(film.ui)
-  await screen.getByRole('button', { name: '打开文件 a.mp4' }).click()
+  const saving = heldReply<void>()
+  film.files.download.mockReturnValueOnce(saving.reply)
+  const save = screen.getByRole('button', { name: '打开文件 a.mp4' })
+  await save.click()
   expect(film.files.download).toHaveBeenCalledOnce()
+  await expect.element(save).toBeDisabled()
+  saving.give()
+  await expect.element(save).toBeEnabled()
   const text = show({ name: 'a.pdf', kind: 'file' })
   await screen.rerender(text.ui)
   await screen.getByRole('button', { name: '打开文件 a.pdf' }).click()

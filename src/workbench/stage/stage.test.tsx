@@ -60,6 +60,7 @@ test('a card shows the colleague who was chosen, for as long as that one works',
   await tell({ c1: 'running', c2: 'done' })
   await expect.element(chip('阿栗')).not.toBeInTheDocument()
   await expect.element(screen.getByTitle('小舟')).toBeVisible()
+  await expect.element(screen.getByText('本体实时信息流')).toBeVisible()
 })
 
 test('finished work stands by until somebody puts it away; the dock counts what is open', async () => {

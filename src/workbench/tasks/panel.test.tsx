@@ -39,6 +39,8 @@ test('a finger that stays on a task begins the choice of several, and its liftin
   await chosen.click()
   await expect.element(screen.getByText('点选任务加入批次')).toBeVisible()
   expect(opened().task).toBeUndefined()
+  await screen.getByRole('radio', { name: '已完成' }).click()
+  await expect.element(screen.getByText('点选任务加入批次')).not.toBeInTheDocument()
 })
 
 test('a long text unfolds without opening its task; a result that doesn’t come can be asked for again', async () => {

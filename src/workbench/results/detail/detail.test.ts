@@ -217,9 +217,11 @@ test('a search leaves the discussion as it is, and leads to a comment far back',
   await clock.advance(180)
   expect(result.search.snapshot().hits?.snapshot().comments).toMatchObject([{ id: 'c5' }])
   expect(ids()).toEqual(['c0'])
+  result.setOnlyAwaiting(true)
   await result.locate({ id: 'c5' })
   expect(result.search.snapshot().hits).toBeUndefined()
-  expect([ids().length, result.snapshot().mark]).toMatchObject([6, { id: 'c5', kind: 'hit' }])
+  expect(ids()).toHaveLength(6)
+  expect(result.snapshot()).toMatchObject({ mark: { id: 'c5', kind: 'hit' }, onlyAwaiting: false })
   await result.locate({ id: 'never' })
   expect(ids()).toHaveLength(18)
 })
@@ -239,6 +241,13 @@ test('an older version is shown until somebody wants the newest again', async ()
   result.version.openHistory()
   expect(result.version.snapshot().problem).toBe('')
   result.version.viewNewest()
+  expect(revision()).toBe(5)
+
+  // Somebody has closed the list before the version came.
+  result.version.openHistory()
+  const choosing = result.version.viewFromHistory(1)
+  result.version.choosing.clear()
+  await choosing
   expect(revision()).toBe(5)
 })
 

@@ -72,12 +72,19 @@ test('the versions of a result are listed as far back as somebody wants to see',
 test('a colleague isn’t let begin, or refused, by a tap that was meant for something else', async () => {
   const relay = testRelay()
   const approvals = [{ taskId: 'v', colleagueId: 'mia', status: 'awaiting', canDecide: true }]
-  relay.answers.comments = () => page([comment('a', { approvals })])
+  const approvalUpdates = { a: [{ ...approvals[0], status: 'approved' }] }
+  relay.answers.comments = ({ after }) =>
+    after ? page([], { approvalUpdates }) : page([comment('a', { approvals }), comment('b')])
   const tapped = tapWhatAppears(/^(同意|拒绝)$/)
   const screen = await render(drawn(relay))
   await expect.poll(() => tapped).toEqual(['拒绝', '同意'])
+  const other = screen.getByText('b', { exact: true })
+  await screen.getByRole('button', { name: '待审批 1' }).click()
+  await expect.element(other).not.toBeInTheDocument()
   await screen.getByRole('button', { name: '同意' }).click()
   await expect.poll(() => ['deny', 'approve'].flatMap(relay.askedFor)).toMatchObject([{ op: 'approve' }])
+  // Nothing is left of what was filtered for.
+  await expect.element(other).toBeVisible()
 })
 
 test('a search that fails says so, and not that there is nothing', async () => {

@@ -28,7 +28,7 @@ test('whoever saves after somebody else reads what it says now, beside their own
   expect(askedFor('edit').map(({ revision }) => revision)).toEqual([1, 2])
 })
 
-test('whoever doesn’t delete a result after all finds what they were writing of it', async () => {
+test('what was being written of a result is given up with the editor’s own button, not with that of its deletion', async () => {
   const { workbench } = testRelay()
   const editing = resultEditingOf(workbench)
   await render(<ResultEditor workbench={workbench} />)
@@ -40,6 +40,9 @@ test('whoever doesn’t delete a result after all finds what they were writing o
   await page.getByRole('button', { name: '取消' }).click()
   editing.edit(weekly)
   await expect.element(field).toHaveValue('周六')
+  await page.getByRole('button', { name: '取消' }).click()
+  editing.edit(weekly)
+  await expect.element(field).toHaveValue('')
 })
 
 test.each([

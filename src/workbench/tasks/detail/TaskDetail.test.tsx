@@ -3,6 +3,7 @@ import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
 import { tapWhatAppears } from '../../testTaps.ts'
@@ -256,8 +257,12 @@ test('while one thing is being done, nothing else about the task can be decided'
   await expect.poll(() => deciding().filter(([, isDisabled]) => isDisabled)).toEqual([])
 })
 
-test('the first Back closes the search in a discussion, not the task', async () => {
-  const screen = await open()
+test('the first Back closes the search in a discussion, or the note, not the task', async () => {
+  const screen = await open({ assignee: mia })
+  await screen.getByRole('button', { name: '补充' }).click()
+  await expect.element(screen.getByRole('textbox')).toHaveFocus()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(screen.getByRole('textbox')).not.toBeInTheDocument()
   await screen.getByRole('button', { name: '搜索讨论' }).click()
   await expect.element(screen.getByRole('searchbox')).toHaveFocus()
   expect(dispatchBack()).toBe(true)
@@ -294,4 +299,12 @@ test('whoever has a part in it completes that', async () => {
   await expect.poll(() => navigation.snapshot().task).toBeUndefined()
   expect(relay.askedFor('complete')[0]).toMatchObject({ id: 'wb-1', revision: 1, text: '订好了' })
   expect(tasks.snapshot().error).toBe('')
+  expect(keptNotesOf(relay.workbench).snapshot().drafts).toEqual(new Map())
+})
+
+test('a task that somebody deletes closes', async () => {
+  const screen = await open()
+  await screen.getByRole('button', { name: '删除' }).click()
+  await browser.getByRole('button', { name: '确认删除' }).click()
+  await expect.poll(() => navigationOf(relay.workbench).snapshot().task).toBeUndefined()
 })
