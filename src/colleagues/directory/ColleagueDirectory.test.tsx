@@ -11,9 +11,16 @@ import { ColleagueDirectory } from './ColleagueDirectory.tsx'
 setLocale('zh')
 afterEach(() => void vi.unstubAllGlobals())
 
-async function open(replies: Parameters<typeof testRelay>[1]) {
+async function open(replies: Parameters<typeof testRelay>[1], more: object = {}) {
   const relay = testRelay('ann', replies)
-  const ctl = { ...testReach('ann').ctl, ...relay.ctl, hosts: [], moduleHosts: [], regions: () => [] }
+  const ctl = {
+    ...testReach('ann').ctl,
+    ...relay.ctl,
+    hosts: [],
+    moduleHosts: [],
+    regions: () => [],
+    ...more,
+  }
   const none = { hosts: [], isKnown: true }
   const clouds = { subscribe: () => () => {}, snapshot: () => none } as unknown as CloudHosts
   const directory = { ctl: ctl as unknown as MultiNodeController, clouds, active: true, onOpen: () => {} }
@@ -27,6 +34,17 @@ test('a roster that can’t be read isn’t taken for an empty one', async () =>
   relay.replies['GET /app/colleagues'] = { colleagues: [] }
   await page.getByRole('button', { name: '重试' }).click()
   await expect.element(page.getByText(/还没有 AI 同事/)).toBeVisible()
+})
+
+test.each([
+  ['online', /书房 现在没开机/],
+  ['offline', /读不到账号下的电脑列表/],
+])('whoever is %s themselves reads of a computer that isn’t there: %s', async (status, text) => {
+  const colleagues = [{ id: 'c', name: '小满', hostId: 'mac', sessionId: 's' }]
+  const hosts = [{ device: 'mac', name: '书房', online: false }]
+  await open({ 'GET /app/colleagues': { colleagues } }, { hosts, status })
+  await page.getByRole('button', { name: '小满' }).first().click()
+  await expect.element(page.getByText(text)).toBeVisible()
 })
 
 test('a colleague’s sheet goes with them, and doesn’t come back with them', async () => {

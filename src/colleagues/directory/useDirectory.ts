@@ -7,6 +7,7 @@ import { useColleagues } from '#people/roster/useColleagues.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { useStore } from '#ui/useStore.ts'
 import { LastWords } from './LastWords.ts'
@@ -25,6 +26,7 @@ export function useDirectory(ctl: MultiNodeController, cloudHosts?: readonly str
   const hosts = useColleagueHosts(ctl)
   const account = useController(ctl, knownAccount)
   const areKnown = useController(ctl, areHostsKnown)
+  const isOnline = useController(ctl, ({ status }) => isLinked(status))
   const { rows: all, ...roster } = useColleagues(ctl)
   const colleagues = all.filter(({ kind }) => kind !== 'oa')
   const [words] = useState(() => new LastWords(ctl, systemClock))
@@ -38,12 +40,14 @@ export function useDirectory(ctl: MultiNodeController, cloudHosts?: readonly str
   const rows = colleagues.map((colleague): DirectoryRow => {
     const key = words.keyOf(colleague)
     const badge = hostBadge(colleague.hostId, hosts, tr, cloudHosts)
+    const presence = hostPresence(badge, areKnown)
     const [own, copy] = [told.get(key), kept.get(key)]
     const isCopyNewer = copy?.text && (!own || copy.at > own.at)
     return {
       colleague,
       place: badge.label,
-      presence: hostPresence(badge, areKnown),
+      // A phone without a network can't tell whether a computer is on.
+      presence: presence === 'offline' && !isOnline ? 'unknown' : presence,
       activeAt: Math.max(colleague.lastActiveAt ?? 0, copy?.at ?? 0),
       line: (isCopyNewer ? copy.text : own?.text) || colleague.title,
     }
