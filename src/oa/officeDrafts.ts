@@ -13,13 +13,33 @@ interface Parts<Draft> {
   clean?: (draft: Draft) => Draft | undefined
 }
 
+type Place<Draft extends object> = ConstructorParameters<typeof KeptDrafts<Draft>>[0]
+
+/** Another window of the app may have kept some since: what is written there is gone on with, not written over. */
+class OfficeDrafts<Draft extends object> extends KeptDrafts<Draft> {
+  constructor(private readonly place: Place<Draft>) {
+    super(place)
+  }
+
+  override get = (id: string) => this.#all().get(id)
+
+  override has = (id: string) => this.#all().has(id)
+
+  protected override whileHeard() {
+    this.change({ drafts: this.#all() })
+    return () => {}
+  }
+
+  #all = () => new Map([...new KeptDrafts(this.place).snapshot().drafts, ...this.snapshot().drafts])
+}
+
 const keyOf = (account: string, subject: string) => `tovra.oa.${subject}.${JSON.stringify([account])}`
 
 export const officeDraftsIn = <Draft extends object>(
   storage: KeyValueStore,
   account: string,
   { subject, read, clean = (draft) => draft }: Parts<Draft>,
-) => new KeptDrafts<Draft>({ storage, key: keyOf(account, subject), read, clean })
+) => new OfficeDrafts<Draft>({ storage, key: keyOf(account, subject), read, clean })
 
 /** What somebody writes in the office and hasn't sent. It outlives the page, and waits for their return. */
 export const officeDrafts = <Draft extends object>(parts: Parts<Draft>) =>

@@ -267,6 +267,21 @@ test('what was filled in outlives the page, unless the form has changed or its a
   expect(open(undefined, type(), storage).form.snapshot().values).toEqual({})
 })
 
+test('what another window of the app has kept since is gone on with', () => {
+  const storage = memoryKeyValue()
+  const openWindow = () =>
+    officeDraftsIn(storage, 'me', { subject: 'papers', read: (draft) => draft as object })
+  const [here, there] = [openWindow(), openWindow()]
+  const draft = { body: '周报' }
+  there.keep('report', draft)
+  expect(here.get('report')).toEqual(draft)
+  const stop = here.subscribe(() => {})
+  expect(here.snapshot().drafts.get('report')).toEqual(draft)
+  here.drop('report')
+  expect([here.has('report'), storage.keys()]).toEqual([false, []])
+  stop()
+})
+
 test('an approval that is filed again keeps its own changes, beside a new one of its kind', () => {
   const storage = memoryKeyValue()
   const begin = (seed?: FormValues) => open(undefined, type(), storage, seed).form
