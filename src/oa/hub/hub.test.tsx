@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
+import { oaSpecialistFor } from '../specialist/OaSpecialist.ts'
+import { SpecialistRoom } from '../specialist/SpecialistRoom.tsx'
 import { testOffice } from '../testOffice.ts'
 import { joiningFor } from './Joining.ts'
 import { OaScreen } from './OaScreen.tsx'
@@ -260,4 +262,16 @@ test('after an outage an organisation is asked for once', async () => {
   await new Promise((resolve) => setTimeout(resolve, 200))
   expect(count(`GET ${path}/types`)).toBe(1)
   stop()
+})
+
+test('whoever no longer waits for the office’s assistant isn’t led to it later', async () => {
+  const colleague = { id: 'oa', kind: 'oa', name: 'OA 专员', sessionId: 'oa-me' }
+  const { ctl } = testOffice({}, { 'GET /app/colleagues/oa/session': { colleague, ready: false } })
+  Object.assign(ctl, { hosts: [] })
+  const page = await render(
+    <SpecialistRoom ctl={ctl} place={{ session: 'oa-me', name: 'OA 专员' }} onBack={vi.fn()} />,
+  )
+  await expect.element(page.getByText('等待在线电脑接管 OA 专员，可取消等待。')).toBeVisible()
+  await page.unmount()
+  expect(oaSpecialistFor(ctl).snapshot().isWaiting).toBe(false)
 })
