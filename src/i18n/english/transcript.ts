@@ -37,6 +37,7 @@ export default {
   '已压缩较早的上下文': 'Compacted earlier context',
   '（约 {a}k → {b}k tokens）': ' (about {a}k → {b}k tokens)',
   '存图失败,请稍后再试': 'Couldn\'t save the image — please try again',
+  '回复太长，存不成图片': 'This reply is too long for an image',
   '问答': 'QA',
   '后台执行已结束': 'Background execution ended',
   '⚠️ 自动代码审查未完成': '⚠️ Auto code review didn\'t finish',

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { HostMediaReader } from '#agent/render/contexts.ts'
 import { type Answer, QaCard } from '#agent/render/picture/QaCard.tsx'
+import { TooLongAnswer } from '#agent/render/picture/TooLongAnswer.ts'
 import { photoSaveError } from '#files/phone/photoSaveError.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
@@ -32,6 +33,7 @@ test('a picture that the phone may not keep among its photos is told of once', a
   }
   expect(await keep(photoSaveError({ code: 'PHOTOS_DENIED' }, 'a.png', true))).toBeUndefined()
   expect(await keep(new Error('full'))).toBe('存图失败,请稍后再试')
+  expect(await keep(new TooLongAnswer())).toBe('回复太长，存不成图片')
 })
 
 test('a chart comes in full, and small only where the phone has no more of it', async () => {

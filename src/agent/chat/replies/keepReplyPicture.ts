@@ -2,6 +2,7 @@ import type { HostMediaReader } from '#agent/render/contexts.ts'
 import { hostPathOf, type MessagePicture } from '#agent/render/media/pictures.ts'
 import { replyImages, replyText } from '#agent/render/message/replyContent.ts'
 import { keepAnswer } from '#agent/render/picture/keepAnswer.ts'
+import { TooLongAnswer } from '#agent/render/picture/TooLongAnswer.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { tr } from '#i18n/locale.ts'
 import { type HostedModel, modelLabel } from '#shared/models/hostedModels.ts'
@@ -48,6 +49,7 @@ export async function keepReplyPicture(
       at: reply.createdAt,
     })
   } catch (error) {
-    if (!isToastedSaveError(error)) notices.screen(tr('存图失败,请稍后再试'))
+    if (isToastedSaveError(error)) return
+    notices.screen(tr(error instanceof TooLongAnswer ? '回复太长，存不成图片' : '存图失败,请稍后再试'))
   }
 }

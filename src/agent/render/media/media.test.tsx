@@ -14,6 +14,7 @@ import {
   ReplyActionsContext,
 } from '../contexts.ts'
 import { renderQaCardPng } from '../picture/renderQaCardPng.tsx'
+import { TooLongAnswer } from '../picture/TooLongAnswer.ts'
 import { TranscriptMessage } from '../TranscriptMessage.tsx'
 import { GeneratedVideoCard } from './GeneratedVideoCard.tsx'
 import { ToolAudioCard } from './ToolAudioCard.tsx'
@@ -147,10 +148,12 @@ test('an answer becomes a picture that shows all of it, and leaves nothing on th
       await renderQaCardPng({ question: '问\u0001', answerMarkdown: text, images: [image], time: '' }),
     )
   const short = await draw('答 $a^2$\n\n```ts\nconst a = 1\n```')
-  const long = await draw('一行\n\n'.repeat(2000))
+  const long = await draw('一行\n\n'.repeat(450))
   expect(short.width).toBe(1520)
   expect(long.height).toBeGreaterThan(16_000)
   expect(long.height).toBeLessThanOrEqual(16_384)
+  // Nobody could read one of these.
+  await expect(draw('一行\n\n'.repeat(2000))).rejects.toThrow(TooLongAnswer)
   expect(document.body.childElementCount).toBe(before)
 })
 

@@ -3,10 +3,13 @@ import { createRoot } from 'react-dom/client'
 import { elementToPng } from '#media/capture/elementToPng.ts'
 import styles from './QaCard.module.css'
 import { type Answer, QaCard } from './QaCard.tsx'
+import { TooLongAnswer } from './TooLongAnswer.ts'
 
 /** Long texts are drawn in parts, and code gets its colours a little later. */
 const settledMs = 250
 const longestMs = 5000
+/** Higher pages are drawn smaller, until their words are dots. */
+const highestPage = 24_000
 
 /** Draws a question and its answer out of sight, and makes a PNG of it. */
 export async function renderQaCardPng(answer: Answer): Promise<Blob> {
@@ -22,7 +25,9 @@ export async function renderQaCardPng(answer: Answer): Promise<Blob> {
     await Promise.all([...place.querySelectorAll('img')].map(loaded))
     await settled(place)
     await document.fonts.ready
-    return await elementToPng(place.firstElementChild as HTMLElement)
+    const page = place.firstElementChild as HTMLElement
+    if (page.scrollHeight > highestPage) throw new TooLongAnswer()
+    return await elementToPng(page)
   } finally {
     root.unmount()
     place.remove()
