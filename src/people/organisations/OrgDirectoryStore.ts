@@ -11,6 +11,7 @@ import {
 import { filledText, isRecord } from '#shared/records.ts'
 import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import { Store } from '#shared/Store.ts'
+import { whileMissing } from '#shared/sync/whileMissing.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { oaOrgStoreFor } from './OaOrgStore.ts'
 
@@ -66,6 +67,11 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
   /** Something may have changed: the app came back, the link was restored. */
   reconcile = (force = false) => this.#scheduler.reconcile(force)
 
+  #isLacking = () => {
+    const { error, isLoaded, isLoading } = this.snapshot()
+    return !isLoading && (!isLoaded || error !== '')
+  }
+
   protected override whileHeard() {
     const { ctl } = this.signIn
     const stops = [
@@ -75,6 +81,7 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
     ]
     if (this.snapshot().isLoaded) this.reconcile()
     else void this.refreshOrgDirectory()
+    stops.push(whileMissing(this.#isLacking, () => this.reconcile(true)))
     return () => {
       for (const stop of stops) stop()
     }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testRelay } from '#relay/testRelay.ts'
@@ -122,4 +122,16 @@ test('members that could not be had are there once the line is back, however soo
   relay.replies[`${list}/a`] = { members: [] }
   relay.restoreLink()
   await vi.waitFor(() => expect(directory.snapshot().error).toBe(''))
+})
+
+test('members that the relay had no answer for are asked for again, though the line never broke', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const relay = testRelay('demo', { [list]: 503 })
+  const directory = orgDirectoryFor(relay.ctl)
+  stops.push(directory.subscribe(() => {}))
+  await vi.waitFor(() => expect(directory.snapshot().error).not.toBe(''))
+  relay.replies[list] = { orgs: [] }
+  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.waitFor(() => expect(directory.snapshot()).toMatchObject({ error: '', isLoaded: true }))
 })

@@ -3,6 +3,7 @@ import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { whileMissing } from '#shared/sync/whileMissing.ts'
 import { forgetColleagueAvatar, ingestColleagueAvatars } from '../faces/colleagues/AgentAvatarStore.ts'
 import { oaOrgStoreFor } from '../organisations/OaOrgStore.ts'
 import { type AiColleague, type ColleagueGroup, readColleagueGroups, readColleagues } from './colleague.ts'
@@ -76,6 +77,7 @@ export class Roster extends Store<RosterView> {
       ctl.onPrimaryChanged(again),
       ctl.onLinkRestored(again),
       oaOrgStoreFor(ctl).onFrame(({ event }) => void (event === 'org' && refresh())),
+      whileMissing(() => this.snapshot().errored, refresh),
     ]
     again()
     return () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ValueStore } from '#platform/ValueStore.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
@@ -109,6 +109,18 @@ test('however often it is asked during a load, one more follows, and only that c
   stop()
   relay.tellColleagues()
   expect(relay.count(list)).toBe(0)
+})
+
+test('a relay that had no answer is asked again, though the line never broke', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const relay = testRelay('demo', { [list]: 503 })
+  const roster = rosterFor(relay.ctl)
+  onTestFinished(roster.subscribe(() => {}))
+  await vi.waitFor(() => expect(roster.snapshot().errored).toBe(true))
+  relay.replies[list] = { colleagues: [mia] }
+  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.waitFor(() => expect(namesIn(roster.snapshot())).toEqual(['mia']))
 })
 
 test('nobody sees the colleagues of who was signed in before', async () => {

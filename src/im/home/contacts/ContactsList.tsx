@@ -101,7 +101,7 @@ export function AiList({ contacts, onSheet }: OthersProps) {
           ))}
         </Part>
       )}
-      <Part title={tr('机器人')} count={bots.length}>
+      <Part title={tr('机器人')} count={isReady || bots.length ? bots.length : undefined}>
         {bots.length === 0 && (
           <p className={styles.none}>
             {nobodyText(contacts, isReady, tr('还没有机器人 —— 点右上角 + 创建'), tr)}
@@ -115,7 +115,15 @@ export function AiList({ contacts, onSheet }: OthersProps) {
   )
 }
 
-const Part = ({ title, count, children }: { title: string; count: number; children: ReactNode }) => (
+const Part = ({
+  title,
+  count,
+  children,
+}: {
+  title: string
+  count: number | undefined
+  children: ReactNode
+}) => (
   <section>
     <ListHead title={title} count={count} />
     {children}

@@ -19,13 +19,14 @@ export function GroupKindSheet({ close }: { close: Close }) {
   const { ctl, messaging } = useIm()
   const { creation } = messaging.groups
   const { days, error, kind, orgId } = useStore(creation)
-  const { orgs } = useOrgDirectory(ctl)
+  const { error: orgError, isLoaded, orgs } = useOrgDirectory(ctl)
   const hasOrg = orgs.length > 0
+  const noOrg = isLoaded ? '暂未拥有任何企业' : orgError ? '加载失败' : '加载中…'
   const choices: readonly { kind: GroupForm['kind']; title: string; note: string; disabled?: boolean }[] = [
     {
       kind: 'org',
       title: '企业群',
-      note: hasOrg ? '文件计入公司空间' : '暂未拥有任何企业',
+      note: hasOrg ? '文件计入公司空间' : noOrg,
       disabled: !hasOrg,
     },
     { kind: 'personal', title: '个人群', note: '文件计入个人空间' },
