@@ -178,7 +178,7 @@ test('files of the computer are named to people and given to AIs; the first fail
   const { close, forwarding, run, sentTo } = await start()
   const text = '做好了\n**MEDIA: /home/demo/a.pdf** (2 KB)\nMEDIA:/home/demo/b.pdf'
   const fromComputer = vi.fn(async (_: string) => 'f-91ab02')
-  const files = { attached: async () => [], fromComputer }
+  const files = { attached: async () => [], fromComputer, ofText: async () => 'f-91ab02' }
   const onReached = vi.fn()
   const content = { ...run, files, onReached, host: 'pc-studio', payload: { origin: '助理', text } }
   await expect(sendContent(content, [lin, nobody, studio], '第一')).rejects.toThrow('没有这个用户')
@@ -190,5 +190,8 @@ test('files of the computer are named to people and given to AIs; the first fail
   expect(toLin).toEqual(['做好了', '[文件] a.pdf\n[文件] b.pdf', '第一', '第二'])
   expect(fromComputer.mock.calls).toEqual([['/home/demo/a.pdf'], ['/home/demo/b.pdf']])
   expect((await sentTo('a:')).map(({ type }) => type)).toEqual(['text', 'file', 'file', 'text'])
+  // A person gets more words than a message takes as a file.
+  await sendContent({ ...content, payload: { origin: '助理', text: '长'.repeat(20_001) } }, [lin], '')
+  expect((await sentTo('lin')).at(-1)?.type).toBe('file')
   close()
 })

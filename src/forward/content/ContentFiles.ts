@@ -6,6 +6,7 @@ import { tr } from '#i18n/locale.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
+import { longTextFileName } from '#shared/im/longText.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { imVideoRefId } from '#shared/transcript/attachments/attachments.ts'
@@ -45,6 +46,15 @@ export class ContentFiles {
   fromComputer(path: string, name = lastSegment(path)): Promise<string> {
     const whole = resolveHostPath(path, this.payload.folder)
     return this.#once(`path ${whole}`, () => this.#uploadPath(whole, name || 'video.mp4'))
+  }
+
+  /** The id of a text file with words that are too many for a message. */
+  ofText(text: string): Promise<string> {
+    const type = 'text/plain;charset=utf-8'
+    return this.#once('text', () => {
+      this.#checkSignIn()
+      return this.#upload(new File(['\ufeff', text], longTextFileName(Date.now()), { type }), tr('上传失败'))
+    })
   }
 
   async #once(key: string, upload: () => Promise<string>) {

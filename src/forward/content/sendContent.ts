@@ -1,5 +1,7 @@
 import { tr } from '#i18n/locale.ts'
+import { longTextThreshold } from '#shared/im/longText.ts'
 import { mediaKindLabel } from '#shared/im/previews.ts'
+import { countCodePoints } from '#shared/text/codePoints.ts'
 import { imRefOf } from '#shared/transcript/attachments/attachments.ts'
 import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { missingAttachmentLines } from '#shared/transcript/attachments/missingAttachments.ts'
@@ -17,7 +19,7 @@ import type { ForwardPayload } from './payload.ts'
 
 interface Run {
   forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'send'>
-  files: Pick<ContentFiles, 'attached' | 'fromComputer'>
+  files: Pick<ContentFiles, 'attached' | 'fromComputer' | 'ofText'>
   host: string | undefined
   payload: ForwardPayload
   /** Whether an AI is still there. */
@@ -94,11 +96,14 @@ async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, conten
 }
 
 async function sendToPerson(run: Run, target: RecipientTarget, content: Content, note: string) {
-  const { forwarding, host, payload } = run
+  const { files, forwarding, host, payload } = run
   const { fileIds, paths, text } = content
   const named = missingAttachmentLines(text, paths, (kind) => mediaKindLabel(kind, tr))
+  const isLong = countCodePoints(text) > longTextThreshold
+  const words = isLong ? { type: 'file', fileId: await files.ofText(text) } : { body: text }
+  forwarding.checkSignIn()
   const messages = [
-    ...(text ? [{ body: text }] : []),
+    ...(text ? [words] : []),
     ...fileIds.map((fileId) => ({ type: 'file', fileId })),
     ...(named ? [{ body: named }] : []),
   ]
