@@ -71,7 +71,10 @@ test('claiming again after a lost answer asks for the same one, after a deletion
   expect([second === first, third === first]).toEqual([true, false])
 })
 
-test('an answer from before a claim doesn’t undo it', async () => {
+test.each([
+  ['answer', () => Response.json({ workspaces: [] })],
+  ['failure', () => new Response(null, { status: 503 })],
+])('a late %s from before a claim doesn’t undo it', async (_, reply) => {
   const cloud = open()
   let tell = (_: Response) => {}
   const { fetch } = globalThis
@@ -83,9 +86,10 @@ test('an answer from before a claim doesn’t undo it', async () => {
   vi.stubGlobal('fetch', fetch)
   listed = [row({ state: 'provisioning' })]
   await cloud.claim()
-  tell(Response.json({ workspaces: [] }))
+  tell(reply())
   await older
-  expect(cloud.snapshot().workspace?.state).toBe('provisioning')
+  const { workspace, connectionError } = cloud.snapshot()
+  expect([workspace?.state, connectionError]).toEqual(['provisioning', undefined])
 })
 
 test('a restart is followed until the new generation is ready', async () => {

@@ -156,14 +156,29 @@ test('a view of one world sends every command there, until the workspace is repl
   await expect(ctl.callScope(identity(0, 2), 'code')).resolves.toHaveProperty('boundCloudCurrent', true)
 })
 
+test('one that is replaced while it tells what it offers is none', async () => {
+  list = [workspace(0)]
+  info = () => {
+    list = [workspace(0, { generation: 2 })]
+    void ctl.cloud.look()
+    return { cloudCode: 1 }
+  }
+  expect(await found()).toEqual([])
+  expect(ctl.moduleIdentity(identity(0).hostDeviceId)).toBeUndefined()
+})
+
 test('everyone who asks at once gets one answer, and none after a new sign-in', async () => {
   await Promise.all([found(), found()])
   expect(commands.filter(({ method }) => method === 'system.info')).toHaveLength(2)
 
   const asked = ctl.cloudModuleHosts()
+  const looked = ctl.cloud.look()
   connect('another token', 'leo')
   await expect(asked).rejects.toThrow('云 Nimbra 账号已变化')
   expect(ctl.moduleHosts).toEqual([])
+  // Who only wants the list gets that of now.
+  await looked
+  expect(ctl.cloud.workspaces).toHaveLength(2)
   expect(await found()).toHaveLength(2)
 })
 
