@@ -10,13 +10,14 @@ const place = { id: 's1', host: 'pc' }
 test('what another window has unfinished is its own until it is closed or leaves the conversation', async () => {
   const storage = memoryKeyValue()
   const takeOver = vi.fn()
+  const othersAreDone = vi.fn()
   let close = () => {}
   const closed = new Promise<void>((resolve) => {
     close = resolve
   })
   const windows = { own: 'here', whenClosed: () => closed, isAwake: async () => true }
   const clock = new ManualClock()
-  const others = new OtherWindows({ storage, account: 'lin', place, windows, clock, takeOver })
+  const others = new OtherWindows({ storage, account: 'lin', place, windows, clock, takeOver, othersAreDone })
   const note = async (window?: string) => {
     noteUnfinished(storage, 'lin', { ...place, window }, true)
     others.follow(unfinishedKey('lin'))
@@ -28,6 +29,9 @@ test('what another window has unfinished is its own until it is closed or leaves
   await settled()
   expect(takeOver).toHaveBeenCalledOnce()
   expect(await note()).toBe(2)
+  noteUnfinished(storage, 'lin', place, false)
+  await others.look()
+  expect([takeOver.mock.calls.length, othersAreDone.mock.calls.length]).toEqual([2, 1])
 })
 
 test('a queue finds what another window has left, and not the message whose turn begins here', async () => {

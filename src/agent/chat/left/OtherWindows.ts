@@ -20,6 +20,8 @@ interface Parts {
   clock: Clock
   /** Goes on with what was left. */
   takeOver: () => void
+  /** Nobody brings anything any more. */
+  othersAreDone: () => void
 }
 
 /**
@@ -37,10 +39,10 @@ export class OtherWindows {
   }
 
   async look() {
-    const { windows, takeOver } = this.parts
+    const { windows, takeOver, othersAreDone } = this.parts
     const window = this.#unfinished
-    if (window === undefined && this.#awaited.size === 0) return
-    if (window === windows.own || this.#awaited.has(window ?? '')) return
+    if (window === undefined) return othersAreDone()
+    if (window === windows.own || this.#awaited.has(window)) return
     if (window) {
       this.#awaited.add(window)
       await this.#end(window)

@@ -98,6 +98,7 @@ export class Outgoing {
       account,
       place: binding,
       takeOver: () => void this.#takeOver(),
+      othersAreDone: () => void this.pending.load(),
     })
     this.pending = new PendingInsertStore(
       outbox,
