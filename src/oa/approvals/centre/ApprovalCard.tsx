@@ -1,6 +1,7 @@
 import { useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -88,7 +89,13 @@ export function ApprovalCard(props: Props) {
           </button>
           {canApprove && !isOpen && isPending(approval) && (
             <span className={styles.quick}>
-              <Button size="small" aria-describedby={aboutId} onClick={() => void approve()}>
+              {/* A new one pushes the others down. */}
+              <Button
+                ref={ignoreEarlyTaps}
+                size="small"
+                aria-describedby={aboutId}
+                onClick={() => void approve()}
+              >
                 {tr('快速同意')}
               </Button>
             </span>

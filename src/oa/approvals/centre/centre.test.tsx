@@ -118,6 +118,20 @@ test.each([
   await expect.element(question).not.toBeInTheDocument()
 })
 
+test('an approval that comes in takes no tap that was meant for the one it pushes down', async () => {
+  const page = await open({})
+  const quick = page.getByRole('button', { name: '快速同意' })
+  await expect.poll(() => quick.query()?.ariaDisabled).toBeNull()
+  const first = quick.element()
+  const seen: (string | null)[] = []
+  new MutationObserver(() => seen.push(first.ariaDisabled)).observe(first, { attributes: true })
+  const newer = { ...approval, id: 'a2', sn: 'BX-2', createdAt: approval.createdAt + 1 }
+  page.office.replies['GET /app/oa/approvals'] = { approvals: [newer, approval], more: false }
+  page.office.tellOa({ event: 'update', org: 'o1' })
+  await expect.element(quick.last()).toHaveAccessibleDescription(/BX-1/)
+  await expect.poll(() => seen).toContain('true')
+})
+
 test('a lost approval isn’t taken for the one at a later step', async () => {
   const path = '/app/oa/approvals/a1'
   const mine = (stepNo: number, status: string) => ({ stepNo, status, approver: { username: 'me' } })
