@@ -220,7 +220,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     for (const { id, kind, title } of rows) {
       if (kind !== 'group' || title !== group.title || last.chatsBefore.has(id)) continue
       const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(id)}`)
-      if (!reply || (reply.error !== undefined && reply.status === undefined)) return { error: last.error }
+      if (!reply || (reply.error !== undefined && isUncertain(reply))) return { error: last.error }
       const info = readGroupInfo(reply.ok, id)
       if (info && isAskedFor(info, last, signIn.me)) return { ok: { conv: id } }
     }

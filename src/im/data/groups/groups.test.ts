@@ -287,6 +287,10 @@ test('a group whose making got no answer is found by the next try, not made twic
   expect(await creation.createGroupChat()).toBeUndefined()
   expect(await creation.createGroupChat()).toBeUndefined()
   expect(creation.snapshot()).toMatchObject({ title: '徒步', error: expect.stringContaining('offline') })
+  vi.stubGlobal('fetch', async (...[url, init]: Parameters<typeof fetch>) =>
+    String(url).includes('/app/im/groups/') ? new Response('{}', { status: 503 }) : network(url, init),
+  )
+  expect(await creation.createGroupChat()).toBeUndefined()
   vi.stubGlobal('fetch', network)
   const conv = await creation.createGroupChat()
   expect((await groups.of(conv!).loadGroupInfo())?.members).toMatchObject([

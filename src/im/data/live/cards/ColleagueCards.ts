@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -28,7 +29,7 @@ interface Parts {
 /** The card of one AI colleague or bot in one group. It follows the relay as long as somebody looks at it. */
 export class ColleagueCard extends Store<ColleagueSheetState> {
   readonly #reload = new Reload(() => this.#load())
-  #isCutOff = false
+  #isUnanswered = false
   /** As the relay told it. */
   #told: AgentGroupCard | undefined
   /** The newest choice for each member that the relay hasn't taken yet. */
@@ -48,7 +49,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     const isBot = this.colleagueId.startsWith('bot:')
     const reload = (conv?: string) => void (conv === this.conv && this.refresh())
     // The group is news when the face of one of its colleagues has changed.
-    const retry = () => void (this.#isCutOff && this.refresh())
+    const retry = () => void (this.#isUnanswered && this.refresh())
     const stops = [
       news.on('cards', reload),
       news.on('group', reload),
@@ -68,7 +69,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     const query = new URLSearchParams({ conv, colleagueId, includeRecent: '0' })
     const reply = await this.parts.signIn.ask('GET', `/app/im/agent/card?${query}`)
     if (!reply) return
-    this.#isCutOff = reply.error !== undefined && reply.status === undefined
+    this.#isUnanswered = reply.error !== undefined && isUncertain(reply)
     const card = readAgentGroupCard(reply.ok)
     const isGone = reply.error !== undefined && [403, 404].includes(reply.status ?? 0)
     if (card || isGone) this.#told = card
