@@ -219,9 +219,8 @@ function restartAfter(asked: CloudRestartView, reply: AccountResult): CloudResta
 
 /** Whether the assistant in the cloud is still the user's, although it can't be talked to at the moment. */
 export function isCloudKept(ctl: MultiNodeController, device: string) {
-  const { workspace, last } = cloudInstanceFor(ctl).snapshot()
-  const kept = workspace ? workspace.state !== 'deleting' && workspace.identity : last
-  return kept ? kept.hostDeviceId === device : false
+  const { listed } = ctl.cloud
+  return listed ? listed.has(device) : cloudInstanceFor(ctl).snapshot().last?.hostDeviceId === device
 }
 
 export const cloudInstanceFor = perSignIn((ctl: MultiNodeController) => new CloudInstance(ctl))

@@ -4,7 +4,7 @@ import { Controller } from '#relay/controller.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { CloudClients } from '#relay/nodes/cloudClients.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
-import { CloudInstance } from './CloudInstance.ts'
+import { CloudInstance, isCloudKept } from './CloudInstance.ts'
 import { LastCloud } from './LastCloud.ts'
 
 const workspaceId = '11111111-1111-4111-8111-111111111111'
@@ -135,6 +135,16 @@ test('an uncertain restart turns out to have happened', async () => {
   listed = [row({ generation: 2 })]
   await cloud.look()
   expect(cloud.snapshot().restart?.phase).toBe('done')
+})
+
+test.each([
+  ['halts', 'error', true],
+  ['is started anew', 'provisioning', true],
+  ['is being deleted', 'deleting', false],
+])('the list alone tells whether one that %s (%s) is kept: %s', async (_, state, isKept) => {
+  listed = [row({ state })]
+  await ctl.cloud.look()
+  expect(isCloudKept(ctl, `cloud-${workspaceId}`)).toBe(isKept)
 })
 
 test('the assistant whose conversation can be read is the last that was ready', async () => {
