@@ -108,6 +108,7 @@ class TestWindow {
       storage: this.#around.storage!,
       clock: ownClock,
       locks: mortal<Locks>(this.#locks),
+      windows: this.#around.windows!,
       rosterFor: () => noColleagues,
       officeLease: async () => undefined,
       isCurrent: () => this.#isAlive,

@@ -9,6 +9,7 @@ import { forgetConversations } from '../forgetConversations.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { LeftConversations } from './LeftConversations.ts'
 import type { OfficeLease } from './officeLease.ts'
+import { noteUnfinished } from './unfinished.ts'
 
 const say = (chat: ConversationCoordinator, text: string) => {
   chat.draft.write(text)
@@ -49,6 +50,7 @@ class PhoneInUse extends TestPhone {
           ? { ...this.#window, hold: async () => () => {} }
           : this.#window
         : undefined,
+      windows: { isAwake: async () => true },
       rosterFor: () => rosterOf(this.roster),
       officeLease: async () => this.lease,
       isCurrent: () => signIn.isCurrent,
@@ -296,8 +298,9 @@ test('a conversation that another window shows is left to it', async () => {
   const other = phone.locks.open()
   phone.restart()
   await other.hold('tovra-chat|["pc","code","s1"]')
+  noteUnfinished(phone.storage, 'demo', { id: 's1', host: 'pc', window: 'other' }, true)
   computer.restoreLink()
-  await clock.advance(10_000)
+  await clock.advance(30_000)
   expect(heard(computer)).toEqual([])
   other.close()
   await clock.advance(10_000)

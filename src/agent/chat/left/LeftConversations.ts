@@ -1,10 +1,11 @@
 import { knownAccount } from '#account/knownAccount.ts'
 import { scopeInCloud } from '#hosts/cloud/scopeInCloud.ts'
 import { rosterFor } from '#people/roster/Roster.ts'
-import { type Clock, sleep, systemClock } from '#platform/clock.ts'
+import { type Clock, inTime, sleep, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { hasLocks, type Locks, locks } from '#platform/locks.ts'
 import { isNativeApp } from '#platform/native.ts'
+import { type Windows, windows } from '#platform/windows.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
@@ -17,7 +18,13 @@ import { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { PendingUserMessage } from '../model.ts'
 import type { ConversationSurroundings } from '../surroundings.ts'
 import { askForOfficeLease, type OfficeLease, readOfficeLease } from './officeLease.ts'
-import { isSamePlace, type LeftConversation, noteUnfinished, unfinishedConversations } from './unfinished.ts'
+import {
+  isSamePlace,
+  type LeftConversation,
+  noteUnfinished,
+  unfinishedAt,
+  unfinishedConversations,
+} from './unfinished.ts'
 
 const lookMs = 1000
 /** Until a computer is asked again that couldn't tell. */
@@ -31,6 +38,7 @@ interface Parts {
   clock: Clock
   /** Without them nothing goes on unseen: another window may have the conversation. */
   locks?: Locks
+  windows: Pick<Windows, 'isAwake'>
   rosterFor: ConversationSurroundings['rosterFor']
   /** Where the office's assistant works now, if that can be told. */
   officeLease: () => Promise<OfficeLease | undefined>
@@ -93,7 +101,7 @@ export class LeftConversations {
     const { clock } = this.parts
     const isWanted = () => this.#unseen.has(place)
     this.#unseen.set(place, () => this.#unseen.delete(place))
-    const letGo = await this.#hold(place)
+    const letGo = await this.#whenFree(place)
     const host = isWanted() ? await this.#hostOf(ctl, place).catch(() => undefined) : undefined
     if (isWanted()) {
       if (host === undefined) {
@@ -107,6 +115,19 @@ export class LeftConversations {
     }
     letGo()
     this.#unseen.delete(place)
+  }
+
+  /** Settles once no other window goes on with the conversation: one that shows it may sleep. */
+  async #whenFree(place: LeftConversation) {
+    const { ctl, storage, clock, windows } = this.parts
+    const held = this.#hold(place)
+    const letGo = () => void held.then((letGo) => letGo())
+    const isHeld = held.then(() => true)
+    while (this.#unseen.has(place) && !(await inTime(clock, restMs, isHeld, false))) {
+      const { window } = unfinishedAt(storage, knownAccount(ctl, storage), place) ?? {}
+      if (!window || !(await windows.isAwake(window))) break
+    }
+    return letGo
   }
 
   /** Settles once no other window has the conversation. */
@@ -195,6 +216,7 @@ export const leftConversationsFor = perSignIn(
       storage: keyValue,
       clock: systemClock,
       locks: hasLocks || isNativeApp ? locks : undefined,
+      windows,
       rosterFor,
       officeLease: async () => readOfficeLease((await askForOfficeLease(signIn))?.ok),
       isCurrent: signIn.isCurrent,

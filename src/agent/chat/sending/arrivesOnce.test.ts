@@ -366,3 +366,22 @@ test('a message whose photo has just become small enough is left to its window',
   await clock.advance(10_000)
   expect(assistant.heard).toEqual(['look 4711+', 'and then 4712'])
 })
+
+test('what is sent and left at once arrives though a window that sleeps shows its conversation', async () => {
+  const sending = new Sending(kinds.words!)
+  const { clock, assistant } = sending.phone
+  const older = sending.phone.start()
+  await older.show()
+  older.fallAsleep()
+  await sending.open()
+  sending.computer.setOnline(false)
+  await sending.send()
+  sending.window.leave()
+  await clock.advance(1000)
+  sending.computer.setOnline(true)
+  await clock.advance(60_000)
+  expect(assistant.heard).toEqual(['look 4711', 'and then 4712'])
+  older.wakeUp()
+  await clock.advance(60_000)
+  expect(assistant.heard).toHaveLength(2)
+})
