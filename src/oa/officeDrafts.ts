@@ -15,22 +15,35 @@ interface Parts<Draft> {
 
 type Place<Draft extends object> = ConstructorParameters<typeof KeptDrafts<Draft>>[0]
 
-/** Another window of the app may have kept some since: what is written there is gone on with, not written over. */
+/** As the phone has them: another window of the app may have written on since, or sent what this one remembers. */
 class OfficeDrafts<Draft extends object> extends KeptDrafts<Draft> {
+  /** The phone had no room for these. */
+  readonly #unstored = new Set<string>()
+
   constructor(private readonly place: Place<Draft>) {
     super(place)
   }
 
-  override get = (id: string) => this.#all().get(id)
+  override get = (id: string) => this.#newest().get(id)
 
-  override has = (id: string) => this.#all().has(id)
+  override has = (id: string) => this.snapshot().drafts.has(id) || this.#newest().has(id)
+
+  override keep(id: string, draft: Draft) {
+    const isStored = super.keep(id, draft)
+    if (isStored) this.#unstored.delete(id)
+    else this.#unstored.add(id)
+    return isStored
+  }
 
   protected override whileHeard() {
-    this.change({ drafts: this.#all() })
+    this.change({ drafts: this.#newest() })
     return () => {}
   }
 
-  #all = () => new Map([...new KeptDrafts(this.place).snapshot().drafts, ...this.snapshot().drafts])
+  #newest = () => {
+    const own = [...this.snapshot().drafts].filter(([id]) => this.#unstored.has(id))
+    return new Map([...new KeptDrafts(this.place).snapshot().drafts, ...own])
+  }
 }
 
 const keyOf = (account: string, subject: string) => `tovra.oa.${subject}.${JSON.stringify([account])}`

@@ -267,19 +267,29 @@ test('what was filled in outlives the page, unless the form has changed or its a
   expect(open(undefined, type(), storage).form.snapshot().values).toEqual({})
 })
 
-test('what another window of the app has kept since is gone on with', () => {
+test('what another window of the app writes on is gone on with, and what it has sent is gone', () => {
   const storage = memoryKeyValue()
   const openWindow = () =>
     officeDraftsIn(storage, 'me', { subject: 'papers', read: (draft) => draft as object })
   const [here, there] = [openWindow(), openWindow()]
-  const draft = { body: '周报' }
-  there.keep('report', draft)
-  expect(here.get('report')).toEqual(draft)
+  const seen = () => {
+    here.subscribe(() => {})()
+    return [here.get('report'), here.snapshot().drafts.get('report')]
+  }
+  for (const body of ['周报', '周报写完了']) {
+    there.keep('report', { body })
+    expect(seen()).toEqual([{ body }, { body }])
+  }
+  there.drop('report')
   const stop = here.subscribe(() => {})
-  expect(here.snapshot().drafts.get('report')).toEqual(draft)
+  expect(seen()).toEqual([undefined, undefined])
+  there.keep('report', { body: '又一篇' })
   here.drop('report')
-  expect([here.has('report'), storage.keys()]).toEqual([false, []])
+  expect(storage.keys()).toEqual([])
   stop()
+  storage.set = () => false
+  here.keep('report', { body: '没有地方' })
+  expect(seen()).toEqual([{ body: '没有地方' }, { body: '没有地方' }])
 })
 
 test('an approval that is filed again keeps its own changes, beside a new one of its kind', () => {
