@@ -83,11 +83,8 @@ export class CallLedger {
    * each.
    */
   async takeOver(account: string, onLater: () => void) {
-    const left = (this.#stored(account) ?? []).filter(
-      ({ callId }) => !this.#own.has(callId) && !this.#awaited.has(callId),
-    )
     await Promise.all(
-      left.map(async ({ callId }) => {
+      this.#left(account).map(async ({ callId }) => {
         this.#awaited.add(callId)
         const letGo = await this.locks.holdIfFree(lockOf(callId))
         if (letGo) this.#take(account, callId, letGo)
@@ -95,6 +92,19 @@ export class CallLedger {
       }),
     )
   }
+
+  /** Another window has written its list: the calls in it follow when that is closed, `onLater` tells of each. */
+  heedOthers(writtenKey: string | undefined, account: string, onLater: () => void) {
+    if (writtenKey !== prefix + account) return
+    for (const { callId } of this.#left(account)) {
+      this.#awaited.add(callId)
+      void this.#takeLater(account, callId, onLater)
+    }
+  }
+
+  /** Those for which this window neither cares nor waits. */
+  #left = (account: string) =>
+    (this.#stored(account) ?? []).filter(({ callId }) => !this.#own.has(callId) && !this.#awaited.has(callId))
 
   async #takeLater(account: string, callId: string, onLater: () => void) {
     const letGo = await this.locks.hold(lockOf(callId))

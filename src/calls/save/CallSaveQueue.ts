@@ -201,6 +201,10 @@ export class CallSaveQueue {
     this.#resume(account)
   }
 
+  /** Another window of the app has stored something: a call that is cut short there is gone on with here. */
+  othersWrote = (key: string | undefined) =>
+    this.#ledger.heedOthers(key, this.#account(), () => this.#resume(this.#account()))
+
   #resume(account: string) {
     if (account !== this.#account()) return
     const entries = this.#entries(account)

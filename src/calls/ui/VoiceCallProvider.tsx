@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { fetchAhead } from '#platform/builtModules.ts'
 import { systemClock } from '#platform/clock.ts'
+import { watchKeyValue } from '#platform/keyValue.ts'
+import { hasLocks } from '#platform/locks.ts'
 import { stopCallService } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FetchedOnce } from '#shared/onFirstUse.ts'
@@ -74,17 +76,21 @@ function CallSaves({ ctl }: { ctl: MultiNodeController }) {
   return Screen && <Screen ctl={ctl} />
 }
 
-/** Records of earlier calls go on to their computers, now and each time that a line is back. */
+/** Records of earlier calls go on to their computers, now and each time that a line is back or a window closes. */
 function resumeSaves(ctl: MultiNodeController) {
   let isOver = false
   const resume = async () => {
     await saveQueue.prepare()
     if (!isOver) await saveQueue.snapshot().value?.resumeAll(ctl)
   }
-  const unfollow = ctl.onLinkRestored(() => void resume())
+  const stops = [
+    ctl.onLinkRestored(() => void resume()),
+    // Without locks nobody knows whether another window is still there.
+    hasLocks ? watchKeyValue((key) => saveQueue.snapshot().value?.othersWrote(key)) : () => {},
+  ]
   void resume()
   return () => {
     isOver = true
-    unfollow()
+    for (const stop of stops) stop()
   }
 }

@@ -11,8 +11,11 @@ vi.mock('#account/consent/aiConsent.ts', () => ({
   aiConsentAccepted: () => consent.accepted,
   ensureAiConsent: consent.ask,
 }))
-const resumeAll = vi.hoisted(() => vi.fn(async () => {}))
-vi.mock('../save/CallSaveQueue.ts', () => ({ callSaveQueue: { resumeAll } }))
+const { othersWrote, resumeAll } = vi.hoisted(() => ({
+  othersWrote: vi.fn(),
+  resumeAll: vi.fn(async () => {}),
+}))
+vi.mock('../save/CallSaveQueue.ts', () => ({ callSaveQueue: { othersWrote, resumeAll } }))
 vi.mock('../save/sheet/CallSaveSheet.tsx', () => ({ CallSaveSheet: () => null }))
 vi.mock('./session/VoiceCallSession.tsx', () => ({
   VoiceCallSession: ({ name, minimized, onMinimize, onEnd, onClose }: VoiceCallSessionProps) => (
@@ -126,4 +129,6 @@ test('the records of earlier calls go on their way at once and each time that a 
   await vi.waitFor(() => expect(resumeAll).toHaveBeenCalledExactlyOnceWith(ctl))
   restoreLink()
   await vi.waitFor(() => expect(resumeAll).toHaveBeenCalledTimes(2))
+  dispatchEvent(new StorageEvent('storage', { storageArea: localStorage, key: 'of another window' }))
+  expect(othersWrote).toHaveBeenCalledExactlyOnceWith('of another window')
 })
