@@ -35,9 +35,8 @@ class TestRelay {
   readonly restored = new Listeners()
   readonly stored = new Listeners<[string]>()
 
-  /** In a window of its own. */
-  open() {
-    const window = new TestWindow()
+  /** In a window of its own unless one is given. */
+  open(window = new TestWindow()) {
     const kept = new KeptWriting('k', {
       storage: this.storage,
       windows: window,
@@ -48,11 +47,14 @@ class TestRelay {
       onLinkRestored: this.restored.add,
       onPrimaryChanged: () => () => {},
     } as unknown as SharedCtl
-    let isClosed = false
+    let hasEnded = false
     const ask = async (...request: Parameters<typeof this.ask>) =>
-      isClosed ? undefined : this.ask(...request)
+      hasEnded ? undefined : this.ask(...request)
+    const end = () => {
+      hasEnded = true
+    }
     const close = () => {
-      isClosed = true
+      end()
       window.close()
     }
     const item = new SharedItem(
@@ -65,7 +67,7 @@ class TestRelay {
       (_, ops) => item.takeOver(ops),
     )
     const leave = item.subscribe(() => {})
-    return { close, item, leave, texts: () => textsOf(item) }
+    return { close, end, item, leave, texts: () => textsOf(item) }
   }
 
   readonly ask = async (method: string, path: string, question: { body?: object } = {}): Promise<Answer> => {
@@ -191,27 +193,40 @@ test('what was written without a line undoes nothing that others wrote until the
   expect([second.texts()?.[0], relay.blocks.get('a')]).toEqual(Array(2).fill('下周四开会，带电脑'))
 })
 
-test('of two windows each sends its own words, and one sends what the other leaves when it is closed', async () => {
+test('of several windows each sends its own words, and one sends what another leaves when it is closed', async () => {
   const relay = new TestRelay()
   const first = relay.open()
   await relay.clock.advance(0)
-  type(first.item, 'a', '甲：还在写', 'soon')
-  const second = relay.open()
-  await relay.clock.advance(100)
+  type(first.item, 'a', '甲：还在写', 'later')
+  const [second, third] = [relay.open(), relay.open()]
+  await relay.clock.advance(1000)
   expect(relay.sent).toEqual([])
 
-  relay.isDown = true
-  type(second.item, 'a', '甲。')
-  type(second.item, 'b', '乙。')
-  await relay.clock.advance(1000)
-  relay.stored.tell('k')
-  first.close()
+  void first.item.send()
   await relay.clock.advance(0)
-  relay.isDown = false
-  relay.restored.tell()
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(0)
+  type(second.item, 'a', '甲：还在写。', 'later')
+  type(third.item, 'b', '乙。', 'later')
+  relay.stored.tell('k')
+  second.close()
   await relay.clock.advance(10)
-  expect([...relay.blocks.values()]).toEqual(['甲。：还在写', '乙。'])
-  expect(relay.storage.keys()).toEqual([])
+  expect([...relay.blocks.values()]).toEqual(['甲：还在写。', '乙'])
+})
+
+test('what was written before a sign-out leaves after the next sign-in in the same window', async () => {
+  const relay = new TestRelay()
+  const window = new TestWindow()
+  const first = relay.open(window)
+  await relay.clock.advance(0)
+  relay.isDown = true
+  type(first.item, 'a', '甲。')
+  await relay.clock.advance(0)
+  first.end()
+  relay.isDown = false
+  relay.open(window)
+  await relay.clock.advance(10)
+  expect(relay.blocks.get('a')).toBe('甲。')
 })
 
 test('an empty paragraph that was deleted without a line stays if somebody has written in it since', async () => {
@@ -343,6 +358,12 @@ test('two people write in one paragraph at once, and each keeps their words', as
   relay.pushes.tell({ event: 'ops', doc: 'd' })
   await relay.clock.advance(900)
   expect(relay.blocks.get('a')).toBe('周六')
+
+  type(item, 'a', '六', 'soon')
+  relay.blocks.set('a', '周！六')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(900)
+  expect(relay.blocks.get('a')).toBe('！六')
 })
 
 test('words that somebody else has written over without having seen them come back', async () => {
@@ -370,8 +391,10 @@ test('words that somebody else has written over without having seen them come ba
   expect(relay.blocks.get('a')).toBe('大家：周五开会，三点')
 
   // Who has seen them may well write in the middle of them, or delete them.
-  await others('大家：周五开会，下午三点')
-  expect(texts()?.[0]).toBe('大家：周五开会，下午三点')
+  type(item, 'a', '大家：周五开会，三点，带电脑')
+  await relay.clock.advance(0)
+  await others('大家：周五开会，下午三点，带电脑')
+  expect(texts()?.[0]).toBe('大家：周五开会，下午三点，带电脑')
   await others('大家：周五')
   expect(texts()?.[0]).toBe('大家：周五')
   expect(relay.blocks.get('a')).toBe('大家：周五')

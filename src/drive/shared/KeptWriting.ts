@@ -36,7 +36,8 @@ export class KeptWriting {
 
   /** Hands on what earlier runs of the app have left, and what another window leaves when it is closed. */
   takeOver(start: string, isWanted: () => boolean, found: (path: string, ops: Unsent['ops']) => void) {
-    const awaited = new Set<string>()
+    const { own, whenClosed } = this.parts.windows
+    const awaited = new Set([own])
     const left = (kept: KeptDrafts<Unsent>) =>
       [...kept.snapshot().drafts].flatMap(([id, { ops }]) => {
         const [path = '', window = ''] = id.split(' ')
@@ -55,11 +56,12 @@ export class KeptWriting {
       for (const { window } of left(this.#read())) {
         if (awaited.has(window)) continue
         awaited.add(window)
-        void this.parts.windows.whenClosed(window).then(() => claim(window))
+        void whenClosed(window).then(() => claim(window))
       }
     }
+    // An earlier sign-in has left those of this very window.
+    claim(own)
     look()
-    awaited.add(this.parts.windows.own)
     const stop = this.parts.watch((key) => {
       if (!isWanted()) stop()
       else if (key === this.key) look()
