@@ -16,6 +16,11 @@ test.each([
   ['a star between digits is no emphasis', '**每天** 2*3 片', '每天 2 3 片'],
   ['pictures can not be read out', '好的👌🏽 ❤️ 1️⃣ →', '好的 1'],
   ['only pictures are nothing to read', '❤️ 👍', ''],
+  [
+    'nobody hears where a file lies',
+    '图好了：\nMEDIA:/tmp/a_b.png\n**MEDIA: /tmp/c.pdf** (2 KB)\n看看',
+    '图好了：\n\n看看',
+  ],
   ['an open bracket stays', '[a ![b <c', '[a ![b <c'],
 ])('%s', (_, text, spoken) => expect(cleanTextForSpeech(text)).toBe(spoken))
 

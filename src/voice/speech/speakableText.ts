@@ -3,6 +3,8 @@ import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** What is removed from a message, or takes its place, before it is read; in this order. */
 const replacements: readonly [RegExp, string][] = [
+  // Where a file lies that the reply presents.
+  [/^[ \t]*(?:\*\*|__)?MEDIA:.*$/gim, ''],
   // Lines and columns of tables.
   [/^[ \t]*(?:\|[ \t]*)?(?::?-{2,}:?[ \t]*\|[ \t]*)+$/gm, '\n'],
   [/\|/g, ','],
