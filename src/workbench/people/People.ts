@@ -19,6 +19,8 @@ interface PeopleView {
   status: 'loading' | 'ready' | 'error'
   /** Who is at work, and on what. After a failure it stays: only an answer ends work, or that the group is gone. */
   focus: RosterFocus
+  /** The relay hasn't answered yet who is at work in the open space. */
+  isWaiting: boolean
 }
 
 const rosterKindOrder = { ai: 0, bot: 1, human: 2 } as const
@@ -29,10 +31,10 @@ class People extends Store<PeopleView> {
   readonly #roster: Reload
   readonly #polling: PolledLoad
   #isHeard = false
-  #activity: { space: string; told: WorkbenchActivity } | undefined
+  #activity: { space: string; told: WorkbenchActivity | undefined } | undefined
 
   constructor(private readonly workbench: Workbench) {
-    super({ members: [], bySaver: new Map(), status: 'loading', focus: nobodyAtWork })
+    super({ members: [], bySaver: new Map(), status: 'loading', focus: nobodyAtWork, isWaiting: true })
     this.#roster = new Reload(() => this.#loadRoster())
     this.#polling = new PolledLoad(() => this.#loadActivity(), workbench.surroundings)
   }
@@ -93,7 +95,7 @@ class People extends Store<PeopleView> {
       this.#activity = { space, told }
     } catch (error) {
       if (!isGone(error)) return
-      this.#activity = undefined
+      this.#activity = { space, told: undefined }
     }
     this.#look()
   }
@@ -103,12 +105,12 @@ class People extends Store<PeopleView> {
   #look() {
     const { focus: before, members } = this.snapshot()
     const { activeIds } = discussionPresenceOf(this.workbench).snapshot()
-    const activity = this.#activity?.space === this.#space() ? this.#activity.told : undefined
+    const answer = this.#activity?.space === this.#space() ? this.#activity : undefined
     const onTasks = liveTasksOf(this.workbench)
       .snapshot()
       .liveTasks.flatMap(({ liveSavers }) => liveSavers)
-    const focus = rosterFocus(before, activity, members, [...onTasks, ...activeIds])
-    this.change({ focus })
+    const focus = rosterFocus(before, answer?.told, members, [...onTasks, ...activeIds])
+    this.change({ focus, isWaiting: !answer })
     const isBusy = focus.workingSavers.size > 0 || focus.queuedCounts.size > 0
     this.#polling.every(this.#isHeard && isBusy ? workBeatMs : undefined)
   }

@@ -7,6 +7,7 @@ import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import { liveStageOf } from './LiveCards.ts'
 import styles from './StageStatus.module.css'
+import { useIsWaiting } from './useIsWaiting.ts'
 
 /** Says in the header how much is under way; from an open task or result it leads back to the stage. */
 export function StageStatus({ workbench }: { workbench: Workbench }) {
@@ -14,6 +15,7 @@ export function StageStatus({ workbench }: { workbench: Workbench }) {
   const navigation = navigationOf(workbench)
   const n = useStore(liveStageOf(workbench), ({ current }) => current.length)
   const isDetailOpen = useStore(navigation, ({ result, task }) => (result ?? task) !== undefined)
+  const isWaiting = useIsWaiting(workbench)
   if (isDetailOpen) {
     return (
       <button type="button" className={styles.back} onClick={navigation.backToLive}>
@@ -26,7 +28,9 @@ export function StageStatus({ workbench }: { workbench: Workbench }) {
   return (
     <p className={styles.status} data-live={n > 0 || undefined}>
       {n > 0 ? <Pulse /> : <Icon name="sparkles" size={14} full />}
-      {n > 0 ? fillPlaceholders(tr('{n} 项正在执行'), { n }) : tr('实时执行区 · 待命中')}
+      {n > 0
+        ? fillPlaceholders(tr('{n} 项正在执行'), { n })
+        : tr(isWaiting ? '加载中…' : '实时执行区 · 待命中')}
     </p>
   )
 }

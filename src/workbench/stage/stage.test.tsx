@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { LiveStage } from './LiveStage.tsx'
@@ -61,6 +62,17 @@ test('a card shows the colleague who was chosen, for as long as that one works',
   await expect.element(chip('阿栗')).not.toBeInTheDocument()
   await expect.element(screen.getByTitle('小舟')).toBeVisible()
   await expect.element(screen.getByText('本体实时信息流')).toBeVisible()
+})
+
+test('nobody is said to rest before the relay has answered', async () => {
+  const late = heldReply<object>()
+  relay.answers.undefined = () => late.reply
+  const screen = await render(drawn())
+  await expect.element(screen.getByText('加载中…')).toBeVisible()
+  const resting = screen.getByText(/待命中|暂时没有/)
+  expect(resting.elements()).toEqual([])
+  late.give({ tasks: [], results: [], workingIds: [] })
+  await expect.poll(() => resting.elements()).toHaveLength(2)
 })
 
 test('finished work stands by until somebody puts it away; the dock counts what is open', async () => {
