@@ -349,3 +349,20 @@ test('a closed conversation asks for nothing more', async () => {
   await clock.advance(120_000)
   expect(computer.calls).toHaveLength(length)
 })
+
+test('a message that got lost before anything was read of its conversation leaves again by itself', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write({ ...said('old', 'long ago'), createdAt: clock.now() - 86_400_000 })
+  const release = computer.hold()
+  const chat = await phone.open()
+  say(chat, 'hello')
+  await clock.advance(100)
+  computer.cutLink()
+  await release()
+  await clock.advance(1000)
+  computer.restoreLink()
+  await clock.advance(10_000)
+  expect(chat.localQueue.snapshot().entries).toEqual([])
+  expect(arrived(computer)).toEqual(['hello'])
+})

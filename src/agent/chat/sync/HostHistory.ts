@@ -2,6 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 import { parseQueueList } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import { applySessionSync, buildSyncCursor, sessionSyncTail } from '#shared/sync/sessionSync.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage, TranscriptFetchResult } from '../model.ts'
 import { isRecordingIn } from '../sending/enclosures/isRecordingIn.ts'
@@ -10,6 +11,8 @@ import { historyOf, logWindow, type TranscriptStore } from '../transcript/Transc
 import { within } from '../waits.ts'
 
 const copyReadMs = 1500
+/** So much may the clocks of phone and computer differ. */
+const clockLeewayMs = 60 * 60_000
 
 /** Whether the assistant works on the session. */
 export interface HostRun {
@@ -87,13 +90,17 @@ export class HostHistory {
   }
 
   /** Whether the conversation may have been cleared since a message left; nothing when the computer can't be asked. */
-  async mayBeCleared({ after, history }: Pick<PendingUserMessage, 'after' | 'history'>) {
+  async mayBeCleared({ after, at = 0, history }: Pick<PendingUserMessage, 'after' | 'at' | 'history'>) {
     const read = await this.fetchTranscriptWindow().catch(() => undefined)
     if (!read) return undefined
     if (read.kind === 'missing') return Boolean(after || history)
     const record = read.kind === 'record' ? read.record : this.parts.transcript.currentWindowRecord
     const { messages = [], msgOffset = 0 } = record ?? {}
     if (messages.some(({ id }) => id === after)) return false
+    // Nothing had been read then, but what is that much older was surely there.
+    const isOlder = ({ carried, createdAt = at }: SessionMessage) =>
+      !carried && createdAt < at - clockLeewayMs
+    if (history === undefined && messages.some(isOlder)) return false
     // Earlier ones may be there without being read.
     const isSeen = after !== undefined && msgOffset === 0
     return isSeen || (history !== '' && history !== historyOf(record))
