@@ -31,6 +31,7 @@ export class Results extends Store<ResultsView> {
   #list: ResultList
   #space: Pick<SpacesView, 'activeId' | 'isUsable'>
   #cancelSearch = () => {}
+  #forgotten: Promise<void> | undefined
 
   constructor(
     private readonly workbench: Pick<Workbench, 'api' | 'conv' | 'news' | 'signIn' | 'surroundings'>,
@@ -93,13 +94,18 @@ export class Results extends Store<ResultsView> {
 
   /** Makes, changes or deletes one, and gives it as it is then. */
   write = async (order: ResultOrder) => {
+    await this.#forgotten
     const written = await writeResult(this.workbench, order, this.keys)
     this.#learn(order, written)
     this.workbench.news.tell({ records: true, people: false })
     return written
   }
 
-  forgetNew = () => forgetNewResult(this.workbench, this.keys)
+  /** The words of a new result are given up; the next one waits for that. */
+  forgetNew = () => {
+    this.#forgotten = forgetNewResult(this.workbench, this.keys)
+    return this.#forgotten
+  }
 
   #learn(order: ResultOrder, written: WorkbenchResult | undefined) {
     if (order.op === 'delete') this.onDeleted.tell(order.id)

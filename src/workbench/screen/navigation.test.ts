@@ -80,14 +80,21 @@ test('nothing of a visit waits for the next one', async () => {
   expect(results.snapshot()).toMatchObject({ isSearching: false, search: '', query: '' })
 })
 
-test('from a result to its task, and back to the same result', () => {
+test('from a result to its task, and back to the same result, unless that was deleted', () => {
+  vi.stubGlobal('window', new EventTarget())
   const navigation = navigationOf(workbench)
+  const stop = navigation.subscribe(() => {})
   const made = result('r1', { sourceTaskId: 'wb-1' })
   navigation.openResult(made)
   navigation.openOriginalTask(made)
   expect(navigation.snapshot()).toMatchObject({ task: 'wb-1', result: undefined })
   navigation.goBack()
   expect(navigation.snapshot()).toMatchObject({ task: undefined, result: { id: 'r1' } })
+  navigation.openOriginalTask(made)
+  resultsOf(workbench).onDeleted.tell('r1')
+  navigation.goBack()
+  expect(navigation.snapshot()).toMatchObject({ task: undefined, result: undefined })
+  stop()
 })
 
 test('from a task to what it has brought, and back to the same task', () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
 import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
@@ -120,7 +121,7 @@ test('an answer to a colleague tells them, and a try whose answer got lost is th
   const [first, second] = askedFor('comment')
   expect(second).toEqual(first)
   expect(second).toMatchObject({ text: '> 一\n\n好', targetId: 'a', mentions: [{ kind: 'ai', id: 'c1' }] })
-  expect(draft.snapshot().draft).toBe('')
+  expect([draft.snapshot().draft, result.writing.snapshot().reply]).toEqual(['', undefined])
   expect(result.snapshot().mark).toMatchObject({ id: 'mine', scrolls: true })
   draft.editDraft('好', 1)
   await result.send()
@@ -198,6 +199,25 @@ test('a file that can’t be sent holds the comment back, and is still there whe
   again.writing.uploads.retry(kept!.key)
   await settled()
   expect(again.writing.uploads.snapshot().uploads).toMatchObject([{ id: 'f1' }])
+})
+
+test('a file that is picked while a comment is on its way goes with the next one', async () => {
+  const { result } = await followed()
+  const late = heldReply<object>()
+  answers.comment = () => late.reply
+  result.writing.draft.editDraft('好', 1)
+  const sending = result.send()
+  await settled()
+  void result.add([{ name: 'a', kind: 'file', release: vi.fn(), upload: async () => 'f1' }])
+  await settled()
+  late.give({})
+  await sending
+  await settled()
+  await result.send()
+  expect(askedFor('comment').map(({ fileIds, text }) => [text, fileIds])).toEqual([
+    ['好', undefined],
+    ['', ['f1']],
+  ])
 })
 
 test('what was being said when somebody left the result is there when it is opened again', async () => {

@@ -244,6 +244,14 @@ test('a note whose file takes long is sent though somebody has gone to another s
   expect(open.note.files.snapshot().staged.map(({ item }) => item)).toEqual([late])
 })
 
+test('files that were chosen for a note are still there when its task is opened again', async () => {
+  Object.assign(relay.workbench.files, { gallery: async () => [file('a.jpg', async () => 'f1')] })
+  const leave = open.follow()
+  await open.note.files.pick()
+  leave()
+  expect(new OpenTask(relay.workbench, 'wb-1').note.files.snapshot().staged).toHaveLength(1)
+})
+
 test('whoever a note names is told, though the members weren’t known yet', async () => {
   const member = { ...mia, kind: 'ai' as const, name: '小舟', subtitle: '' }
   vi.spyOn(relay.workbench.api, 'participants').mockResolvedValue({ participants: [member] })
