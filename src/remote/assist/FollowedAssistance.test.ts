@@ -44,7 +44,7 @@ test.each([
 })
 
 /** One that a card shows, whose relay answers with whatever is `current`. */
-function follow(conv = 'd:lin+me') {
+function follow(conv = 'd:lin+me', isAskedHere = true) {
   const relay = { current: record() as RemoteAssistanceSession | Error }
   const read = vi.fn(async () => {
     if (relay.current instanceof Error) throw relay.current
@@ -60,6 +60,7 @@ function follow(conv = 'd:lin+me') {
     isHidden: () => false,
     onSeen: () => () => {},
   })
+  session.isAskedHere = isAskedHere
   const look = () => {
     const stops = [session.show(conv), session.subscribe(() => {})]
     return () => {
@@ -83,13 +84,13 @@ test('the computer opens by itself, once, when the friend agrees while the user 
   for (const stop of leave) stop()
 })
 
-test.each<[string, Partial<RemoteAssistanceSession>, string?]>([
+test.each<[string, Partial<RemoteAssistanceSession>, string?, boolean?]>([
   ['an invitation of the user’s', { direction: 'invite', controllerUsername: 'lin', ownerUsername: 'me' }],
-  ['an offer of the friend’s', { creatorUsername: 'lin' }],
+  ['one that was asked for on another device', {}, undefined, false],
   ['one whose time is over', { expiresAt: 0 }],
   ['one in another chat', {}, 'd:chen+me'],
-])('%s opens nothing', async (_, traits, conv) => {
-  const { look, openComputer, relay } = follow(conv)
+])('%s opens nothing', async (_, traits, conv, isAskedHere) => {
+  const { look, openComputer, relay } = follow(conv, isAskedHere)
   relay.current = record(traits)
   const leave = look()
   await clock.advance(0)
@@ -143,7 +144,7 @@ test('a failure shows until the relay answers again, and what is over is let res
 })
 
 test('an answer for another chat is refused, and a step opens the computer only for its user', async () => {
-  const { look, openComputer, relay, session } = follow()
+  const { look, openComputer, relay, session } = follow(undefined, false)
   const leave = look()
   await clock.advance(0)
   relay.current = record({ conv: 'd:chen+me' })

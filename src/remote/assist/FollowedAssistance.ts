@@ -53,6 +53,8 @@ export class FollowedAssistance extends Store<AssistanceView> {
   /** What is known was learnt before anybody looked. */
   #isOld = true
   #isInSight = false
+  /** On this device the user has asked for it. Only one can connect, so it opens by itself on no other. */
+  isAskedHere = false
   /** Only the newest answer counts. */
   #turn = 0
   #stopTime = () => {}
@@ -146,10 +148,10 @@ export class FollowedAssistance extends Store<AssistanceView> {
 
   /** The friend has just agreed to what the user had asked for and still looks at. */
   #openByItself(session: RemoteAssistanceSession) {
-    const { isController, isCreator } = assistanceRoles(session, this.around.me)
+    const { isController } = assistanceRoles(session, this.around.me)
     const isAtHome = [...this.#viewers].some(({ conv }) => conv === session.conv)
     const isReady = session.hostDevice !== undefined && isAssistanceLive(session, this.#clock.now())
-    if (!isController || !isCreator || !isAtHome || !this.#isInSight || !isReady) return
+    if (!isController || !this.isAskedHere || !isAtHome || !this.#isInSight || !isReady) return
     try {
       this.around.openComputer(session)
     } catch (error) {

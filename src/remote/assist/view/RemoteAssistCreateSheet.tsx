@@ -16,6 +16,7 @@ import {
   type RemoteAssistanceSession,
 } from '../assistanceRecord.ts'
 import { assistanceRequests } from '../assistanceRequests.ts'
+import { assistancesFor } from '../assistances.ts'
 import { beginAssistance } from '../beginAssistance.ts'
 import { AssistComputerPicker, useAssistComputers } from './AssistComputerPicker.tsx'
 import styles from './assist.module.css'
@@ -49,10 +50,12 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
     if (sameAccount(assistanceRoles(session, accountKeyOf(ctl)).friend, peer)) return session
     throw new Error('这个协助码不属于当前私聊，请在对应好友的私聊中打开。')
   }
-  const create = () => {
+  const create = async () => {
     const hostDevice = isInvitation ? computers.shared : undefined
     // Only the answer to the last attempt may have been lost.
-    return beginAssistance(ctl, { to: peer, direction, hostDevice }, error && latestId())
+    const session = await beginAssistance(ctl, { to: peer, direction, hostDevice }, error && latestId())
+    assistancesFor(ctl)(session.id).isAskedHere = true
+    return session
   }
   const submit = async () => {
     setIsBusy(true)
