@@ -206,6 +206,21 @@ test('nothing that appears by itself takes a tap that was meant for something el
   await expect.poll(done).toMatchObject([{ op: 'cancel_work' }])
 })
 
+test('a failed task isn’t given again to somebody who has left the group', async () => {
+  relay.answers.participants = () => ({
+    participants: [
+      { ...mia, name: '小舟' },
+      { ...lin, name: 'lin' },
+    ],
+  })
+  const leo = { kind: 'ai', id: 'leo' }
+  const screen = await open({ assignee: leo, work: { id: 'w', state: 'failed' } })
+  await screen.getByRole('button', { name: '多人协同' }).click()
+  await browser.getByRole('checkbox', { name: /小舟/ }).click()
+  await browser.getByRole('button', { name: '保存指派（1人）' }).click()
+  await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ assignees: [mia] }])
+})
+
 test('a task is taken back with what somebody has finished only after a question', async () => {
   const assignments = [
     { assignee: mia, assignmentId: 'a', done: true },

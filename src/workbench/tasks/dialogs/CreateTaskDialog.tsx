@@ -13,7 +13,7 @@ import { attachmentCount, taskText } from '../parts/taskText.ts'
 import { tasksOf } from '../Tasks.ts'
 import { parseTaskMentions } from '../taskTexts.ts'
 import styles from './dialogs.module.css'
-import { includesMember, MemberChips, toggleMember } from './MemberChips.tsx'
+import { includesMember, MemberChips, stillMembers, toggleMember } from './MemberChips.tsx'
 
 interface Props {
   workbench: Workbench
@@ -39,7 +39,7 @@ export function CreateTaskDialog({ workbench, newTask, close }: Props) {
   const status = useStore(people, (view) => view.status)
   // Those whom the text names may become known only now.
   const named = parseTaskMentions(text, members).map(({ id, kind }) => ({ kind, id }))
-  const assignees = chosen ?? named
+  const assignees = stillMembers(chosen ?? named, members)
   const attachments = staged.map(({ item }) => item)
   const create = () => {
     close()

@@ -70,5 +70,9 @@ export function MemberChips(props: Props) {
 export const includesMember = (list: readonly ParticipantRef[], member: ParticipantRef) =>
   list.some((other) => isSame(other, member))
 
+/** Without those who have left the group: nobody could take the choice of them back. */
+export const stillMembers = (list: readonly ParticipantRef[], members: readonly ParticipantRef[]) =>
+  members.length > 0 ? list.filter((one) => includesMember(members, one)) : list
+
 export const toggleMember = (list: readonly ParticipantRef[], member: ParticipantRef) =>
   includesMember(list, member) ? list.filter((other) => !isSame(other, member)) : [...list, member]

@@ -14,7 +14,7 @@ import { taskText } from '../parts/taskText.ts'
 import { tasksOf } from '../Tasks.ts'
 import { taskLegs } from '../taskLegs.ts'
 import styles from './dialogs.module.css'
-import { includesMember, MemberChips, toggleMember } from './MemberChips.tsx'
+import { includesMember, MemberChips, stillMembers, toggleMember } from './MemberChips.tsx'
 
 interface Props {
   workbench: Workbench
@@ -36,8 +36,9 @@ export function ParallelAssignDialog({ workbench, task, close }: Props) {
   const legOf = (member: ParticipantRef) => legs.find(({ assignee }) => includesMember([assignee], member))
   const isDone = (member: ParticipantRef) => legOf(member)?.done === true
   // Whoever has finished their part stays with it.
-  const finished = assigneesOf(task).filter((member) => isDone(member) && !includesMember(chosen, member))
-  const selected = [...chosen, ...finished]
+  const wanted = stillMembers(chosen, members)
+  const finished = assigneesOf(task).filter((member) => isDone(member) && !includesMember(wanted, member))
+  const selected = [...wanted, ...finished]
 
   const noteOf = (member: ParticipantRef) => {
     const leg = legOf(member)
