@@ -2,8 +2,9 @@ import { tr } from '#i18n/locale.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { isSameRelay } from '#relay/http/relayService.ts'
 import type { ImSendResult } from '#relay/socket/ImSends.ts'
-import { readMessages } from '#shared/im/messages.ts'
-import { type PrivateDelivery, validatePrivateSendReply } from '#shared/im/sending.ts'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
+import { type ImMessage, readMessages } from '#shared/im/messages.ts'
+import { type PrivateDelivery, type PrivateSendBody, validatePrivateSendReply } from '#shared/im/sending.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { type HttpSendResult, readAck } from './Courier.ts'
@@ -44,6 +45,12 @@ const refusalOf = (reply: { error?: string; status?: number } | undefined, other
   ...(reply?.status !== undefined && { status: reply.status }),
 })
 
+/** The relay knows a message by its id: one that it had before keeps the files that came with it then. */
+function withStoredFiles(body: PrivateSendBody, messages: readonly ImMessage[]): PrivateSendBody {
+  const files = messages.flatMap(({ body, type }) => (type === 'file' && parseFileBody(body)?.fileId) || [])
+  return files.length === body.files?.length ? { ...body, files } : body
+}
+
 async function sendPrivately(
   signIn: MessagingSignIn,
   delivery: PrivateDelivery,
@@ -59,6 +66,7 @@ async function sendPrivately(
   const [first] = messages
   const unsure = tr('发送结果未确认，请重试')
   if (!reply?.ok || !first) return refusalOf(reply, unsure)
-  if (conv && !validatePrivateSendReply(body, conv, reply.ok)) return { error: unsure, status: 409 }
+  if (conv && !validatePrivateSendReply(withStoredFiles(body, messages), conv, reply.ok))
+    return { error: unsure, status: 409 }
   return { ack: { conv: conv ?? String(reply.ok.conv), seq: first.seq, at: first.at, messages } }
 }
