@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { useInParts } from '#markdown/useInParts.ts'
 import styles from './document.module.css'
 import { textBlocks } from './textBlocks.ts'
+import { textPieces } from './textPieces.ts'
 
 /** A text as it is written. A long one comes block by block, so that it never holds up the page. */
 export function PlainText({ text }: { text: string }) {
@@ -16,5 +17,5 @@ export function PlainText({ text }: { text: string }) {
 }
 
 const Block = memo(function Block({ text }: { text: string }) {
-  return <pre>{text}</pre>
+  return <pre>{textPieces(text)}</pre>
 })

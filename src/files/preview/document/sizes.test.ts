@@ -4,6 +4,7 @@ import { pdfCanvasSize } from '../pdf/pdfCanvasSize.ts'
 import { scrollAfterZoom } from './previewZoom.ts'
 import { tableColumns } from './tableColumns.ts'
 import { textBlocks } from './textBlocks.ts'
+import { textPieces } from './textPieces.ts'
 
 test.each([
   ['the pixels of the phone', [100, 100, 1, 3], 3],
@@ -35,9 +36,12 @@ test('a text is cut between lines and stays whole', () => {
   const blocks = textBlocks(lines)
   expect(blocks.length).toBeGreaterThan(2)
   expect(blocks.join('\n')).toBe(lines)
-  const endless = `${lines}x${'字🙂'.repeat(10_000)}`
+  const endless = `${lines}x${'字🙂'.repeat(20_000)}`
   const cut = textBlocks(endless)
   expect(cut.join('').replaceAll('\n', '')).toBe(endless.replaceAll('\n', ''))
-  expect(cut.flatMap((block) => block.split('\n')).every((line) => line.length <= 4000)).toBe(true)
-  expect(cut.filter((block) => isHighSurrogate(block, block.length - 1))).toEqual([])
+  const pieces = cut.flatMap(textPieces)
+  expect(pieces.join('')).toBe(cut.join(''))
+  expect(pieces.every((piece) => piece.length <= 1000)).toBe(true)
+  for (const parts of [cut, pieces])
+    expect(parts.filter((part) => isHighSurrogate(part, part.length - 1))).toEqual([])
 })

@@ -1,8 +1,7 @@
 import { isHighSurrogate } from '#shared/text/graphemes.ts'
 
 const blockLength = 8000
-/** Browsers take minutes to break a line that is much longer and goes from script to script. */
-const longestLine = 4000
+const longestLine = 4 * blockLength
 
 /** Cuts a text between lines; only an endless line is cut within. Text that is added later changes the last block only. */
 export function textBlocks(text: string): string[] {

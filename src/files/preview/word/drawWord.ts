@@ -1,4 +1,5 @@
 import { type HElement, parseAsync, renderDocument } from 'docx-preview'
+import { textPieces } from '../document/textPieces.ts'
 import { harmlessStyles, tameDeclarations } from './harmlessStyles.ts'
 
 const options = {
@@ -24,7 +25,11 @@ const ownPicture = /^(?:data:image\/|blob:)/i
 function elementMaker() {
   const page = document.implementation.createHTMLDocument('')
   return function make(given: HElement | Node | string): Node {
-    if (typeof given === 'string') return page.createTextNode(given)
+    if (typeof given === 'string') {
+      const text = page.createDocumentFragment()
+      text.append(...textPieces(given))
+      return text
+    }
     if (given instanceof Node) return given
     const { ns, tagName = 'span', className, style, children = [], ...properties } = given
     if (tagName === '#comment') return page.createComment('')
