@@ -49,7 +49,7 @@ interface PositionView {
 export class ThreadPosition extends Store<PositionView> {
   #scroller: Scroller | undefined
   #rows: ThreadRows | undefined
-  #isWriting = () => false
+  #isInUse = () => false
   /** What the reader looks at while away from the end. */
   #place: RowPlace | undefined
   /** Nothing follows while this holds, wherever the reader is. */
@@ -70,11 +70,11 @@ export class ThreadPosition extends Store<PositionView> {
     super({ away: false, canJump: false })
   }
 
-  /** `isWriting` tells whether the reader writes in a field of the thread. */
-  attach(scroller: Scroller, rows?: ThreadRows, isWriting = () => false) {
+  /** `isInUse` tells whether the reader writes in a field of the thread, or has selected words there. */
+  attach(scroller: Scroller, rows?: ThreadRows, isInUse = () => false) {
     this.#scroller = scroller
     this.#rows = rows
-    this.#isWriting = isWriting
+    this.#isInUse = isInUse
   }
 
   get isFrozen() {
@@ -85,9 +85,9 @@ export class ThreadPosition extends Store<PositionView> {
     return !this.snapshot().away
   }
 
-  /** A finger lies on the thread, or somebody writes in it: what is there mustn't move away. */
+  /** A finger lies on the thread, or something in it is in use: what is there mustn't move away. */
   get isHeld() {
-    return this.#touch !== undefined || this.#isWriting()
+    return this.#touch !== undefined || this.#isInUse()
   }
 
   scrollToBottom(behavior: 'auto' | 'smooth' = 'auto') {
@@ -169,7 +169,7 @@ export class ThreadPosition extends Store<PositionView> {
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
     else if (this.#isUnfolding) return this.#show(scrollMetrics(scroller).distance >= tailFollowZonePx)
     else if (!this.isFollowing) this.#restoreSeqAnchor(scroller)
-    else if (this.#isWriting()) {
+    else if (this.#isInUse()) {
       if (scrollMetrics(scroller).distance >= tailFollowZonePx) this.captureThreadAnchor()
     } else if (!this.#touch && this.now() >= this.#glidingUntil) this.scrollToBottom()
     this.#show()

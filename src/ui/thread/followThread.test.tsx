@@ -123,6 +123,20 @@ test('it stays there also where a row above keeps the reader’s place, unless i
   expect(scroller.scrollTop).toBe(scrollTop)
 })
 
+test('selected words stay where they are until somebody writes on below', async () => {
+  const t = await thread()
+  stop = t.stop
+  const words = t.find('[data-words]')
+  document.getSelection()!.selectAllChildren(words)
+  const { top } = words.getBoundingClientRect()
+  await t.append(300)
+  expect(words.getBoundingClientRect().top).toBe(top)
+  t.composer.focus()
+  t.position.scrollToBottom()
+  await t.append(300)
+  expect(t.toEnd()).toBeLessThan(1)
+})
+
 test('a mouse whose release nobody saw holds nothing once it moves', async () => {
   const t = await thread()
   stop = t.stop

@@ -16,20 +16,28 @@ const unfolding = '[aria-expanded="false"], details:not([open]) > summary'
 
 /** Tells the position what the reader's hand and the sizes around the thread do; the answer ends it. */
 export function followThread({ scroller, content, composer, rows }: Elements, position: ThreadPosition) {
-  const isWriting = () =>
-    isEditableElement(document.activeElement) && scroller.contains(document.activeElement)
-  position.attach(scroller, rows, isWriting)
+  /** The field in which somebody writes, or the words that they have selected. */
+  const inUse = () => {
+    const { activeElement } = document
+    const selection = document.getSelection()
+    const selected = selection?.isCollapsed === false ? selection.anchorNode : null
+    const node = isEditableElement(activeElement) ? activeElement : selected
+    if (!node || !scroller.contains(node)) return undefined
+    return node instanceof Element ? node : (node.parentElement ?? undefined)
+  }
+  const isInUse = () => inUse() !== undefined
+  position.attach(scroller, rows, isInUse)
   const ended = new AbortController()
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
   let touchEnd = 0
   /** What a finger or the mouse presses. */
   let pressed: Element | undefined
-  /** That, or else the field that somebody writes in, and where it is. */
+  /** That, or else what is in use, and where it is. */
   let held: { element: Element; top: number; scrolled: number; isInSight: boolean } | undefined
   const seeHeld = () => {
     const isShown = pressed && pressed.getClientRects().length > 0
-    const element = isShown ? pressed : isWriting() ? document.activeElement : undefined
+    const element = isShown ? pressed : inUse()
     if (!element) {
       held = undefined
       return
@@ -122,7 +130,7 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     viewport: window.visualViewport,
     container: scroller,
     composer,
-    shouldFollow: () => position.isFollowing && !isWriting(),
+    shouldFollow: () => position.isFollowing && !isInUse(),
     followTail: () => position.scrollToBottom(),
     canAdjust: () => !position.isFrozen,
   })
