@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { takeMicrophone } from '#media/audio/microphone/openMicrophone.ts'
 import { claimAudioPlayer } from '#media/audio/player/currentAudio.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
+import { TestLocks } from '#platform/testLocks.ts'
 import { autoReadFlag, imAutoReadFlag } from '#shared/voice/readAloud.ts'
+import { OneVoice } from './OneVoice.ts'
 import { ReadAloud } from './ReadAloud.ts'
 import type { Reading, SpeechPlayer } from './SpeechPlayer.ts'
 import { SpeechClips } from './speechClips.ts'
@@ -113,6 +115,35 @@ const request = (text = '你好', voice?: string) => ({
   signal: new AbortController().signal,
 })
 const whole = vi.fn(async () => 'blob:whole')
+
+test('of several windows the one in sight reads new replies, until it has nothing more to read', async () => {
+  const clock = new ManualClock()
+  const browser = new TestLocks()
+  const said: string[] = []
+  const ends: (() => void)[] = []
+  const open = (name: string, isHidden: boolean) => {
+    const voice = new OneVoice(() => isHidden, browser.open(), clock)
+    const begin = (text: string) => () => {
+      said.push(`${name} ${text}`)
+      return { done: new Promise<boolean>((resolve) => ends.push(() => resolve(true))), stop: () => {} }
+    }
+    return (text: string) => void voice.read(begin(text))
+  }
+  const windows = [open('hidden', true), open('shown', false)]
+  for (const text of ['one', 'two']) {
+    for (const read of windows) read(text)
+    await clock.advance(300)
+  }
+  expect(said).toEqual(['shown one', 'shown two'])
+  for (const [at, end] of [...ends].entries()) {
+    expect(said).toHaveLength(2)
+    end()
+    await settled()
+    windows[0]!(`after ${at}`)
+    await clock.advance(300)
+  }
+  expect(said).toEqual(['shown one', 'shown two', 'hidden after 1'])
+})
 
 test('speech is asked for once for each voice; an older relay is asked in the old way from then on', async () => {
   let reply = () => new Response('mp3')

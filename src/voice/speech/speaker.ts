@@ -1,6 +1,7 @@
 import { systemClock } from '#platform/clock.ts'
 import { speechStreamPlayer } from '#platform/plugins/speechStreamPlayer.ts'
 import { NativeSpeaker } from './NativeSpeaker.ts'
+import { OneVoice } from './OneVoice.ts'
 import { PageSpeaker } from './PageSpeaker.ts'
 import { ReadAloud, type SpeechAccount } from './ReadAloud.ts'
 import { canStreamSpeech, SpeechClips } from './speechClips.ts'
@@ -34,8 +35,10 @@ export const bindReadAloud = (account: SpeechAccount) => reader.bind(account)
 export const readAloud = reader.read
 export const stopReadAloud = reader.stop
 
+const oneVoice = new OneVoice()
+
 /** For a reply of the assistant, and for a message of a chat, that has just come in. */
-export const autoReadAiMessage = (text: string) => void reader.readNew(text, 'ai')
+export const autoReadAiMessage = (text: string) => void oneVoice.read(() => reader.readNew(text, 'ai'))
 export const autoReadImMessage = (text: string) => reader.readNew(text, 'im')
 
 /** Nothing is read by itself until the answer is called. */
