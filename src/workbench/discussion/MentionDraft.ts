@@ -9,6 +9,7 @@ import { Store } from '#shared/Store.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
 import { mentionIdentity } from '../people/mentionIdentity.ts'
 import type { ParticipantRef } from '../records/fields.ts'
+import { isSame } from './replyTarget.ts'
 
 /** Somebody who was picked, and where their name stands in the text. */
 export interface MentionRecord {
@@ -90,7 +91,10 @@ export class MentionDraft extends Store<View> {
       const picked = mentions.find(
         (mention) => mention.start === start && mention.end === end && mention.text === name,
       )
-      if (picked) return [picked.person]
+      // Whoever has left the group since can't be told: the relay would refuse it all.
+      const isHere = ({ person }: MentionRecord) =>
+        named.length === 0 || named.some(({ entry }) => isSame(entry, person))
+      if (picked) return isHere(picked) ? [picked.person] : []
       const bearers = named.filter((member) =>
         member.names.some((own) => own.toLowerCase() === name.toLowerCase()),
       )

@@ -70,6 +70,13 @@ test.each<[string, string, number, boolean]>([
   expect(draft.recipients()).toMatchObject(isTold ? [{ kind: 'ai', id: 'c1' }] : [])
 })
 
+test('whoever was picked is told unless they are known to have left the group since', () => {
+  const leo = { kind: 'ai', id: 'c2' } as const
+  const picked = drafted('Leo', leo)
+  expect(picked.recipients()).toEqual([])
+  expect(new MentionDraft(() => [], picked.snapshot()).recipients()).toEqual([leo])
+})
+
 test('two people of one name can both be told', () => {
   const draft = drafted('王伟', people[2])
   expect(draft.recipients()).toMatchObject([{ id: 'p2' }])
