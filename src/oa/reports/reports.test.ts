@@ -57,6 +57,23 @@ test('comments are a window that grows, jumps to the newest, and outlives deleti
   expect(shown()).toEqual([0, 25, 25, false])
 })
 
+test('an older answer about comments leaves the newest in sight', async () => {
+  const { ask, asked, path } = office({ comments: numbered(61) })
+  const late = heldReply<void>()
+  const askLate: typeof ask = async (...question) => {
+    const answer = await ask(...question)
+    if (asked.at(-1) === '0+30') await late.reply
+    return answer
+  }
+  const window = new ReportComments({ ask: askLate, path }, readReport(row(1, { commentsCount: 61 }))!)
+  const refreshed = window.load('refresh')
+  await expect.poll(() => asked).toEqual(['0+30'])
+  await window.load('latest')
+  late.give()
+  await refreshed
+  expect(window.snapshot()).toMatchObject({ start: 60, isLoading: false })
+})
+
 test('why comments can’t be read stays in sight while they are asked for again', async () => {
   const answers: Answer[] = [{ error: '网络不可用' }, { ok: { comments: [] } }]
   const window = new ReportComments({ ask: async () => answers.shift(), path: '/o' }, readReport(row(1))!)

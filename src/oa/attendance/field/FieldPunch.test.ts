@@ -76,6 +76,14 @@ test('a lost answer locks every other punch, and the retry sends the same bytes 
   expect(locksPunches(again.field.snapshot())).toBe(false)
 })
 
+test('a photo that comes once its page was left goes with no later punch', async () => {
+  const { field, leave } = await setUp([])
+  const taking = field.takePhoto()
+  leave()
+  await taking
+  expect(field.snapshot().photos).toEqual([])
+})
+
 test.each([
   [
     'a refusal of another request',
