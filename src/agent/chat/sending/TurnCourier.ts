@@ -107,8 +107,8 @@ export class TurnCourier {
     const latest = pending.snapshot().items.find(({ id }) => id === entry.id) ?? entry
     if (outcome === 'unanswerable') return this.#handBack(latest)
     if (outcome === 'may not leave') return this.parts.returns(entry.id)
-    if (outcome === 'needs a turn') return this.#giveTurn(latest)
-    if (!outcome) pending.retire(entry.id)
+    if (outcome === 'needs a turn') this.#giveTurn(latest)
+    else if (!outcome) pending.retire(entry.id)
     else if (outcome !== entry) this.#take({ ...outcome, ...inputOfEntry(latest), wasTried: true })
     return true
   }
@@ -126,10 +126,7 @@ export class TurnCourier {
 
   #giveTurn(entry: PendingUserMessage) {
     if (this.#isHeld) this.#queue(entry)
-    // Another turn may have been found in this very moment, and takes the message.
-    else if (this.parts.run.running) return false
     else this.parts.begin(entry)
-    return true
   }
 
   /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */

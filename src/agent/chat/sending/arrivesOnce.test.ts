@@ -308,9 +308,10 @@ test.each(cells)('%s after %i ms: %s', async (_event, ms, _name, happen, kind) =
 })
 
 test.each([
-  ['the first message of a conversation', true, 0],
-  ['a message, where much is said afterwards', false, 100],
-])('%s isn’t sent a second time by itself when all was cleared', async (_, isFirst, later) => {
+  ['the first message of a conversation', true, 0, true],
+  ['a message, where much is said afterwards', false, 100, true],
+  ['a message, where the computer goes on with the same history,', false, 0, false],
+])('%s isn’t sent a second time by itself when all was cleared', async (_, isFirst, later, isNewHistory) => {
   const sending = new Sending(kinds.words!)
   const { phone, computer } = sending
   if (isFirst) phone.assistant.clear()
@@ -318,7 +319,9 @@ test.each([
   await sending.send()
   await sending.pass(100)
   sending.window.kill()
+  const { generation } = computer
   phone.assistant.clear()
+  if (!isNewHistory) computer.generation = generation
   for (let n = 0; n < later; n++) computer.write(said(`later ${n}`, 'something', 'assistant'))
   sending.window = phone.start()
   await phone.clock.advance(10_000)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
-import { HostReplyError } from '#relay/errors.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
@@ -365,4 +365,25 @@ test('a message that got lost before anything was read of its conversation leave
   await clock.advance(10_000)
   expect(chat.localQueue.snapshot().entries).toEqual([])
   expect(arrived(computer)).toEqual(['hello'])
+})
+
+test('a message that got lost in the first turn of a conversation leaves again by itself', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const { answers } = computer
+  answers['sessions.get'] = () => null
+  answers['agent.deliverUserMessage'] = () => {
+    throw new RelayLinkError('连接已断开')
+  }
+  const chat = await phone.open({ isNew: true })
+  say(chat, 'one')
+  await clock.advance(100)
+  takeUp(computer)
+  say(chat, 'two')
+  await clock.advance(100)
+  delete answers['sessions.get']
+  delete answers['agent.deliverUserMessage']
+  computer.write(said(String(computer.runs[0]!.params.clientMessageId), 'one'))
+  await clock.advance(10_000)
+  expect([arrived(computer), chat.localQueue.snapshot().entries]).toEqual([['two'], []])
 })
