@@ -2,6 +2,7 @@ import { DriveFileTile } from '#drive/screen/DriveTile.tsx'
 import { MiddleCut } from '#drive/screen/MiddleCut.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
+import { textPieces } from '#shared/text/textPieces.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -45,7 +46,7 @@ export function MailMessageView({ message, fetching, onSave }: Props) {
           </span>
         </Notice>
       )}
-      {html?.html ? <MailBodyFrame body={html} /> : <pre className={styles.text}>{text}</pre>}
+      {html?.html ? <MailBodyFrame body={html} /> : <pre className={styles.text}>{textPieces(text)}</pre>}
       {attachments.length > 0 && (
         <section>
           <h3 className={styles.head}>

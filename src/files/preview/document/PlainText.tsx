@@ -1,8 +1,8 @@
 import { memo } from 'react'
 import { useInParts } from '#markdown/useInParts.ts'
+import { textPieces } from '#shared/text/textPieces.ts'
 import styles from './document.module.css'
 import { textBlocks } from './textBlocks.ts'
-import { textPieces } from './textPieces.ts'
 
 /** A text as it is written. A long one comes block by block, so that it never holds up the page. */
 export function PlainText({ text }: { text: string }) {

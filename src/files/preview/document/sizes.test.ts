@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { isHighSurrogate } from '#shared/text/graphemes.ts'
+import { textPieces } from '#shared/text/textPieces.ts'
 import { pdfCanvasSize } from '../pdf/pdfCanvasSize.ts'
 import { scrollAfterZoom } from './previewZoom.ts'
 import { tableColumns } from './tableColumns.ts'
 import { textBlocks } from './textBlocks.ts'
-import { textPieces } from './textPieces.ts'
 
 test.each([
   ['the pixels of the phone', [100, 100, 1, 3], 3],

@@ -1,5 +1,5 @@
 import { type HElement, parseAsync, renderDocument } from 'docx-preview'
-import { textPieces } from '../document/textPieces.ts'
+import { textPieces } from '#shared/text/textPieces.ts'
 import { harmlessStyles, tameDeclarations } from './harmlessStyles.ts'
 
 const options = {

@@ -1,4 +1,4 @@
-import { isHighSurrogate } from '#shared/text/graphemes.ts'
+import { isHighSurrogate } from './graphemes.ts'
 
 const longestPiece = 1000
 
