@@ -104,12 +104,12 @@ describe('a question', () => {
   it('that is sent again, or suggested, leaves alone what is being typed', async () => {
     const thread = threadOf()
     answer = async () => Promise.reject(Object.assign(new Error('没有权限'), { status: 403 }))
-    await thread.ask({ text: 'old' })
+    await thread.ask({ text: 'old', images: [{ fileId: 'f1', name: 'a.png' }] })
     thread.setDraft('typed')
     answer = async () => reply('好的')
     const failure = thread.snapshot().messages.at(-1)!
     expect(await thread.retry(failure)).toBe(true)
-    expect(thread.snapshot().draft).toBe('typed')
+    expect([asked.at(-1)!.body.fileIds, thread.snapshot().draft]).toEqual([['f1'], 'typed'])
     // Nobody sends it a second time by the same button.
     expect(thread.snapshot().messages[1]).not.toHaveProperty('retryQuestion')
     await thread.ask({ text: 'suggested' })

@@ -314,7 +314,11 @@ test('what somebody writes for a space goes on in the default one when another m
 
   // It was on its way already.
   lost.type('租车')
-  await lost.create({ needsResult: false, assignees: [] })
+  const making = lost.create({ needsResult: false, assignees: [] })
+  workbenches = [{ id: '' }, { id: 'home' }]
+  await spaces.refresh()
+  expect(home.snapshot().text).toBe('买菜\n订票')
+  await making
   expect(relay.askedFor('create')).toEqual([expect.not.objectContaining({ workbenchId: 'trip' })])
 })
 
@@ -350,6 +354,11 @@ test.each([
   await newTask.create({ needsResult: false, assignees })
   const [first, later] = relay.askedFor('create').map(({ requestId }) => requestId)
   expect(later).not.toBe(first)
+  // Somebody has begun anew.
+  newTask.type('')
+  newTask.type('发周报')
+  await change({ ...lastWeeks, id: 'wb-3', createdAt: 7000 })
+  expect(newTask.snapshot().text).toBe('发周报')
 })
 
 test.each([

@@ -39,7 +39,7 @@ test('after the first read only what is new is asked for', async () => {
     after
       ? page([comment('b')], { approvalUpdates: { a: [approval('approved', 'done')] } })
       : page([comment('a', { approvals: [approval('approved', 'running')] })], { nextCursor: 'older' })
-  const { ids, result } = await followed()
+  const { ids, result, stop } = await followed()
   expect(discussionPresenceOf(result.workbench).snapshot()).toMatchObject({ activeIds: ['c1'] })
   await clock.advance(3000)
   expect(askedFor('comments').at(-1)).toMatchObject({ after: 'w', watch: 'a', sync: '1' })
@@ -48,6 +48,8 @@ test('after the first read only what is new is asked for', async () => {
   // Nobody is at work any more.
   await clock.advance(11_000)
   expect(askedFor('comments')).toHaveLength(2)
+  stop()
+  expect(discussionPresenceOf(result.workbench).snapshot().resultId).toBeUndefined()
 })
 
 test('so many watched comments are asked about in parts', async () => {
@@ -116,7 +118,9 @@ test('an answer to a colleague tells them, and a try whose answer got lost is th
   expect(result.acts.snapshot()).toMatchObject({ problem: { wasPost: true }, isBusy: false })
   expect(draft.snapshot().draft).toBe('好')
   answers.comment = () => ({ comment: comment('mine', { targetId: 'a' }) })
+  result.search.toggle()
   await result.send()
+  expect(result.search.snapshot().isOpen).toBe(false)
   expect(result.acts.snapshot().problem).toBeUndefined()
   const [first, second] = askedFor('comment')
   expect(second).toEqual(first)
