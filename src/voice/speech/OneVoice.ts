@@ -13,7 +13,7 @@ export class OneVoice {
 
   constructor(
     private readonly isHidden: () => boolean = () => document.hidden,
-    private readonly windows: Pick<Locks, 'holdIfFree'> = locks,
+    private readonly windows: Locks = locks,
     private readonly clock: Clock = systemClock,
   ) {}
 
@@ -25,6 +25,12 @@ export class OneVoice {
     if (read !== this.#reads) return
     this.#turn = undefined
     letGo?.()
+  }
+
+  /** From now on no window reads; the answer ends that. */
+  keepSilent() {
+    const held = this.windows.hold(lockName)
+    return () => void held.then((letGo) => letGo())
   }
 
   async #take() {

@@ -143,6 +143,17 @@ test('of several windows the one in sight reads new replies, until it has nothin
     await clock.advance(300)
   }
   expect(said).toEqual(['shown one', 'shown two', 'hidden after 1'])
+
+  ends.at(-1)!()
+  await settled()
+  const speakAgain = new OneVoice(() => false, browser.open(), clock).keepSilent()
+  windows[1]!('beside the interpreter')
+  await settled()
+  speakAgain()
+  await settled()
+  windows[1]!('four')
+  await settled()
+  expect(said.slice(3)).toEqual(['shown four'])
 })
 
 test('speech is asked for once for each voice; an older relay is asked in the old way from then on', async () => {

@@ -41,8 +41,13 @@ const oneVoice = new OneVoice()
 export const autoReadAiMessage = (text: string) => void oneVoice.read(() => reader.readNew(text, 'ai'))
 export const autoReadImMessage = (text: string) => reader.readNew(text, 'im')
 
-/** Nothing is read by itself until the answer is called. */
-export const keepAutoReadQuiet = reader.keepQuiet
+/** Nothing is read by itself, in whatever window, until the answer is called. */
+export function keepAutoReadQuiet() {
+  const stops = [reader.keepQuiet(), oneVoice.keepSilent()]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
 
 export const readAloudStore = reader
 
