@@ -4,6 +4,7 @@ import { notebookTr } from '../notebookTr.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { failureText, type OpenNote } from '../open/OpenNote.ts'
 import { uploadNoteImage } from '../pictures/notePictures.ts'
+import { isSilence } from '../store/notebookRequest.ts'
 
 /** Stores a picture for the note that it was chosen for, and says so when it couldn't be put there. */
 export const addPicture = (
@@ -21,7 +22,9 @@ export const addPicture = (
       })
       showToast(notebookTr(insert(picture) ? '图片已插入' : '图片没有插入，请重新选择'))
     } catch (error) {
-      if (desk.pages.snapshot().open.includes(note)) note.fail(error)
-      else showToast(failureText(error))
+      // The relay may soon answer again; the picture is still missing then.
+      const failure = isSilence(error) ? new Error('图片没有插入，请重新选择') : error
+      if (desk.pages.snapshot().open.includes(note)) note.fail(failure)
+      else showToast(failureText(failure))
     }
   })

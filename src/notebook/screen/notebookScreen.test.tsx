@@ -8,6 +8,7 @@ import { newNotebookPage, pageOf } from '../notes/note.ts'
 import { copyToLeave } from '../open/noteFile.ts'
 import { OpenNote } from '../open/OpenNote.ts'
 import { Notebook } from '../store/Notebook.ts'
+import { NotebookFailure } from '../store/notebookRequest.ts'
 import { NotebookScreen } from './NotebookScreen.tsx'
 
 setLocale('zh')
@@ -123,7 +124,7 @@ test('a picture that fails when its note was left is told of', async () => {
   vi.spyOn(notebook, 'request').mockImplementation(async (_, path) => {
     if (!path.endsWith('/attachments')) throw new Error('offline')
     await upload.reply
-    throw new Error('No answer')
+    throw new NotebookFailure('No answer')
   })
   await open('First')
   paste(text, photo())
@@ -131,7 +132,7 @@ test('a picture that fails when its note was left is told of', async () => {
   await back()
   await open('Second')
   upload.give()
-  await expect.element(page.getByText('No answer')).toBeVisible()
+  await expect.element(page.getByText('图片没有插入，请重新选择')).toBeVisible()
 })
 
 test('what went wrong with a picture is told until the next one is on its way', async () => {
