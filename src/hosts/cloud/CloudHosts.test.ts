@@ -156,6 +156,32 @@ test('one that is lost is looked for soon, and less and less often', async () =>
   expect(replies).toHaveLength(3)
 })
 
+test('one that is lost again whenever it is found isn’t looked for every moment', async () => {
+  const { clock, replies, lose } = setUp()
+  const answer = async () => {
+    replies.at(-1)!.found(row)
+    await clock.advance(0)
+  }
+  await answer()
+  for (let second = 0, answered = 0; second < 60; second++) {
+    if (replies.length > answered) {
+      answered = replies.length
+      await answer()
+      lose()
+    }
+    await clock.advance(1000)
+  }
+  expect(replies.length).toBeLessThan(10)
+  // Once it has stayed for a while, a loss is a new one.
+  await answer()
+  await clock.advance(30_000)
+  await answer()
+  const before = replies.length
+  lose()
+  await clock.advance(1500)
+  expect(replies).toHaveLength(before + 1)
+})
+
 test('a renewed sign-in asks at once, keeps what is known meanwhile and takes no older answer', async () => {
   const { clock, clouds, replies, signIn } = setUp()
   replies[0]!.found(row)

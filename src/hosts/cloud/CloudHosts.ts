@@ -53,7 +53,7 @@ export class CloudHosts {
 
   /** Keeps the list up to date; the answer ends it. */
   start() {
-    const stops = [this.ctl.changes.subscribe(this.#follow), this.clock.every(pollMs, this.load)]
+    const stops = [this.ctl.changes.subscribe(this.#follow), this.clock.every(pollMs, this.#poll)]
     this.page.addEventListener('visibilitychange', this.load)
     this.load()
     return () => {
@@ -61,6 +61,12 @@ export class CloudHosts {
       this.#stopLooking()
       for (const stop of stops) stop()
     }
+  }
+
+  #poll = () => {
+    // One that comes back only to be lost again mustn't be looked for every moment.
+    if (!this.#isIncomplete()) this.#waitMs = lookAgainMs
+    this.load()
   }
 
   /** Asks for them now, unless that is under way or nobody looks. */
@@ -102,8 +108,9 @@ export class CloudHosts {
   #stopLooking() {
     this.#cancelLook?.()
     this.#cancelLook = undefined
-    this.#waitMs = lookAgainMs
   }
+
+  #isIncomplete = () => Boolean(this.#list.error) || this.#list.hosts.some(({ online }) => !online)
 
   #follow = () => {
     const owner = this.ctl.cloud.moduleOwnerKey()
