@@ -33,12 +33,13 @@ let tell: (notice: object) => void
 let ctl: MultiNodeController
 let relay: ScriptedRelay
 
-const answers = new Map<string, () => Response>()
+const listing = '/cloud/workspaces'
+const answers = new Map<string, () => Response | Promise<Response>>()
 
 const cloud: typeof fetch = async (input, init) => {
   const { pathname, searchParams } = new URL(String(input))
   tokens.push(new Headers(init?.headers).get('authorization'))
-  if (pathname === '/cloud/workspaces') return Response.json({ workspaces: list })
+  if (pathname === listing) return answers.get(listing)?.() ?? Response.json({ workspaces: list })
   if (pathname === '/cloud/rpc/notices') {
     return new Promise((resolve, reject) => {
       init?.signal?.addEventListener('abort', () => reject(init.signal?.reason))
@@ -180,6 +181,27 @@ test('everyone who asks at once gets one answer, and none after a new sign-in', 
   await looked
   expect(ctl.cloud.workspaces).toHaveLength(2)
   expect(await found()).toHaveLength(2)
+})
+
+test('a session that is refused while they are asked for leaves them offline, not gone', async () => {
+  await found()
+  let answerLate = (_: Response) => {}
+  answers.set(
+    listing,
+    () =>
+      new Promise((resolve) => {
+        answerLate = resolve
+      }),
+  )
+  const asked = found()
+  answers.delete(listing)
+  await ctl.cloud.look()
+  answers.set(listing, () => new Response(null, { status: 401 }))
+  await expect(ctl.cloud.look()).rejects.toThrow('HTTP 401')
+  answers.delete(listing)
+  answerLate(Response.json({ workspaces: list }))
+  await expect(asked).rejects.toThrow('云 Nimbra 账号已变化')
+  expect(ctl.moduleHosts.map(({ online }) => online)).toEqual([false, false])
 })
 
 test('whoever follows the controller hears at once that a view has come to its end', async () => {

@@ -26,7 +26,7 @@ export type ListedAssistant = CloudWorkspace & { identity: CloudIdentity }
 export class CloudDiscovery {
   readonly #cloudModuleRows = new Map<string, CloudHostRow>()
   #looks = 0
-  /** The newest look that had an answer. */
+  /** The newest look whose answer is known here. */
   #answered = 0
   /** All that the relay lists. Nothing until it has told; an outage changes nothing. */
   workspaces: readonly CloudWorkspace[] | undefined
@@ -42,6 +42,7 @@ export class CloudDiscovery {
   ) {}
 
   forget() {
+    this.#answered = 0
     this.#cloudModuleRows.clear()
     this.workspaces = undefined
     this.listed = undefined
