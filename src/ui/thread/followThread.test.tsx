@@ -123,6 +123,17 @@ test('it stays there also where a row above keeps the reader’s place, unless i
   expect(scroller.scrollTop).toBe(scrollTop)
 })
 
+test('words that are still selected far above the end don’t end the following', async () => {
+  const t = await thread()
+  stop = t.stop
+  document.getSelection()!.selectAllChildren(t.find('[data-words]'))
+  await t.append(1000)
+  t.position.scrollToBottom()
+  await nextFrames()
+  await t.append(300)
+  expect(t.toEnd()).toBeLessThan(1)
+})
+
 test('selected words stay where they are until somebody writes on below', async () => {
   const t = await thread()
   stop = t.stop

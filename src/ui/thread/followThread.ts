@@ -25,7 +25,16 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     if (!node || !scroller.contains(node)) return undefined
     return node instanceof Element ? node : (node.parentElement ?? undefined)
   }
-  const isInUse = () => inUse() !== undefined
+  const isInSight = (element: Element) => {
+    const { bottom, top } = element.getBoundingClientRect()
+    const view = scroller.getBoundingClientRect()
+    return bottom > view.top && top < view.bottom
+  }
+  /** Words stay selected long after they were copied: whoever has gone on to others is done with them. */
+  const isInUse = () => {
+    const element = inUse()
+    return element !== undefined && (isEditableElement(element) || isInSight(element))
+  }
   position.attach(scroller, rows, isInUse)
   const ended = new AbortController()
   const quiet = { passive: true, signal: ended.signal }
@@ -42,10 +51,8 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
       held = undefined
       return
     }
-    const { bottom, top } = element.getBoundingClientRect()
-    const view = scroller.getBoundingClientRect()
-    const isInSight = bottom > view.top && top < view.bottom
-    held = { element, top, scrolled: scroller.scrollTop, isInSight }
+    const { top } = element.getBoundingClientRect()
+    held = { element, top, scrolled: scroller.scrollTop, isInSight: isInSight(element) }
   }
   const press = ({ target }: Event) => {
     cancelAnimationFrame(touchEnd)
