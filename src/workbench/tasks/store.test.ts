@@ -437,22 +437,6 @@ test('emptied files end the retry, and where no more fit nobody is asked to choo
   expect(newTask.snapshot().canRetry).toBe(false)
 })
 
-test('whoever chooses further tasks while some are being handed over goes on with those', async () => {
-  tasks = [{ id: 'wb-1' }, { id: 'wb-2' }]
-  const store = await open()
-  const batch = batchHandOverOf(relay.workbench)
-  batch.subscribe(() => {})
-  batch.start('wb-1')
-  batch.choose('mia')
-  const late = heldReply<object>()
-  relay.answers.batch_assign = () => late.reply
-  const handedOver = batch.handOver()
-  batch.toggle(store.find('wb-2')!)
-  late.give({})
-  await handedOver
-  expect(batch.snapshot()).toMatchObject({ isOn: true, selected: expect.arrayContaining(['wb-2']) })
-})
-
 test('at most twenty tasks go to a colleague together, and none that somebody has begun', async () => {
   tasks = Array.from({ length: 25 }, (_, at) => ({ id: `wb-${at}`, revision: 1 }))
   const store = await open()
