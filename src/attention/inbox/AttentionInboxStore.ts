@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { signOutGeneration } from '#relay/http/signIn.ts'
 import {
   type AttentionItem,
   mayReplaceAttentionItem,
@@ -254,6 +255,7 @@ export class AttentionInboxStore extends Store<View> {
     const { opened } = this.snapshot()
     if (!opened || opened.id !== id || opened.isSending) return false
     const { host } = opened
+    const generation = signOutGeneration()
     this.#changeOpened({ isSending: true, answerError: undefined })
     let answerError: string | undefined
     let isAnswerLost = false
@@ -265,6 +267,8 @@ export class AttentionInboxStore extends Store<View> {
       answerError = tr(readErrorText(error))
       isAnswerLost = true
     }
+    // Whoever is signed in next has nothing to do with it.
+    if (generation !== signOutGeneration()) return false
     const isShown = () => this.snapshot().opened?.host === host && this.snapshot().opened?.id === id
     if (isShown()) {
       // Whoever is heard needn't be asked again, also when the line is cut right now.

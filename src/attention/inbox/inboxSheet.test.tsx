@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { bringLineBack } from '#ui/testLineBack.ts'
@@ -65,12 +66,19 @@ test('a request that could not be read comes by itself once the line is back', a
   await expect.element(page.getByText('邮箱的密码')).toBeVisible()
 })
 
-test('an answer that fails after the inbox was closed is told all the same, by the name of what it was for', async () => {
+test('an answer that fails after the inbox was closed is told all the same, by the name of what it was for, but to nobody else', async () => {
   const store = await open(async (_, id) => request(id))
-  store.openRequest('mac', '邮箱')
-  await expect.element(page.getByText('邮箱的密码')).toBeVisible()
-  const answering = store.answer(store.snapshot().opened!.item!, { answer: { selected: [] } })
-  store.sheet.clear()
-  await answering
-  await expect.element(page.getByText(/^助理会话: ./)).toBeVisible()
+  const answerAndClose = async (then = () => {}) => {
+    store.openRequest('mac', '邮箱')
+    await expect.element(page.getByText('邮箱的密码')).toBeVisible()
+    const answering = store.answer(store.snapshot().opened!.item!, { answer: { selected: [] } })
+    store.sheet.clear()
+    then()
+    await answering
+  }
+  const told = page.getByText(/^助理会话: ./)
+  await answerAndClose(endGeneration)
+  expect(told.elements()).toEqual([])
+  await answerAndClose()
+  await expect.element(told).toBeVisible()
 })
