@@ -106,8 +106,10 @@ export class MailBeingWritten extends Store<View> {
       this.#mark(result.outcome !== 'failed')
       hasLeft = result.outcome === 'sent'
       if (result.outcome === 'unknown') this.change({ note: unclear() })
-      if (result.outcome === 'failed')
-        this.change({ note: result.message || tr('发送失败，请检查网络和邮箱授权码后重试。') })
+      if (result.outcome === 'failed') {
+        const reason = result.message || '发送失败，请检查网络和邮箱授权码后重试。'
+        this.change({ note: mailErrorText(new Error(reason)) })
+      }
     })
     return hasLeft
   }

@@ -133,19 +133,28 @@ test('a phone that is full says so, keeps what it has, and sends that only once'
 })
 
 test('a mail that surely didn’t leave says why, and can be sent again', async () => {
-  const results: MailSendResult[] = [{ outcome: 'failed' }, { outcome: 'sent' }]
+  const message = 'Mail provider returned a protocol error'
+  const results: MailSendResult[] = [
+    { outcome: 'failed' },
+    { outcome: 'failed', message },
+    { outcome: 'sent' },
+  ]
   const { begin, keep } = post(async () => results.shift()!)
   const { mail } = begin()
   expect(await mail.send(async () => true)).toBe(false)
   expect(mail.snapshot().note).toContain('发送失败')
+  expect(await mail.send(async () => true)).toBe(false)
+  expect(mail.snapshot().note).toContain('邮件服务器拒绝了操作')
   expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ to: 'ann@b.cn', body: 'Hi' }))
   expect(await mail.send(async () => true)).toBe(true)
 })
 
-test('a mail whose sending was refused is kept on the phone again', async () => {
-  const { begin, keep } = post(() => Promise.reject(new MailDirectError('INVALID_INPUT', 'No such address')))
+test('a mail whose sending was refused is kept on the phone again, and the reason is told in the user’s language', async () => {
+  const reason = 'Mail recipients must be valid email addresses'
+  const { begin, keep } = post(() => Promise.reject(new MailDirectError('INVALID_INPUT', reason)))
   const { mail } = begin()
   expect(await mail.send(async () => true)).toBe(false)
+  expect(mail.snapshot().note).toBe('请输入有效的邮箱地址。')
   expect(mail.snapshot().fate).toBe('kept')
   expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ to: 'ann@b.cn', body: 'Hi' }))
 })

@@ -30,6 +30,10 @@ export function toMailDirectError(error: unknown): MailDirectError {
   return new MailDirectError(mailCodeOf(error) ?? 'PROTOCOL_ERROR', message || 'Native mail operation failed')
 }
 
+/** The server has given the mails of a folder other numbers: only a sync finds them again. */
+export const isRenumbered = (error: unknown) =>
+  ['MAIL_UIDVALIDITY_CHANGED', 'MAIL_UIDVALIDITY_UNAVAILABLE'].includes(mailCodeOf(error) ?? '')
+
 /** Something else was asked for meanwhile: what was under way ended without a fault. */
 export const isGivenUp = (error: unknown) =>
   ['MAIL_DIRECT_STALE', 'MAIL_DIRECT_CANCELLED'].includes(mailCodeOf(error) ?? '')

@@ -38,12 +38,17 @@ const texts: Record<string, string> = {
   UNREACHABLE: '无法连接邮件服务器，请检查网络、端口和加密方式。',
 }
 
+/** Failures whose code says too little. */
+const textsOfMessages: Record<string, string> = {
+  'Mail provider returned a protocol error': '邮件服务器拒绝了操作，请核对端口、加密方式和客户端授权。',
+  'Mail recipients must be valid email addresses': '请输入有效的邮箱地址。',
+}
+
 /** What a failure of any part of the mail tells the user. */
 export function mailErrorText(error: unknown): string {
   const code = mailCodeOf(error) ?? ''
   const message = error instanceof Error ? error.message : ''
   if (Object.hasOwn(texts, code)) return tr(texts[code]!)
-  if (code === 'PROTOCOL_ERROR' && message === 'Mail provider returned a protocol error')
-    return tr('邮件服务器拒绝了操作，请核对端口、加密方式和客户端授权。')
+  if (Object.hasOwn(textsOfMessages, message)) return tr(textsOfMessages[message]!)
   return tr(message || '读取邮件失败')
 }

@@ -2,6 +2,7 @@ import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
 import { Store } from '#shared/Store.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
+import { isRenumbered } from '../engine/MailDirectError.ts'
 import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow, MailMessage, MailMessageRef } from '../engine/mailRecords.ts'
 import type { RecentMails } from './RecentMails.ts'
@@ -22,6 +23,8 @@ interface OpenMailParts {
   backend: Pick<MailBackend, 'command' | 'cancel' | 'onMessageReady'>
   recent: RecentMails
   saveFile?: typeof saveFileFromBase64
+  /** The list that led here knows the mail by a number that it no longer has. */
+  onRenumbered?: () => void
 }
 
 const isAt = (place: MailMessageRef, { mailbox, uidValidity, uid }: MailMessageRef) =>
@@ -76,6 +79,7 @@ export class OpenMail extends Store<View> {
       this.change({ message, isLoading: false })
     } catch (error) {
       if (this.#reading !== reading) return
+      if (isRenumbered(error)) this.parts.onRenumbered?.()
       const text = mailErrorText(error)
       this.change({ isLoading: false, error: text, ...(!hasCome && { message: undefined }) })
     } finally {

@@ -109,7 +109,8 @@ export class MailDesk extends Store<View> {
   }
 
   readonly openMail = (account: MailAccountRow, row: MailMessageSummary) => {
-    const mail = new OpenMail(account, row, { backend: this.backend, recent: this.#recent })
+    const onRenumbered = () => this.snapshot().folder?.distrust()
+    const mail = new OpenMail(account, row, { backend: this.backend, recent: this.#recent, onRenumbered })
     this.pages.open({ mail, row })
   }
 

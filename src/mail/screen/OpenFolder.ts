@@ -62,6 +62,11 @@ export class OpenFolder extends Store<FolderView> {
   /** Shows what the phone has; the first time it asks the server, too. */
   readonly show = () => (this.#loading = this.#load(!this.#hasBeenSynced))
 
+  /** What it shows can't be read any more: the next time it asks the server, too. */
+  readonly distrust = () => {
+    this.#hasBeenSynced = false
+  }
+
   /** Asks the server for what is new, unless that is under way. */
   readonly refresh = async () => {
     if (!this.snapshot().isSyncing) await this.restart()

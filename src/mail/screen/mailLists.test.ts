@@ -300,7 +300,7 @@ test('a mail that is being written is there again after a reload, until somebody
   expect(storage.keys()).toEqual([])
 })
 
-test('a sync that a mail has cut short goes on afterwards; one that has ended is repeated for a new password only', async () => {
+test('a sync that a mail has cut short goes on afterwards; one that has ended is repeated for a new password or new numbers only', async () => {
   const { answers, backend, count } = testBackend({
     'mail.accounts': () => ({ accounts: [account('ann')] }),
     'mail.mailboxes': () => ({ mailboxes: [] }),
@@ -331,4 +331,15 @@ test('a sync that a mail has cut short goes on afterwards; one that has ended is
   // What opens the mailbox is another one now, so the server is asked again.
   await desk.showSaved('ann')
   await vi.waitFor(() => expect(count('mail.sync')).toBe(3))
+
+  // The server was set up anew, and no mail of the list can be read until it is synced.
+  answers['mail.message'] = () => {
+    throw new MailDirectError('MAIL_UIDVALIDITY_CHANGED', '')
+  }
+  desk.openMail(account('ann'), summary(1))
+  const { mail } = desk.pages.snapshot().open[0]!
+  mail!.open()
+  await vi.waitFor(() => expect(mail!.snapshot().error).toBeTruthy())
+  desk.pages.closeAll()
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(4))
 })
