@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { TestWindow } from '#im/data/outbox/testWindow.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
@@ -9,7 +9,7 @@ import { SharedItem } from '../shared/SharedItem.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
 import type { CloudDoc, CloudDocOp } from './cloudDoc.ts'
 import { DocEditing } from './DocEditing.ts'
-import { docKind } from './docKind.ts'
+import { cloudDocs, docKind } from './docKind.ts'
 import { richTextPlain } from './richText.ts'
 
 const network = { isDown: () => false, onChange: () => () => {} }
@@ -219,14 +219,49 @@ test('what was written before a sign-out leaves after the next sign-in in the sa
   const window = new TestWindow()
   const first = relay.open(window)
   await relay.clock.advance(0)
-  relay.isDown = true
-  type(first.item, 'a', '甲。')
-  await relay.clock.advance(0)
+  type(first.item, 'a', '甲。', 'later')
   first.end()
-  relay.isDown = false
   relay.open(window)
   await relay.clock.advance(10)
   expect(relay.blocks.get('a')).toBe('甲。')
+
+  // What still ends of the earlier sign-in keeps nothing that would be sent once more.
+  first.leave()
+  await relay.clock.advance(10)
+  expect(relay.storage.keys()).toEqual([])
+})
+
+test('a document with unsent words stays the same when nobody has looked at it for a while', () => {
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal(
+    'WeakRef',
+    class {
+      deref() {}
+    },
+  )
+  const open = cloudDocs({ username: 'me', httpAuth: () => null } as unknown as SharedCtl)
+  const item = open('d')
+  expect(open('d')).not.toBe(item)
+  item.write(add('c', 'a', '新的'), 'later')
+  expect(open('d')).toBe(item)
+  vi.unstubAllGlobals()
+})
+
+test('however many documents a closed window leaves, they all go to the documents of who is signed in', async () => {
+  const storage = memoryKeyValue()
+  const open = (window = new TestWindow()) =>
+    new KeptWriting('k', { storage, windows: window, watch: () => () => {} })
+  const closing = new TestWindow()
+  const kept = open(closing)
+  for (let id = 0; id < 30; id++) kept.keep(`/app/docs/${id}`, { ops: [add('c', 'a')] })
+
+  const found = { tables: 0, signedOut: 0, docs: 0 }
+  const count = (who: keyof typeof found) => () => void found[who]++
+  open().takeOver('/app/tables/', () => true, count('tables'))
+  open().takeOver('/app/docs/', () => false, count('signedOut'))
+  open().takeOver('/app/docs/', () => true, count('docs'))
+  closing.close()
+  await vi.waitFor(() => expect(found).toEqual({ tables: 0, signedOut: 0, docs: 30 }))
 })
 
 test('an empty paragraph that was deleted without a line stays if somebody has written in it since', async () => {

@@ -76,5 +76,7 @@ export class KeptWriting {
       key: this.key,
       read: (value) => (isRecord(value) && Array.isArray(value.ops) ? { ops: value.ops } : undefined),
       clean: (draft) => draft,
+      // Nothing makes way for something newer: nobody else has it.
+      room: Number.POSITIVE_INFINITY,
     })
 }

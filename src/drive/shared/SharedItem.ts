@@ -257,7 +257,8 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     while (this.#written.isWaiting()) {
       const ops = this.#written.begin(only)
       const answer = await this.#post(ops)
-      if (!answer) return this.#written.end('waiting')
+      // The sign-in has ended, and the next one goes on with what is kept.
+      if (!answer) return
       if (answer.ok) {
         this.#written.end('taken')
         this.#sendError = ''

@@ -12,11 +12,30 @@ export const sharedItems = <Item, Op, Place>(kind: SharedKind<Item, Op, Place>) 
   perSignIn((_: SharedCtl, account, signIn) => {
     const kept = new KeptWriting(unsentWritingKey(account))
     const known = new Map<string, WeakRef<SharedItem<Item, Op, Place>>>()
-    const open = (id: string) => {
-      const item = known.get(id)?.deref() ?? new SharedItem({ signIn, kind, kept }, id)
+    /** A new one would write over what these keep on the phone, which the relay may have refused. */
+    const unsent = new Map<string, SharedItem<Item, Op, Place>>()
+    const create = (id: string) => {
+      const item: SharedItem<Item, Op, Place> = new SharedItem(
+        {
+          signIn,
+          kind,
+          kept: {
+            keep(path, ops) {
+              unsent.set(id, item)
+              return kept.keep(path, ops)
+            },
+            drop(path) {
+              unsent.delete(id)
+              kept.drop(path)
+            },
+          },
+        },
+        id,
+      )
       known.set(id, new WeakRef(item))
       return item
     }
+    const open = (id: string) => unsent.get(id) ?? known.get(id)?.deref() ?? create(id)
     const start = `${kind.path}/`
     kept.takeOver(start, signIn.isCurrent, (path, ops) =>
       open(decodeURIComponent(path.slice(start.length))).takeOver(ops),
