@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { resumeWriting } from '../resumeWriting.ts'
+import { unsentWritingKey } from '../shared/unsentWriting.ts'
 import { CloudDocEditor } from './CloudDocEditor.tsx'
 import type { CloudDocOp } from './cloudDoc.ts'
 import type { RichTextNode } from './richText.ts'
@@ -248,4 +250,26 @@ test('who may only read can change nothing, and sees what this app can not write
   await expect.element(screen.getByText('这部分内容请在电脑上查看')).toBeVisible()
   await expect.element(screen.getByText('点此添加段落')).not.toBeInTheDocument()
   expect(sent).toEqual([])
+})
+
+test('what another window leaves when it is closed is sent, though nobody has opened a document here', async () => {
+  const sent: string[] = []
+  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit = {}) => {
+    if (url.endsWith('/docs/left/ops')) sent.push(String(body))
+    return new Response(JSON.stringify({ title: '', role: 'editor', blocks: [] }))
+  })
+  const follow = () => () => {}
+  const ctl = {
+    account: '',
+    username: 'two-windows',
+    httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+    onImStatus: follow,
+    onLinkRestored: follow,
+  }
+  await resumeWriting(ctl as never)
+  const key = unsentWritingKey('two-windows')
+  const op = { t: 'block.add', id: 'n', kind: 'paragraph', content: paragraph(text('没发出去的')) }
+  localStorage.setItem(key, JSON.stringify([['/app/docs/left closed', { ops: [op] }]]))
+  dispatchEvent(new StorageEvent('storage', { storageArea: localStorage, key }))
+  await expect.poll(() => sent).toEqual([expect.stringContaining('没发出去的')])
 })
