@@ -172,13 +172,20 @@ export class Group extends Store<GroupView> {
     return undefined
   }
 
+  /** News may ask once more meanwhile: only the last answer tells whether the group is gone. */
+  async #loadNewest() {
+    let info = await this.loadGroupInfo()
+    while (this.#loading) info = await this.#loading
+    return info
+  }
+
   /**
    * Whether a change is made, whatever the answer: that may be lost, or be about a second request, with which browsers
    * follow one whose line broke.
    */
   async #hasHappened(event: GroupEvent | undefined) {
     const { clock } = this.parts.surroundings
-    const info = await inTime(clock, lookWithinMs, this.loadGroupInfo(), undefined)
+    const info = await inTime(clock, lookWithinMs, this.#loadNewest(), undefined)
     // Whoever leaves a group, or ends it, wants it gone; any other change is lost with it.
     if (!info) return event === undefined && this.snapshot().isGone
     return event !== undefined && sameJson(reduceGroupEvent(info, event), info)

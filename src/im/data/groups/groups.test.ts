@@ -76,6 +76,22 @@ test.each<[string, (group: Awaited<ReturnType<typeof ownGroup>>['group']) => Pro
   expect([await change(group), messaging.notice.snapshot().text]).toEqual([undefined, ''])
 })
 
+test('whoever has left a group isn’t told of a lost answer because news ask for it as well', async () => {
+  const { conv, group, messaging } = await ownGroup()
+  it.order('hinder', { request: 'POST /app/im/groups/:conv/leave' })
+  const { ask } = messaging.signIn
+  let isAskedAgain = false
+  vi.spyOn(messaging.signIn, 'ask').mockImplementation(async (...request) => {
+    const reply = ask(...request)
+    if (!isAskedAgain && request[1].endsWith(encodeURIComponent(conv))) {
+      isAskedAgain = true
+      queueMicrotask(() => messaging.news.tell('group', conv))
+    }
+    return reply
+  })
+  expect([await group.leave(), messaging.notice.snapshot().text]).toEqual([undefined, ''])
+})
+
 test('what was to change in a group that is gone meanwhile isn’t said to be done', async () => {
   const { conv, group } = await ownGroup()
   await (await it.start()).groups.of(conv).dissolve()
