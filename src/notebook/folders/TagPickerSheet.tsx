@@ -50,7 +50,7 @@ export function TagPickerSheet({ desk, close }: { desk: NotebookDesk; close: Clo
             <div className={styles.chips}>
               {tags.map((tag) => (
                 <Chip key={tag} aria-label={`${tr('移除标签 ')}${tag}`} data-once onClick={() => remove(tag)}>
-                  #{tag}
+                  <span className={styles.tag}>#{tag}</span>
                   <Icon name="close" size={12} full />
                 </Chip>
               ))}
@@ -67,7 +67,7 @@ export function TagPickerSheet({ desk, close }: { desk: NotebookDesk; close: Clo
                   selected={tags.includes(tag)}
                   onClick={() => (tags.includes(tag) ? remove(tag) : add([tag]))}
                 >
-                  #{tag} <small>{count}</small>
+                  <span className={styles.tag}>#{tag}</span> <small>{count}</small>
                 </Chip>
               ))}
             </div>
