@@ -9,7 +9,7 @@ import { type ChatController, ConversationBinding, type ConversationPlace } from
 import { ConversationFlow } from './ConversationFlow.ts'
 import { ConversationNotices } from './ConversationNotices.ts'
 import { ConversationWatch } from './ConversationWatch.ts'
-import { noteUnfinished, unfinishedAt } from './left/unfinished.ts'
+import { noteUnfinished, unfinishedAt, unfinishedKey } from './left/unfinished.ts'
 import { type NextFrame, RunIntake } from './run/RunIntake.ts'
 import { type RunOwner, RunStore } from './run/RunStore.ts'
 import { RunSpeedTracker } from './run/speedMeter.ts'
@@ -234,6 +234,7 @@ export class ConversationCoordinator {
       this.draft.subscribe(this.#noteProgress),
       this.localQueue.subscribe(this.#noteProgress),
       this.edits.subscribe(this.#noteProgress),
+      this.#around.onStorageChange(this.#noteAgain),
     ]
     this.#noteUnfinished()
     this.#flow.due({ history: true, deliveries: true })
@@ -277,6 +278,14 @@ export class ConversationCoordinator {
     if (noted === this.#noted) return
     this.#noted = noted
     noteUnfinished(storage, account, place, isUnfinished)
+  }
+
+  /** Another window that is done takes the note away for both. */
+  #noteAgain = (key: string | undefined) => {
+    const { account } = this.binding
+    if (key !== unfinishedKey(account) || unfinishedAt(this.#around.storage, account, this.binding)) return
+    this.#noted = undefined
+    this.#noteUnfinished()
   }
 
   // What the user does

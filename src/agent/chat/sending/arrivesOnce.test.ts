@@ -388,3 +388,25 @@ test('what is sent and left at once arrives though a window that sleeps shows it
   await clock.advance(60_000)
   expect(assistant.heard).toHaveLength(2)
 })
+
+test('a photo arrives though its window is closed in mid-upload, after another was done with the conversation', async () => {
+  const sending = new Sending(kinds['words with a photo']!)
+  const { phone, computer } = sending
+  const other = phone.start()
+  const chat = await other.show()
+  await sending.open()
+  const upload = computer.answers['image.upload']!
+  computer.answers['image.upload'] = () => sleep(60_000, phone.clock)
+  await sending.send()
+  await sending.pass(300)
+  write(chat, 'something else')
+  await phone.clock.advance(10_000)
+  expect(phone.assistant.heard).toEqual(['something else'])
+  other.leave()
+  await phone.clock.advance(10)
+  sending.window.kill()
+  computer.answers['image.upload'] = upload
+  phone.start()
+  await phone.clock.advance(30_000)
+  expect(phone.assistant.heard).toEqual(['something else', 'look 4711+', 'and then 4712'])
+})
