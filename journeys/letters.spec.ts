@@ -148,7 +148,7 @@ test('mails are read without a risk, and each that is written leaves once, from 
     await heard
     await button(page, '发送').click()
     await confirmSending(page)
-    await expect(page.getByText('Mail account was not found')).toBeVisible()
+    await expect(page.getByText('这个邮箱账号已被移除。')).toBeVisible()
     await expect(field(page, '主题')).toHaveValue('从第二个邮箱')
     expect(arrived('从第二个邮箱')).toEqual([])
   })

@@ -90,6 +90,7 @@ export default {
   '凭据加密后随 Pemberlo 账号同步；不会提供给模型。': 'Credentials are encrypted and synced with your Pemberlo account; they are never provided to the model.',
   '当前设备按邮箱域名发现收发服务器。': 'This device uses your email domain to find incoming and outgoing servers.',
   '保存并同步': 'Save and sync',
+  '这个邮箱账号已被移除。': 'This mail account was removed.',
   '这个邮箱账号已被移除，请关闭后刷新。': 'This mail account was removed. Close this sheet and refresh.',
   '请输入有效的邮箱地址。': 'Enter a valid email address.',
   '请输入邮箱授权码。': 'Enter the mail authorization code.',

@@ -4,6 +4,7 @@ import { mailCodeOf } from './MailDirectError.ts'
 const texts: Record<string, string> = {
   MAIL_DIRECT_UNSUPPORTED: '浏览器/PWA 不支持本机直连邮箱，请使用 Android 或 iOS App。',
   MAIL_DIRECTORY_UNAVAILABLE: '当前版本尚未接入邮箱账号同步。',
+  ACCOUNT_NOT_FOUND: '这个邮箱账号已被移除。',
   mail_account_conflict: '手动邮箱设置已更新，请重新打开后再保存',
   MAIL_DIRECT_STALE: '邮箱账号已切换，这条旧结果已丢弃。',
   MAIL_DIRECT_TIMEOUT: '读取邮件超时，请重试。',
