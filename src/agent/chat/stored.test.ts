@@ -87,6 +87,21 @@ test('a storage that refuses says so, and shows nothing', async () => {
   expect(pending.snapshot().items).toEqual([])
 })
 
+test('a change isn’t safe when another window has taken the message over as it was', async () => {
+  let isTaken = false
+  const outbox = memoryOutbox()
+  const others = { ...alone, haveTaken: () => isTaken }
+  const pending = new PendingInsertStore(outbox, 'k', new LeavingNotes(memoryKeyValue(), 'notes'), others)
+  await pending.keep({ id: 'a', text: 'x' })
+  expect(await pending.update({ id: 'a', text: 'y' })).toBe(true)
+  const { set } = outbox
+  outbox.set = async (key, value) => {
+    isTaken = true
+    await set(key, value)
+  }
+  expect(await pending.update({ id: 'a', text: 'z' })).toBe(false)
+})
+
 test('the conversations used last stay in memory, each world with a share of its own', () => {
   const cache = new TranscriptCache(1000)
   const transcript = (text: string) => ({

@@ -137,7 +137,9 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
         (await this.#read()) &&
         this.#holds(entry.id) &&
         !this.isElsewhere(entry.id) &&
-        this.#write(replaced(this.#stored, entry)),
+        (await this.#write(replaced(this.#stored, entry))) &&
+        // Another window may have read it as it was meanwhile.
+        !this.isElsewhere(entry.id),
     )
   }
 
