@@ -228,10 +228,12 @@ export class Sender {
       pending.retire(id)
     }
     const prepare: TurnOptions['prepare'] = async (input, isWanted) => {
-      const ready = await preparation.prepare(id, input, isWanted)
-      latest = { ...latest, ...ready }
+      const ready = await preparation.prepare(id, input, isWanted).catch((error) => {
+        if (!pending.isElsewhere(id)) throw error
+      })
       // What becomes of it there is as unknown as after a break of the line.
-      if (pending.isElsewhere(id)) throw new RelayLinkError('连接已断开')
+      if (!ready || pending.isElsewhere(id)) throw new RelayLinkError('连接已断开')
+      latest = { ...latest, ...ready }
       return ready
     }
     const options = { id, edit, taken, prepare, ...(!edit && { beforeSending }) }

@@ -410,3 +410,24 @@ test('a photo arrives though its window is closed in mid-upload, after another w
   await phone.clock.advance(30_000)
   expect(phone.assistant.heard).toEqual(['something else', 'look 4711+', 'and then 4712'])
 })
+
+test('a voice message that one window has sent doesn’t wait in another that slept while taking it over', async () => {
+  const sending = new Sending(kinds['a voice message']!)
+  const { window, phone } = sending
+  const { clock, assistant } = phone
+  const other = phone.start()
+  await other.show()
+  await sending.open()
+  await sending.send()
+  await clock.advance(0)
+  window.fallAsleep()
+  await clock.advance(10_020)
+  window.wakeUp()
+  other.fallAsleep()
+  await clock.advance(30_000)
+  other.wakeUp()
+  await clock.advance(30_000)
+  expect(assistant.heard).toEqual(['said in 4711 ms', 'and then 4712'])
+  for (const { placesOf } of [window, other])
+    expect(['4711', '4712'].map(placesOf)).toEqual([['message'], ['message']])
+})
