@@ -114,7 +114,7 @@ test('only the last half hour is kept', async () => {
   await settled()
   vi.advanceTimersByTime(31 * 60_000)
   store.set('b', '2')
-  expect(await journaled(phone)).toEqual([['b', '2']])
+  await expect.poll(() => journaled(phone)).toEqual([['b', '2']])
 })
 
 test.each([
