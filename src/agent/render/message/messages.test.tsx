@@ -122,7 +122,8 @@ test('a small page is quoted by its title', async () => {
   const onQuote = vi.fn()
   const text = '快多了：\n\n<show_widget title="用时"><p>1</p></show_widget>'
   await show({ role: 'assistant', content: [{ type: 'text', text }] }, { onQuote })
-  await button('引用').click()
+  // The page takes its height only once it is drawn, and moves what is below.
+  await vi.waitFor(() => (button('引用').element() as HTMLElement).click())
   expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'assistant', text: '快多了： 用时' })
 })
 
