@@ -57,7 +57,8 @@ test('what somebody does all over the app while the network is gone is done once
   await context.setOffline(true)
   // The browser's offline mode leaves pictures alone.
   desktop.order('remoteConnection', { event: 'drop' })
-  await expect(page.getByText('暂时无法连接')).toBeVisible()
+  // Each of its tries to connect anew may wait for an answer.
+  await expect(page.getByText('暂时无法连接')).toBeVisible({ timeout: 60_000 })
   await context.setOffline(false)
   await desktop.expectConnected()
 })
