@@ -4,7 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
-import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { readImAux, watchImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, readRows } from '#shared/records.ts'
@@ -80,6 +80,8 @@ export class Contacts extends Store<ContactsView> {
     const stops = [
       ctl.onIm(this.#hear),
       ctl.onImStatus((status) => void (isLinked(status) && this.loadContacts())),
+      // The relay doesn't tell of these.
+      watchImAux(this.signIn.me, ['remarks', 'blocked'], () => void this.loadContacts()),
     ]
     void this.loadContacts()
     return () => {

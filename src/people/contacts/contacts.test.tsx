@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { copyPrefix } from '#platform/keyValue.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { contactsFor } from './Contacts.ts'
@@ -70,6 +71,11 @@ test('what others change shows at once', async () => {
   relay.replies['GET /app/im/friends'] = { friends: [{ username: 'yuan' }] }
   relay.tellStatus('pending')
   await vi.waitFor(() => expect(contacts.snapshot().friends).toMatchObject([{ username: 'yuan' }]))
+  // Nobody tells who was blocked in another window, but that one stores it.
+  relay.replies['GET /app/im/blocks'] = { blocks: [{ username: 'ming' }] }
+  const [key, newValue] = [`${copyPrefix}demo:blocked`, '["ming"]']
+  dispatchEvent(new StorageEvent('storage', { storageArea: localStorage, key, newValue }))
+  await vi.waitFor(() => expect([...contacts.snapshot().blocked]).toEqual(['ming']))
   stop()
 })
 

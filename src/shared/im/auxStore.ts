@@ -1,4 +1,4 @@
-import { copyPrefix, type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { copyPrefix, type KeyValueStore, keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { parseJson } from '../json.ts'
 
 /** What the messaging screens show of an account before the relay has answered. */
@@ -30,6 +30,12 @@ export function readImAux(account: string, key: ImAuxKey, store: KeyValueStore =
 export function writeImAux(account: string, key: ImAuxKey, value: unknown, store: KeyValueStore = keyValue) {
   if (account) store.set(`${copyPrefix}${account}:${key}`, JSON.stringify(value))
 }
+
+/** Calls back when another window of the app has stored one of these anew. */
+export const watchImAux = (account: string, keys: readonly ImAuxKey[], onChange: () => void) =>
+  watchKeyValue((changed, value) => {
+    if (value !== undefined && keys.some((key) => changed === `${copyPrefix}${account}:${key}`)) onChange()
+  })
 
 /** Forgets it for every account. */
 export function clearImAux() {
