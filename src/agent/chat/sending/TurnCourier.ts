@@ -97,7 +97,8 @@ export class TurnCourier {
     const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,
       mayBeCleared: () => history.mayBeCleared(sent),
-      stillCurrent: isOpen,
+      // What it carries may take so long that another window has taken it over by then.
+      stillCurrent: () => isOpen() && !pending.isElsewhere(sent.id),
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
       leaves: (ready) => void pending.update({ ...ready, wasTried: true }),

@@ -258,6 +258,14 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
     await other.show()
     await hasSlept
   },
+  async 'the assistant is busy, its window asleep, and an older one shows the conversation'(sending) {
+    const older = sending.phone.start()
+    await older.show()
+    await sending.beBusy()
+    await sending.send()
+    await sending.pass(1100)
+    await sending.sleep(older)
+  },
   async 'another window opens the conversation'(sending) {
     await sending.send()
     await sending.pass(300)
