@@ -57,4 +57,8 @@ test('a new member’s password is shown once, and opens the member’s account'
   await openMe(member)
   await button(member, /^企业子账号/).click()
   await expect(member.getByText(/的子账号,消费共用主账号积分。/)).toContainText(account.username)
+  await button(member, '返回').click()
+  await button(member, '充值').click()
+  await expect(member.getByText('子账号消费共用主账号积分,不能自己充值。')).toBeVisible()
+  await expect(button(member, /积分/)).toHaveCount(0)
 })

@@ -31,6 +31,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
       new Promise<void>((resolve, reject) => {
         const found = (...rows: CloudHostRow[]) => {
           relay.rows = rows
+          relay.listed = new Map(rows.map((row) => [row.device, row]))
           resolve()
         }
         replies.push({ found, failed: (text) => reject(new Error(text)) })
@@ -50,7 +51,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
       page.dispatchEvent(new Event('visibilitychange'))
     },
     signIn(token: string) {
-      Object.assign(relay, { token, rows: [] })
+      Object.assign(relay, { token, rows: [], listed: undefined })
       changes.tell()
     },
     lose() {
@@ -67,7 +68,7 @@ test('asks at once and every 30 seconds, never twice at a time', async () => {
   expect(clouds.snapshot()).toEqual({ hosts: [], isKnown: false })
   replies[0]!.found(row)
   await clock.advance(29_999)
-  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(clouds.snapshot()).toEqual({ hosts: [row], listed: ['cloud-1'], isKnown: true })
   expect(replies).toHaveLength(1)
   await clock.advance(1)
   expect(replies).toHaveLength(2)
@@ -85,7 +86,7 @@ test('what has changed while they are being asked for is asked for again', async
   await clock.advance(0)
   replies[1]!.found(row)
   await clock.advance(0)
-  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(clouds.snapshot()).toEqual({ hosts: [row], listed: ['cloud-1'], isKnown: true })
   expect(replies).toHaveLength(2)
 })
 
@@ -109,7 +110,7 @@ test('a failure tells why until an attempt succeeds, and another one can be aske
   clouds.load()
   replies[1]!.found(row)
   await clock.advance(0)
-  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(clouds.snapshot()).toEqual({ hosts: [row], listed: ['cloud-1'], isKnown: true })
 })
 
 test('the relay’s list doesn’t wait for what they offer', () => {
@@ -124,9 +125,9 @@ test('one that rests is listed all the same, and an outage says nothing of it', 
   replies[0]!.failed('HTTP 503')
   await clock.advance(0)
   expect(clouds.snapshot().listed).toBeUndefined()
-  relay.listed = new Map([['cloud-1', {}]])
   clouds.load()
   replies[1]!.found()
+  relay.listed = new Map([['cloud-1', {}]])
   await clock.advance(0)
   expect(clouds.snapshot()).toEqual({ hosts: [], listed: ['cloud-1'], isKnown: true })
 })
@@ -152,8 +153,18 @@ test('one that is lost is looked for soon, and less and less often', async () =>
   await clock.advance(1)
   replies[2]!.found(row)
   await clock.advance(10_000)
-  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(clouds.snapshot()).toEqual({ hosts: [row], listed: ['cloud-1'], isKnown: true })
   expect(replies).toHaveLength(3)
+})
+
+test('after a refused session, which leaves nothing known of them, they are looked for soon', async () => {
+  const { clock, replies, relay, tell } = setUp()
+  replies[0]!.found(row)
+  await clock.advance(10_000)
+  Object.assign(relay, { rows: [], listed: undefined })
+  tell()
+  await clock.advance(1500)
+  expect(replies).toHaveLength(2)
 })
 
 test('one that is lost again whenever it is found isn’t looked for every moment', async () => {
@@ -190,10 +201,10 @@ test('a renewed sign-in asks at once, keeps what is known meanwhile and takes no
   expect(replies).toHaveLength(3)
   replies[1]!.failed('云 Nimbra 账号已变化')
   await clock.advance(0)
-  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(clouds.snapshot()).toEqual({ hosts: [row], listed: ['cloud-1'], isKnown: true })
   replies[2]!.found()
   await clock.advance(0)
-  expect(clouds.snapshot()).toEqual({ hosts: [], isKnown: true })
+  expect(clouds.snapshot()).toEqual({ hosts: [], listed: [], isKnown: true })
 })
 
 test('nobody signed in, nothing asked', async () => {

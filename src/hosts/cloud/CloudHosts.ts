@@ -110,7 +110,11 @@ export class CloudHosts {
     this.#cancelLook = undefined
   }
 
-  #isIncomplete = () => Boolean(this.#list.error) || this.#list.hosts.some(({ online }) => !online)
+  /** After a refused session even the relay's list is forgotten. */
+  #isIncomplete = () =>
+    this.#outcome?.error !== undefined ||
+    this.ctl.cloud.listed === undefined ||
+    this.ctl.cloud.hosts.some(({ online }) => !online)
 
   #follow = () => {
     const owner = this.ctl.cloud.moduleOwnerKey()
@@ -122,7 +126,7 @@ export class CloudHosts {
     const list: CloudHostList = outcome
       ? definedFields({ hosts, listed, isKnown: true, error: outcome.error })
       : { ...this.#list, ...(listed && { listed }) }
-    if (outcome && (outcome.error || list.hosts.some(({ online }) => !online))) this.#lookAgain()
+    if (outcome && this.#isIncomplete()) this.#lookAgain()
     else this.#stopLooking()
     if (JSON.stringify(list) === JSON.stringify(this.#list)) return
     this.#list = list

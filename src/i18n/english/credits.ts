@@ -1,5 +1,6 @@
 export default {
   '已找回上次未完成的充值,余额已更新': 'Recovered your last unfinished recharge; balance updated',
+  '子账号消费共用主账号积分,不能自己充值。': 'Sub-accounts spend the main account\'s credits and can\'t recharge.',
   '创建支付会话失败': 'Failed to create payment session',
   '微信支付参数无效': 'Invalid WeChat Pay order details',
   '等待微信支付确认': 'Waiting for payment confirmation',

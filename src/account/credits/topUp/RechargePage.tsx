@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isIos, isNativeApp } from '#platform/native.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -12,6 +13,7 @@ import { Segments } from '#ui/kit/Segments.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { isSubAccountName } from '../../members/memberNames.ts'
 import { creditScopeOf } from '../creditGrants.ts'
 import { TotalFigure } from '../Figures.tsx'
 import { Aside, InPlace } from '../PageWords.tsx'
@@ -32,6 +34,8 @@ interface Props {
 /** Buys credits for the signed-in account, in the ways that this phone or browser has. */
 export function RechargePage(props: Props) {
   const scope = useController(props.ctl, creditScopeOf)
+  const isMember = useController(props.ctl, (ctl) => isSubAccountName(accountKeyOf(ctl)))
+  if (isMember) return <MemberPage {...props} />
   return isIos ? <AppStorePage key={scope} {...props} /> : <RelayPage key={scope} {...props} />
 }
 
@@ -95,6 +99,16 @@ function Offers({ offers, busy, note, onBuy }: OffersProps) {
         />
       ))}
     </div>
+  )
+}
+
+/** A member spends the main account's credits: the relay credits nothing that it buys. */
+function MemberPage(props: Props) {
+  const tr = useTr()
+  return (
+    <Frame {...props}>
+      <InPlace>{tr('子账号消费共用主账号积分,不能自己充值。')}</InPlace>
+    </Frame>
   )
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { HistorySearch } from '../search/HistorySearch.ts'
 import { row, testCodeHost } from '../testCodeHost.ts'
@@ -212,6 +213,29 @@ test('a session leaves the list when the computer has deleted it, whatever becom
   await expect(actions.delete(row('a'))).rejects.toThrow()
   expect(sessions.snapshot().error).toBeUndefined()
   expect(vi.mocked(showToast).mock.calls).toEqual([['Title a: 删除失败:该电脑已离线', 4000]])
+})
+
+test.each([
+  ['has happened', true],
+  ['has not', false],
+])('a deletion whose answer got lost and that %s is told as it is', async (_, happens) => {
+  const list = [row('a'), row('b', 1)]
+  const { actions, sessions, listen, shown, clock, forgotten } = withActions({
+    'sessions.list': () => [...list],
+    'sessions.delete': () => {
+      if (happens) list.pop()
+      throw new UnconfirmedError('电脑端无响应（可能离线）')
+    },
+  })
+  listen()
+  await clock.advance(180)
+  const isDone = await actions.delete(row('b')).then(
+    () => true,
+    () => false,
+  )
+  expect([isDone, shown(), forgotten, sessions.snapshot().error?.reason]).toEqual(
+    happens ? [true, ['a'], ['b'], undefined] : [false, ['a', 'b'], [], '电脑端无响应（可能离线）'],
+  )
 })
 
 test('an answer from before a deletion doesn’t bring the session back', async () => {

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
@@ -125,11 +125,13 @@ export class HostSessions extends Store<View> {
   /** Takes a session out once the computer has deleted it. */
   async delete({ id, title }: Pick<SessionListRow, 'id' | 'title'>) {
     const isSame = sameSignIn(this.host.ctl)
+    const listed = this.snapshot().rows?.find((row) => row.id === id)
     this.change({ error: undefined })
     try {
       this.host.checkReach()
       await this.host.command('sessions.delete', { id })
     } catch (error) {
+      if (listed && isUnconfirmed(error) && (await this.#hasLeft(listed))) return
       const reason = errorMessage(error)
       if (this.#isInSight) this.change({ error: { task: 'delete', session: id, reason } })
       // Whoever has gone on reads which one it is about.
@@ -141,6 +143,14 @@ export class HostSessions extends Store<View> {
     }
     this.#replace((row) => (row.id === id ? [] : [row]))
     void this.reload()
+  }
+
+  /** Whether the computer's list, read anew, is without a session that it had. */
+  async #hasLeft({ id, updatedAt }: SessionListRow) {
+    await this.reload()
+    const { rows = [], hasMore } = this.snapshot()
+    if (rows.some((row) => row.id === id)) return false
+    return !hasMore || rows.some((row) => row.updatedAt < updatedAt)
   }
 
   async #load() {
