@@ -26,6 +26,7 @@ class TestRelay {
   /** How the next changes end, instead of well. */
   readonly troubles: ('lost answer' | 'no line')[] = []
   isDown = false
+  isDeleted = false
   /** What people may not write. */
   forbidden: string | undefined
   gate: Promise<void> | undefined
@@ -64,7 +65,7 @@ class TestRelay {
     kept.takeOver(
       '/app/docs/',
       () => true,
-      (_, ops) => item.takeOver(ops),
+      (_, ...left) => item.takeOver(...left),
     )
     const leave = item.subscribe(() => {})
     return { close, end, item, leave, texts: () => textsOf(item) }
@@ -72,6 +73,7 @@ class TestRelay {
 
   readonly ask = async (method: string, path: string, question: { body?: object } = {}): Promise<Answer> => {
     if (this.isDown) return { error: '网络错误' }
+    if (this.isDeleted) return { error: '文档不存在', status: 404 }
     if (method === 'GET') {
       const blocks = [...this.blocks].map(([id, words], ord) => ({
         id,
@@ -175,6 +177,48 @@ test('what the relay has not taken is shown, outlives the page, and goes when th
   await relay.clock.advance(10)
   expect([...relay.blocks.values()]).toEqual(['断网时写的', '新的', '乙'])
   expect(relay.storage.keys()).toEqual([])
+})
+
+test('what a deleted document lacks is kept for as long as it can be restored', async () => {
+  const relay = new TestRelay()
+  const first = relay.open()
+  await relay.clock.advance(0)
+  relay.isDown = true
+  first.item.write(set('a', '断网时写的'))
+  await relay.clock.advance(0)
+  first.close()
+  first.leave()
+  relay.isDown = false
+  const startAfter = async (days: number, isDeleted: boolean) => {
+    relay.isDeleted = isDeleted
+    await relay.clock.advance(days * 24 * 60 * 60_000)
+    const { close, leave } = relay.open()
+    await relay.clock.advance(10)
+    close()
+    leave()
+    return relay.storage.keys().length
+  }
+  expect(await startAfter(30, true)).toBe(1)
+  const kept = relay.storage.get('k')!
+  expect(await startAfter(6, true)).toBe(1)
+  expect(await startAfter(2, true)).toBe(0)
+  relay.storage.set('k', kept)
+  expect(await startAfter(0, false)).toBe(0)
+  expect(relay.blocks.get('a')).toBe('断网时写的')
+})
+
+test('whoever writes without a line on a full phone is told that it lies nowhere yet', async () => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  await relay.clock.advance(0)
+  relay.isDown = true
+  relay.storage.set = () => false
+  item.write(set('a', '断网时写的'))
+  await relay.clock.advance(0)
+  expect(item.snapshot().error).toContain('请不要关闭应用')
+  relay.isDown = false
+  await relay.clock.advance(20_000)
+  expect(item.snapshot().error).toBe('')
 })
 
 test('what was written without a line undoes nothing that others wrote until the next start', async () => {

@@ -1,10 +1,12 @@
 import { type KeyValueStore, keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { type Windows, windows } from '#platform/windows.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { isRecord } from '#shared/records.ts'
+import { finiteNumber, isRecord } from '#shared/records.ts'
 
 interface Unsent {
   ops: readonly unknown[]
+  /** When the relay first said that it has no such table or document. */
+  missingSince?: number | undefined
 }
 
 interface Surroundings {
@@ -35,13 +37,17 @@ export class KeptWriting {
   drop = (path: string) => this.#own.drop(this.#idOf(path))
 
   /** Hands on what earlier runs of the app have left, and what another window leaves when it is closed. */
-  takeOver(start: string, isWanted: () => boolean, found: (path: string, ops: Unsent['ops']) => void) {
+  takeOver(
+    start: string,
+    isWanted: () => boolean,
+    found: (path: string, ops: Unsent['ops'], missingSince?: number) => void,
+  ) {
     const { own, whenClosed } = this.parts.windows
     const awaited = new Set([own])
     const left = (kept: KeptDrafts<Unsent>) =>
-      [...kept.snapshot().drafts].flatMap(([id, { ops }]) => {
+      [...kept.snapshot().drafts].flatMap(([id, unsent]) => {
         const [path = '', window = ''] = id.split(' ')
-        return path.startsWith(start) ? { id, ops, path, window } : []
+        return path.startsWith(start) ? { ...unsent, id, path, window } : []
       })
     const claim = (window: string) => {
       if (!isWanted()) return
@@ -49,7 +55,7 @@ export class KeptWriting {
       for (const row of left(kept)) {
         if (row.window !== window) continue
         kept.drop(row.id)
-        found(row.path, row.ops)
+        found(row.path, row.ops, row.missingSince)
       }
     }
     const look = () => {
@@ -74,7 +80,10 @@ export class KeptWriting {
     new KeptDrafts<Unsent>({
       storage: this.parts.storage,
       key: this.key,
-      read: (value) => (isRecord(value) && Array.isArray(value.ops) ? { ops: value.ops } : undefined),
+      read: (value) =>
+        isRecord(value) && Array.isArray(value.ops)
+          ? { ops: value.ops, missingSince: finiteNumber(value.missingSince) }
+          : undefined,
       clean: (draft) => draft,
       // Nothing makes way for something newer: nobody else has it.
       room: Number.POSITIVE_INFINITY,

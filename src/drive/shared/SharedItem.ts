@@ -41,6 +41,8 @@ interface Surroundings<Item, Op, Place> {
 }
 
 const typingPauseMs = 900
+/** So long a deleted table or document can be restored. */
+const restorableMs = 7 * 24 * 60 * 60_000
 
 /**
  * A table or a document that several people write at once. It follows the relay as long as somebody listens; what was
@@ -62,6 +64,9 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
   #sendError = ''
   #refusal = ''
   #isRemoved = false
+  #missingSince: number | undefined
+  /** The phone has room for what is written. */
+  #isKept = true
   #place: Place | undefined
   #isHeard = false
   /** Somebody is in the middle of a word that isn't to be sent yet. */
@@ -82,15 +87,19 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     this.#parts = { clock: systemClock, network, ...parts }
     const { kept, kind } = parts
     this.path = `${kind.path}/${encodeURIComponent(id)}`
-    const keep = (unsent: readonly Op[]) =>
-      unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path)
+    const keep = (ops: readonly Op[]) => {
+      this.#isKept =
+        ops.length === 0 || kept.keep(this.path, { ops, missingSince: this.#missingSince }) !== false
+      if (ops.length === 0) kept.drop(this.path)
+    }
     this.#written = new WrittenOps(kind, keep, this.#parts.clock.now)
     this.#retry = new Retry(this.#again, { clock: this.#parts.clock, onLinkRestored: this.#onLineBack })
   }
 
   /** Goes on with what another run or window of the app has written and left; the relay may have got it. */
-  takeOver = (left: readonly unknown[]) => {
+  takeOver = (left: readonly unknown[], missingSince?: number) => {
     this.#doubt = {}
+    this.#missingSince = missingSince
     this.#written.takeOver(left.flatMap((op) => this.#parts.kind.readOp(op) ?? []))
     this.#show()
     this.#again()
@@ -236,6 +245,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
       this.#written.arrived(item, taken)
       this.#loaded = item
       this.#loadError = ''
+      this.#missingSince = undefined
       if (this.#doubt === doubt) this.#doubt = undefined
       this.change({ gone: false })
       this.#show()
@@ -314,6 +324,10 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
   }
 
   #end(how: 'deleted' | 'missing') {
+    const now = this.#parts.clock.now()
+    this.#missingSince ??= now
+    if (now - this.#missingSince > restorableMs) this.#written.forget()
+    else this.#written.store()
     this.#loadError = tr(this.#parts.kind.texts[how])
     this.#failure = undefined
     this.change({ gone: true })
@@ -327,6 +341,10 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     const adrift = item ? refused.flatMap((op) => kind.adrift?.(op, item) || []).join('\n') : ''
     const reasons = [
       this.#failure?.error,
+      this.#written.isUnsent() &&
+        this.#sendError &&
+        !this.#isKept &&
+        tr('手机存不下还没发出的内容，发出之前请不要关闭应用'),
       this.#written.isUnsent() && this.#sendError,
       this.#loadError,
       adrift && tr('你写的位置已被别人删除或改写，内容还留着'),

@@ -93,6 +93,10 @@ export class WrittenOps<Item, Op> {
     this.#set([])
   }
 
+  store() {
+    this.keep(this.#rows.filter((row) => isHere(row) || row.state === 'underWay').map(({ op }) => op))
+  }
+
   /** The relay has sent its item anew; it had taken the changes in `over` by then. */
   arrived(loaded: Item, over: readonly Op[]) {
     const { apply, lost, merge } = this.rules
@@ -152,6 +156,6 @@ export class WrittenOps<Item, Op> {
   #set(rows: readonly Row<Op>[]) {
     if (rows.length === this.#rows.length && rows.every((row, at) => row === this.#rows[at])) return
     this.#rows = rows
-    this.keep(rows.filter((row) => isHere(row) || row.state === 'underWay').map(({ op }) => op))
+    this.store()
   }
 }

@@ -37,8 +37,8 @@ export const sharedItems = <Item, Op, Place>(kind: SharedKind<Item, Op, Place>) 
     }
     const open = (id: string) => unsent.get(id) ?? known.get(id)?.deref() ?? create(id)
     const start = `${kind.path}/`
-    kept.takeOver(start, signIn.isCurrent, (path, ops) =>
-      open(decodeURIComponent(path.slice(start.length))).takeOver(ops),
+    kept.takeOver(start, signIn.isCurrent, (path, ...left) =>
+      open(decodeURIComponent(path.slice(start.length))).takeOver(...left),
     )
     return open
   })

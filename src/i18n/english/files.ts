@@ -93,6 +93,8 @@ export default {
   '放弃修改': 'Discard changes',
   '你写的位置已被别人删除或改写，内容还留着':
     'Somebody else deleted or rewrote the place you wrote in. Your text is kept here:',
+  '手机存不下还没发出的内容，发出之前请不要关闭应用':
+    'No room on this phone for what isn’t sent yet. Keep the app open until it is sent.',
   '表不存在': 'Table not found',
   '文档不存在': 'Doc not found',
   '单元格': 'Cell',
