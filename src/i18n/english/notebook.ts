@@ -190,6 +190,7 @@ export default {
   '无效的笔记保存回执': 'The notebook sent an invalid receipt',
   '有一篇笔记读不出来': 'One of the notes could not be read',
   '存在并发修改，已保留本地副本': 'Changed on another device; your copy was kept',
+  '原笔记已加密，你写的这份没有加密': 'The note was locked; your copy isn’t',
   '未创建设备凭据': 'No device credential was created',
   '此设备无法使用通行密钥解锁': 'This device cannot unlock with a passkey',
   '笔记内容已损坏': 'This note is damaged',

@@ -21,6 +21,11 @@ import { useNotebookKeys } from './useNotebookKeys.ts'
 
 const say = (text: string) => void showToast(text, 2400)
 
+function sayConflict(isLeftOpen: boolean) {
+  if (isLeftOpen) showToast(notebookTr('原笔记已加密，你写的这份没有加密'), 8000)
+  else say(notebookTr('存在并发修改，已保留本地副本'))
+}
+
 export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBack: () => void }) {
   const tr = useNotebookTr()
   const [desk] = useState(() => new NotebookDesk(notebook, { say, saveElsewhere: copyToLeave }))
@@ -30,7 +35,7 @@ export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBac
   const split = useNotebookColumn()
 
   useEffect(desk.attend, [desk])
-  useEffect(() => notebook.onConflict(() => say(notebookTr('存在并发修改，已保留本地副本'))), [notebook])
+  useEffect(() => notebook.onConflict(sayConflict), [notebook])
   useEffect(() => {
     desk.coversList = !isWide
     if (isWide && hasNotes) desk.openLatest()

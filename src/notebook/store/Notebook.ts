@@ -23,6 +23,7 @@ import { type KeptDraft, KeptDrafts } from './keptDraft.ts'
 import { NotebookCopy } from './NotebookCopy.ts'
 import { NotebookTable } from './NotebookTable.ts'
 import { isPassing, isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
+import type { Push } from './pushes.ts'
 import { loadNoteRevisions, type Pulled, syncNotebook } from './syncNotebook.ts'
 
 /** "offline" means that no answer came; whatever else went wrong stands in the error alone. */
@@ -75,7 +76,7 @@ export class Notebook extends Store<NotebookView> {
   readonly #drafts: KeptDrafts
   readonly #clock: Clock
   readonly #inTurn = oneAfterAnother()
-  readonly #conflicts = new Listeners()
+  readonly #conflicts = new Listeners<[isLeftOpen: boolean]>()
   readonly #refused = new Map<string, unknown>()
   readonly #pulled: Pulled = { cursor: 0, unreadable: new Set() }
   #writes = 0
@@ -108,7 +109,10 @@ export class Notebook extends Store<NotebookView> {
     this.#drafts = new KeptDrafts(scope)
   }
 
-  /** Calls back when a text became a note of its own, since another device had changed the one it belonged to. */
+  /**
+   * Calls back when a text became a note of its own, since another device had changed the one it belonged to; with
+   * whether that was locked, and the text isn't.
+   */
   onConflict = this.#conflicts.add
 
   /** The note as it was last read from the phone, also when it is deleted but the relay doesn't know yet. */
@@ -129,7 +133,7 @@ export class Notebook extends Store<NotebookView> {
         const saved = saveNoteContent(notebook, ready)
         return { saved, isCopied: saved.forked && notebook.notes().length > before }
       })
-      if (isCopied) this.#conflicts.tell()
+      if (isCopied) this.#tellConflict({ id: ready.id, isReadable: ready.content.document !== undefined })
       return saved
     })
   }
@@ -257,7 +261,7 @@ export class Notebook extends Store<NotebookView> {
         request: this.request,
         refused: this.#refused,
         pulled: this.#pulled,
-        onConflict: () => this.#conflicts.tell(),
+        onConflict: this.#tellConflict,
       })
       this.#failure = undefined
       this.#silentRuns = 0
@@ -268,6 +272,9 @@ export class Notebook extends Store<NotebookView> {
     }
     this.#show()
   }
+
+  #tellConflict = ({ id, isReadable }: Pick<Push, 'id' | 'isReadable'>) =>
+    this.#conflicts.tell(isReadable && this.#copy.notes.get(id)?.content.cipher !== undefined)
 
   #isUnsent = () => [...this.#copy.notes.values()].some(({ mutation }) => mutation !== null)
 

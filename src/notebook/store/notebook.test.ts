@@ -131,7 +131,7 @@ test.each([
   expect(saved).toMatchObject({ forked: true, note: { sourceId: note.id } })
   await synced(notebook)
   expect(atRelay().sort()).toEqual(both.sort())
-  expect(told).toHaveBeenCalledTimes(1)
+  expect(told.mock.calls).toEqual([[action === 'lock-note']])
 })
 
 test('a conflict that only the relay knows of makes one copy, and whoever types on goes on in it', async () => {

@@ -35,7 +35,7 @@ interface SyncRun {
   refused: Map<string, unknown>
   pulled: Pulled
   /** A text of this device became a note of its own. */
-  onConflict: () => void
+  onConflict: (push: Push) => void
 }
 
 /** Sends each change and reads those of others. One note that can't be sent stops nothing else; the run fails at its end. */
@@ -80,7 +80,7 @@ async function pushNote(run: SyncRun, id: string) {
     const push = await run.notebook.change((edit) => beginPush(edit, id))
     if (!push) return
     outcome = await send(run, push)
-    if (outcome === 'copied') run.onConflict()
+    if (outcome === 'copied') run.onConflict(push)
   }
 }
 
