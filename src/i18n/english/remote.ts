@@ -135,6 +135,9 @@ export default {
   '结束协助': 'End assistance',
   '离开会结束这次协助，再次连接需要新的邀请。':
     'Leaving ends this assistance session. Connecting again takes a new invitation.',
+  '你可能正在另一台设备上操作这台电脑。在这里连接会打断那边，协助也可能因此结束，再次连接就需要新的邀请。':
+    'You may be controlling this computer on another device. Connecting here interrupts that and may end this assistance session; connecting again would then take a new invitation.',
+  '仍要连接': 'Connect anyway',
   '正在取消…': 'Cancelling…',
   '正在读取协助状态…': 'Checking assistance status…',
   '状态待刷新': 'Refresh to check status',

@@ -1,5 +1,6 @@
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
 import type { AssistanceView } from '../FollowedAssistance.ts'
 import styles from './assist.module.css'
@@ -49,6 +50,19 @@ interface Props {
 export function AssistanceActions({ assistance, canAccept, onStep, onClose }: Props) {
   const tr = useRemoteTr()
   const { about, busy, error, refresh } = assistance
+  const confirm = useConfirm()
+  /** Only one device can be connected: another one would lose the computer, and with it maybe the friend's consent. */
+  const mayConnect = () =>
+    about?.state !== 'active' ||
+    confirm({
+      message: tr(
+        '你可能正在另一台设备上操作这台电脑。在这里连接会打断那边，协助也可能因此结束，再次连接就需要新的邀请。',
+      ),
+      confirmText: tr('仍要连接'),
+    })
+  const take = async (step: Step) => {
+    if (step !== 'connect' || (await mayConnect())) onStep(step)
+  }
   return (
     <div ref={ignoreEarlyTaps} className={styles.actions}>
       {choicesOf(assistance, canAccept).map(({ step, label, busyLabel = '正在处理…', isMain, disabled }) => (
@@ -58,7 +72,7 @@ export function AssistanceActions({ assistance, canAccept, onStep, onClose }: Pr
           kind={isMain ? 'primary' : 'plain'}
           busy={busy === step}
           disabled={disabled || (busy !== undefined && busy !== step)}
-          onClick={() => onStep(step)}
+          onClick={() => void take(step)}
         >
           {tr(busy === step ? busyLabel : label)}
         </Button>

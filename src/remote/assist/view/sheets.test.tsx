@@ -126,6 +126,35 @@ test.each([
   expect(create).toHaveBeenCalledTimes(times)
 })
 
+test('whoever may be connected on another device is asked before that is interrupted', async () => {
+  const active = {
+    ...request,
+    creatorUsername: 'me',
+    ownerUsername: 'lin',
+    controllerUsername: 'me',
+    state: 'active',
+    hostDevice: 'pc',
+  }
+  const read = vi.fn(() => ({ session: active }))
+  const onClose = vi.fn()
+  const page = await render(
+    <RemoteAssistSessionSheet
+      ctl={setUp({ [`GET ${path}/s`]: read })}
+      id="s"
+      conv="d:lin+me"
+      onClose={closeWith(onClose)}
+    />,
+  )
+  const question = page.getByRole('alertdialog', { name: /另一台设备/ })
+  await page.getByRole('button', { name: '连接电脑' }).click()
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect.element(question).not.toBeInTheDocument()
+  expect(onClose).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: '连接电脑' }).click()
+  await question.getByRole('button', { name: '仍要连接' }).click()
+  await expect.poll(() => onClose.mock.calls.length).toBe(1)
+})
+
 test('why a step failed is told only until the state is another', async () => {
   const agreed = { ...request, state: 'accepted', hostDevice: 'Studio', hostName: 'Studio' }
   const replies: Parameters<typeof testRelay>[1] = {
