@@ -15,6 +15,7 @@ let leave: () => void
 /** The files on the computer. */
 let stored: string[]
 let isOffline: boolean
+let comeBack: () => void
 const onComplete = vi.fn<MeetingOwner['onComplete']>()
 
 const owner: MeetingOwner = {
@@ -25,6 +26,10 @@ const owner: MeetingOwner = {
     return { path: `${dir}/${file.name}` }
   },
   onComplete,
+  onBack(listener) {
+    comeBack = listener
+    return () => {}
+  },
 }
 
 /** Sound that outlives the page, as the recorders add it piece by piece. */
@@ -101,17 +106,45 @@ test('an empty last hour is left out', async () => {
   expect(onComplete.mock.calls[0]?.[0].segmentCount).toBe(1)
 })
 
-test('what could not be brought over waits for a second try, and the end with it', async () => {
+test.each<[string, () => void]>([
+  ['the user asks for it', () => recorder.retryFailed()],
+  ['the computer is back', () => comeBack()],
+])('what could not be brought over is tried again when %s, and the end waits for it', async (_, again) => {
   isOffline = true
   await recorder.start()
-  device.sounds[0]!.say('all')
+  await anHourOf('one')
+  device.sounds.at(-1)!.say('two')
   recorder.finish()
   await settled()
   expect([view().state, view().segments[0]?.error]).toEqual(['finishing', 'offline'])
   isOffline = false
-  recorder.retryFailed()
+  again()
   await settled()
   expect([view().state, onComplete.mock.calls.length]).toEqual(['idle', 1])
+})
+
+test('an hour that failed while the meeting went on is tried again at its end', async () => {
+  isOffline = true
+  await recorder.start()
+  await anHourOf('all')
+  isOffline = false
+  recorder.finish()
+  await settled()
+  expect(onComplete.mock.calls[0]?.[0].segmentCount).toBe(1)
+})
+
+test('what got lost with the line is tried again also when that shows only after its return', async () => {
+  let fail = (_: Error) => {}
+  const upload = vi.fn(owner.upload).mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  leave()
+  leave = recorder.attach({ ...owner, upload })
+  await recorder.start()
+  await anHourOf('all')
+  recorder.finish()
+  comeBack()
+  fail(new Error('offline'))
+  await settled()
+  expect([stored, view().state]).toEqual([['段01.webm: all'], 'idle'])
 })
 
 test.each<[string, () => void | Promise<void>]>([
@@ -188,6 +221,18 @@ test('a meeting whose page goes away comes back and can be finished', async () =
     totalDurationMs: meetingSegmentMs + 500,
   })
   expect([stored, kept.sounds.size, store.keys()]).toEqual([['段01.webm: one', '段02.webm: two'], 0, []])
+})
+
+test('a new meeting doesn’t take the place of one that is just coming back', async () => {
+  open('me|chat')
+  await recorder.start()
+  await anHourOf('one')
+  leave()
+  await settled()
+  open('me|chat')
+  void recorder.start()
+  await settled()
+  expect([view().state, statuses()]).toEqual(['error', ['uploaded']])
 })
 
 test('what an earlier page still brings over doesn’t bring back a meeting that is finished', async () => {

@@ -60,6 +60,10 @@ export class MeetingRecorder extends Store<MeetingView> {
   #capture: MeetingCapture | undefined
   #starts = 0
   #isStarting = false
+  /** Settles once a meeting that was cut short is back: a new one would take its place on the phone. */
+  #comingBack = Promise.resolve()
+  /** How often the computer came back. */
+  #returns = 0
 
   constructor(private readonly parts: MeetingRecorderParts = device) {
     super(idle)
@@ -72,8 +76,13 @@ export class MeetingRecorder extends Store<MeetingView> {
   attach(owner: MeetingOwner, keepAs?: string) {
     this.#owner = owner
     this.#keepAs = keepAs
-    if (keepAs) void this.#comeBack(owner, keepAs)
+    if (keepAs) this.#comingBack = this.#comeBack(owner, keepAs)
+    const stopListening = owner.onBack(() => {
+      this.#returns++
+      this.retryFailed()
+    })
     return () => {
+      stopListening()
       this.#owner = undefined
       // What is kept of it belongs to whoever opens the conversation next.
       this.#leave((capture) => {
@@ -93,6 +102,8 @@ export class MeetingRecorder extends Store<MeetingView> {
     this.change({ ...idle, state: 'requesting' })
     const releases = new Releases()
     try {
+      await this.#comingBack
+      if (!isWanted() || this.#capture) return
       const format = this.parts.format()
       if (!format) throw new Error(tr('此设备不支持语音录制格式'))
       const { stream, release: closeMicrophone } = await this.parts.openMicrophone().catch((error) => {
@@ -125,6 +136,7 @@ export class MeetingRecorder extends Store<MeetingView> {
     this.change({ state: 'finishing', durationMs: capture.totalMs, error: undefined })
     capture.release()
     capture.endSound()
+    this.retryFailed()
     this.#complete(capture)
   }
 
@@ -221,6 +233,7 @@ export class MeetingRecorder extends Store<MeetingView> {
     const { blob, name } = capture.segments.find((segment) => segment.index === index) ?? {}
     if (!blob || !name) return
     this.#update(capture, index, { status: 'uploading', error: undefined })
+    const returns = this.#returns
     try {
       const file = new File([blob], name, { type: blob.type || capture.format.mimeType })
       const { path } = await capture.owner.upload(file, capture.dir, capture.stop.signal)
@@ -230,6 +243,8 @@ export class MeetingRecorder extends Store<MeetingView> {
       this.#complete(capture)
     } catch (error) {
       this.#update(capture, index, { status: 'failed', error: messageOf(error) })
+      // What was lost with the line may be noticed only after its return.
+      if (returns !== this.#returns && capture === this.#capture) void this.#upload(capture, index)
     }
   }
 
@@ -279,9 +294,8 @@ export class MeetingRecorder extends Store<MeetingView> {
   }
 
   async #comeBack(owner: MeetingOwner, keptAs: string) {
-    const start = this.#starts
     const found = await this.parts.kept.load(keptAs).catch(() => undefined)
-    if (!found || this.#capture || start !== this.#starts || owner !== this.#owner) return
+    if (!found || this.#capture || owner !== this.#owner) return
     const { format, dir, totalMs, sounds } = found
     const segments = found.segments.map(({ index, hostPath }): MeetingSegment => {
       const name = segmentName(index, format)

@@ -43,8 +43,8 @@ export function MeetingRecorderBar({ meeting, onCancel }: Props) {
         <Button
           wide
           kind="primary"
-          busy={isFinishing}
-          disabled={state === 'requesting'}
+          busy={isFinishing && !hasFailed}
+          disabled={isFinishing || state === 'requesting'}
           onClick={meeting.finish}
         >
           {tr(isFinishing ? '整理中…' : '结束并整理')}

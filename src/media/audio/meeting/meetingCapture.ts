@@ -27,6 +27,8 @@ export interface MeetingOwner {
   /** Settles when the report outlives the app; until then the phone keeps the meeting. */
   onComplete: (report: MeetingReport) => unknown
   onError?: (error: Error) => void
+  /** Calls back each time that the computer can be reached again; the answer ends that. */
+  onBack: (listener: () => void) => () => void
 }
 
 /** One meeting from its first word until all of it lies on the computer. */

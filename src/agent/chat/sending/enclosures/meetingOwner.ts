@@ -21,4 +21,5 @@ export const meetingOwner = (
     return { path }
   },
   onComplete,
+  onBack: binding.computer.onBack,
 })
