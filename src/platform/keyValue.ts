@@ -10,6 +10,8 @@ export interface KeyValueStore {
   set(key: string, value: string): boolean
   remove(key: string): void
   keys(): string[]
+  /** Calls back with the key that another window of the app has changed, without one when it was emptied. */
+  watch?(listener: (key: string | undefined) => void): () => void
 }
 
 /** So begin the keys of what the relay has as well, and tells again. */
@@ -85,7 +87,7 @@ export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal
 }
 
 const stored = keyValueOver(() => localStorage, new ChangeJournal())
-export const keyValue = stored.keyValue
+export const keyValue: KeyValueStore = { ...stored.keyValue, watch: watchKeyValue }
 // Whoever reads the store waits for this.
 await stored.putBack()
 

@@ -1,19 +1,96 @@
 import { expect, test } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
+import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { KeptDrafts, keptTexts } from './KeptDrafts.ts'
 
-test('what is written in two windows at once stays, but for what was sent', () => {
-  const storage = memoryKeyValue()
-  const [one, other] = [keptTexts(storage, 'drafts'), keptTexts(storage, 'drafts')]
-  one.keep('a', { text: 'A note' })
-  other.keep('b', { text: 'A letter' })
-  one.keep('c', { text: 'A report' })
-  other.drop('b')
-  expect([...keptTexts(storage, 'drafts').snapshot().drafts]).toEqual([
-    ['a', { text: 'A note' }],
-    ['c', { text: 'A report' }],
-  ])
-  expect([one.has('c'), other.has('a')]).toEqual([true, false])
+interface Answer {
+  text: string
+  images?: string[]
+}
+
+/** Two windows of the app; of a draft only the text lies on the phone, and none that is secret. */
+function openTwo() {
+  const listeners = new Set<(key: string | undefined) => void>()
+  const storage: KeyValueStore = {
+    ...memoryKeyValue(),
+    watch(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  }
+  const open = () =>
+    new KeptDrafts<Answer>({
+      storage,
+      key: 'drafts',
+      read: (value) => ({ text: (value as Answer).text }),
+      clean: ({ text }) => (text === 'secret' ? undefined : { text }),
+    })
+  const tell = () => {
+    for (const listener of listeners) listener('drafts')
+  }
+  return { storage, here: open(), there: open(), tell }
+}
+
+type Drafts = ReturnType<typeof openTwo>['here']
+const images = ['a.png']
+
+test.each<[string, (here: Drafts, there: Drafts) => void, Answer | undefined]>([
+  ['what is begun there is gone on with', (_, there) => there.keep('a', { text: 'Hi' }), { text: 'Hi' }],
+  [
+    'what is written on there is gone on with, beside what only this window has of it',
+    (here, there) => {
+      here.keep('a', { text: 'Hi', images })
+      there.keep('a', { text: 'Hi Ann' })
+    },
+    { text: 'Hi Ann', images },
+  ],
+  [
+    'what was sent there is gone, whatever else is written here',
+    (here, there) => {
+      here.keep('a', { text: 'Hi' })
+      there.drop('a')
+      here.keep('b', { text: 'A letter' })
+    },
+    undefined,
+  ],
+  [
+    'what is written elsewhere leaves this one as it is',
+    (here, there) => {
+      here.keep('a', { text: 'Hi', images })
+      there.keep('b', { text: 'A letter' })
+    },
+    { text: 'Hi', images },
+  ],
+  [
+    'what mustn’t lie on the phone stays where it was typed',
+    (here, there) => {
+      here.keep('a', { text: 'secret' })
+      there.keep('a', { text: 'Hi' })
+    },
+    { text: 'secret' },
+  ],
+])('two windows: %s', (_, write, expected) => {
+  for (const isShown of [false, true]) {
+    const { here, there, tell } = openTwo()
+    const stop = isShown && here.subscribe(() => {})
+    write(here, there)
+    if (stop) tell()
+    else here.subscribe(() => {})
+    expect(here.snapshot().drafts.get('a')).toEqual(expected)
+    expect([here.get('a'), here.has('a')]).toEqual([expected, expected !== undefined])
+  }
+})
+
+test('for what the phone has no room the window that has it keeps it, until it is sent', () => {
+  const { here, storage, there } = openTwo()
+  here.keep('a', { text: 'Hi' })
+  const { set } = storage
+  storage.set = () => false
+  expect(here.keep('a', { text: 'Hi Ann' })).toBe(false)
+  storage.set = set
+  there.keep('b', { text: 'A letter' })
+  expect([here.get('a'), there.get('a')]).toEqual([{ text: 'Hi Ann' }, { text: 'Hi' }])
+  here.drop('a')
+  expect([here.has('a'), there.has('a')]).toEqual([false, false])
 })
 
 test('the newest drafts outlive the page', () => {

@@ -2,6 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from './json.ts'
 import { isRecord } from './records.ts'
 import { Store } from './Store.ts'
+import { sameJson } from './sameJson.ts'
 
 const most = 20
 
@@ -16,43 +17,103 @@ interface Parts<Draft> {
   room?: number
 }
 
-/** What somebody is writing, by the id of what it belongs to. The newest few outlive the page. */
+/**
+ * What somebody is writing, by the id of what it belongs to. The newest few outlive the page. All windows of the app
+ * have the same: what is written on in one is gone on with in another, and what was sent or given up is gone in all.
+ */
 export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMap<string, Draft> }> {
+  /** What lay on the phone when this window last looked. */
+  #text: string | undefined
+  #rows: ReadonlyMap<string, unknown> = new Map()
+  /** The phone has no room for these as they are now. */
+  readonly #unstored = new Set<string>()
+
   constructor(private readonly parts: Parts<Draft>) {
-    const rows = storedRows(parts).flatMap(([id, value]): [string, Draft][] => {
-      const draft = parts.read(value)
-      return draft ? [[id, draft]] : []
-    })
-    super({ drafts: new Map(rows) })
+    super({ drafts: new Map() })
+    this.#newest()
   }
 
-  get = (id: string) => this.snapshot().drafts.get(id)
+  get = (id: string) => this.#newest().get(id)
 
-  has = (id: string) => this.snapshot().drafts.has(id)
+  has = (id: string) => this.#newest().has(id)
 
   /** Answers false when the phone has no room for it. */
   keep(id: string, draft: Draft): boolean | undefined {
-    return this.#change(id, draft)
+    const isStored = this.#change(id, draft)
+    if (isStored) this.#unstored.delete(id)
+    else this.#unstored.add(id)
+    return isStored
   }
 
   drop(id: string) {
-    if (this.has(id)) this.#change(id)
+    if (!this.has(id)) return
+    this.#unstored.delete(id)
+    this.#change(id)
   }
 
   forget() {
+    this.#store([])
+    this.#unstored.clear()
     this.change({ drafts: new Map() })
-    this.parts.storage.remove(this.parts.key)
+  }
+
+  protected override whileHeard() {
+    this.#newest()
+    const { key, storage } = this.parts
+    const stop = storage.watch?.((changed) => {
+      if (changed === undefined || changed === key) this.#newest()
+    })
+    return () => stop?.()
   }
 
   #change(id: string, draft?: Draft) {
-    const { storage, key, clean, room } = this.parts
-    this.change({ drafts: new Map(rowsWith(this.snapshot().drafts, id, draft)) })
-    // Another window of the app may have written there since.
-    const rows = rowsWith(storedRows(this.parts), id, draft && clean(draft))
-    const text = JSON.stringify(room === undefined ? rows.slice(-most) : rows)
-    if (rows.length > 0) return text.length <= (room ?? text.length) && storage.set(key, text)
-    storage.remove(key)
+    const { clean, room } = this.parts
+    const drafts = new Map(rowsWith(this.#newest(), id, draft))
+    const rows = rowsWith(this.#rows, id, draft && clean(draft))
+    const isStored = this.#store(room === undefined ? rows.slice(-most) : rows)
+    this.change({ drafts })
+    return isStored
+  }
+
+  #store(rows: readonly [string, unknown][]) {
+    const { storage, key, room } = this.parts
+    const text = rows.length > 0 ? JSON.stringify(rows) : undefined
+    if (text === undefined) storage.remove(key)
+    else if (text.length > (room ?? text.length) || !storage.set(key, text)) return false
+    this.#text = text
+    this.#rows = new Map(rows)
     return true
+  }
+
+  #newest() {
+    const { storage, key } = this.parts
+    const text = storage.get(key)
+    if (text !== this.#text) {
+      const before = this.#rows
+      this.#text = text
+      this.#rows = new Map(readRows(text))
+      this.change({ drafts: new Map(this.#merged(before)) })
+    }
+    return this.snapshot().drafts
+  }
+
+  /** What other windows have made of the drafts, and what only this one has. */
+  *#merged(before: ReadonlyMap<string, unknown>): Iterable<[string, Draft]> {
+    const { drafts } = this.snapshot()
+    const isOnlyHere = (id: string) => drafts.has(id) && (!before.has(id) || this.#unstored.has(id))
+    for (const [id, value] of this.#rows) {
+      const own = drafts.get(id)
+      if (isOnlyHere(id)) continue
+      const draft = own && sameJson(before.get(id), value) ? own : this.parts.read(value)
+      if (draft) yield [id, draft === own ? own : { ...this.#unstoredPart(own), ...draft }]
+    }
+    for (const row of drafts) if (isOnlyHere(row[0])) yield row
+  }
+
+  /** What of a draft lasts as long as the page, such as its pictures. */
+  #unstoredPart(own: Draft | undefined) {
+    const stored = own && this.parts.clean(own)
+    return stored && Object.fromEntries(Object.entries(own).filter(([name]) => !(name in stored)))
   }
 }
 
@@ -63,8 +124,8 @@ const rowsWith = <Value>(rows: Iterable<[string, Value]>, id: string, value: Val
 ]
 
 /** As they were written: only `read` makes drafts of them. */
-function storedRows({ storage, key }: Pick<Parts<never>, 'key' | 'storage'>) {
-  const rows = parseJson(storage.get(key) ?? '')
+function readRows(text = '') {
+  const rows = parseJson(text)
   return (Array.isArray(rows) ? rows : []).filter(
     (row): row is [string, unknown] => Array.isArray(row) && typeof row[0] === 'string',
   )
