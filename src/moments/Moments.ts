@@ -54,23 +54,23 @@ export class Moments {
     this.news.momentRemovalListeners.add((id) => {
       for (const list of this.#lists.values()) if (list instanceof Feed) list.edit(id, () => undefined)
     })
-    this.#followBlocked()
+    this.#followPeople()
     queue.serve(signIn, this.#show)
     this.composing = new Composing({ forms, queue, makePoster: makeVideoPoster, say })
     onlineAgain(signIn, queue.retry)
     const stop = onSeen(() => (signIn.isCurrent() ? queue.retry() : stop()))
   }
 
-  /** Whom the user blocks, and whom they don't any more, changes what they see. */
-  #followBlocked() {
+  /** Who is blocked, and who is a friend, changes what the user sees. */
+  #followPeople() {
     const { signIn } = this.#parts
     const contacts = contactsFor(signIn.ctl)
-    let { blocked } = contacts.snapshot()
+    let known = contacts.snapshot()
     const stop = contacts.subscribe(() => {
       if (!signIn.isCurrent()) return stop()
-      const before = blocked
-      blocked = contacts.snapshot().blocked
-      if (blocked !== before) this.news.changed()
+      const { blocked, friends } = known
+      known = contacts.snapshot()
+      if (known.blocked !== blocked || known.friends !== friends) this.news.changed()
     })
   }
 

@@ -91,6 +91,15 @@ test('posts of somebody who is blocked go, and are back once they aren’t', asy
   stop()
 })
 
+test('posts of a new friend come at once', async () => {
+  const posted = newPost('我是新来的', 'zhou')
+  order('befriend', { account: 'demo', from: 'zhou' })
+  await page.moments.news.fetchMomentsBadge()
+  expect(page.find(posted)).toBeUndefined()
+  await contactsFor(page.messaging.signIn.ctl).answerFriendRequest('zhou', true)
+  await vi.waitFor(() => expect(page.find(posted)).toBeDefined())
+})
+
 test('a post that stands alone stays while it is asked whether it may still be seen', async () => {
   const one = page.moments.postOf(id)
   const counts: number[] = []
