@@ -16,6 +16,7 @@ import type { ConversationSurroundings } from '../surroundings.ts'
 import type { ConversationHistory } from '../sync/ConversationHistory.ts'
 import { ComposerDraft, unsettledComposer } from './ComposerDraft.ts'
 import type { RouteState } from './chooseRoute.ts'
+import { EditsAdrift } from './EditsAdrift.ts'
 import { DraftFiles } from './enclosures/DraftFiles.ts'
 import { DraftPictures } from './enclosures/DraftPictures.ts'
 import { ImageDrafts } from './enclosures/ImageDrafts.ts'
@@ -74,6 +75,7 @@ export class Outgoing {
   readonly courier: TurnCourier
   readonly queues: QueueActions
   readonly #others: OtherWindows
+  readonly #adrift: EditsAdrift
 
   constructor(private readonly parts: OutgoingParts) {
     const { binding, run, notices, history, capabilities, around, isOpen, news } = parts
@@ -114,6 +116,7 @@ export class Outgoing {
     const { transcript } = history
     const stores = { draft, voice, edits, localQueue, pending, hostQueue, transcript, run, notices }
     const common = { ...stores, binding, history: history.onComputer, clock, newId, isOpen }
+    this.#adrift = new EditsAdrift(common)
     const revise = async (id: string, input: UserInput) => {
       const sent = pending.snapshot().items.find((message) => message.id === id)
       return sent !== undefined && pending.update({ ...sent, ...input })
@@ -196,6 +199,7 @@ export class Outgoing {
       // A meeting that was cut short comes back only to somebody who sees it.
       this.meeting.attach(owner, world === 'workspace' && !around.isUnseen ? this.voice.key : undefined),
       history.transcript.subscribe(this.#retireShown),
+      this.#adrift.start(),
       this.pending.subscribe(this.#pendingChanged),
       this.edits.subscribe(() => news.due({})),
       around.onDraftMove(this.#draftMoves),

@@ -198,3 +198,29 @@ test('words that the computer didn’t take stay open in their editor', async ()
   expect(chat.edits.get('h1')).toEqual({ text: 'hi' })
   expect(chat.notices.snapshot().screen).toBe('电脑端版本过旧，暂不支持编辑排队消息')
 })
+
+test.each([
+  ['to the composer', '', ['look closer', []]],
+  ['as a message that waits for the user, beside other words', 'and then', ['and then', ['look closer']]],
+])('half a correction of a message that another phone rewrites comes back %s', async (_, written, left) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const earlier = Array.from({ length: 100 }, (_, at) => said(`m${at}`, `message ${at}`))
+  computer.write(...earlier, said('last', 'look'))
+  const first = await phone.open()
+  first.edits.keep('last', { text: 'look closer' })
+  first.edits.keep('m0', { text: 'not loaded yet' })
+  first.draft.write(written)
+  computer.write(said('more', 'so'))
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect([...first.edits.snapshot().drafts.keys()]).toEqual(['last', 'm0'])
+  first.close()
+  computer.messages = earlier
+  computer.write(said('other', 'look there'))
+  const { edits, draft, localQueue } = await phone.open()
+  await clock.advance(10_000)
+  expect([...edits.snapshot().drafts.keys()]).toEqual(['m0'])
+  const waiting = localQueue.snapshot().entries.map(({ text }) => text)
+  expect([draft.snapshot().text, waiting, computer.runs]).toEqual([...left, []])
+})

@@ -141,11 +141,9 @@ export class TranscriptStore extends Store<TranscriptView> {
       this.#shownMessages(),
       keepsFirst,
     )
+    this.hasAnswer ||= !isCopy
     this.#show({ record, loaded: true, shownCount })
-    if (!isCopy) {
-      this.hasAnswer = true
-      this.#answers.tell()
-    }
+    if (!isCopy) this.#answers.tell()
     return true
   }
 

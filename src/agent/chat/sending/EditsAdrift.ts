@@ -1,0 +1,83 @@
+import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
+import { editableText } from '#agent/render/message/own/resentText.ts'
+import { tr } from '#i18n/locale.ts'
+import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
+import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import type { ComposerDraft } from './ComposerDraft.ts'
+import type { HostQueue } from './HostQueue.ts'
+import type { LocalQueue } from './LocalQueue.ts'
+import type { PendingInsertStore } from './PendingInsertStore.ts'
+
+interface Parts {
+  edits: MessageEdits
+  transcript: TranscriptStore
+  draft: ComposerDraft
+  pending: PendingInsertStore
+  localQueue: LocalQueue
+  hostQueue: HostQueue
+  notices: ConversationNotices
+  newId: () => string
+}
+
+/**
+ * Gives back what is being written in place of a message that is gone, for another phone has rewritten or deleted it:
+ * nothing would show it any more.
+ */
+export class EditsAdrift {
+  /** Where in the whole conversation the messages stood. */
+  readonly #places = new Map<string, number>()
+
+  constructor(private readonly parts: Parts) {}
+
+  start() {
+    const { edits, transcript, pending, hostQueue } = this.parts
+    // The phone's copy may be the last to know where a message stood.
+    this.#look()
+    const stops = [edits, transcript, pending, hostQueue].map(({ subscribe }) => subscribe(this.#look))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  #look = () => {
+    const { edits } = this.parts
+    for (const id of edits.snapshot().drafts.keys()) {
+      if (!this.#isGone(id)) continue
+      // Another window may have been quicker.
+      const { text = '', state } = edits.get(id) ?? {}
+      if (state === 'sent') continue
+      edits.drop(id)
+      this.#giveBack(text.trim())
+    }
+  }
+
+  #isGone(id: string) {
+    const { transcript, pending, localQueue, hostQueue } = this.parts
+    const { messages, msgOffset } = transcript.window
+    const isIt = (message: { id: string }) => message.id === id
+    const at = messages.findIndex(isIt)
+    if (at >= 0) this.#places.set(id, msgOffset + at)
+    // Nothing is loaded for a moment after a cut at an unknown place.
+    const isKnown = transcript.hasAnswer && messages.length > 0 && msgOffset <= (this.#places.get(id) ?? 0)
+    if (!isKnown || transcript.has(id) || !pending.isLoaded || hostQueue.isSupported === undefined)
+      return false
+    const { items, begun } = hostQueue.snapshot()
+    const waiting = [pending.snapshot().items, localQueue.snapshot().entries, items, begun]
+    return !waiting.some((list) => list.some(isIt))
+  }
+
+  #giveBack(text: string) {
+    const { transcript, draft, localQueue, notices, newId } = this.parts
+    // The app may have ended right after it was sent.
+    if (!text || transcript.window.messages.some((message) => says(message, text))) return
+    if (draft.restore({ text, attachments: [] }))
+      notices.screen(tr('这条消息已经发出或删除,你改的内容放回了输入框。'))
+    else localQueue.setAside(newId(), { text, inputSource: 'typed' })
+  }
+}
+
+function says({ id, role, content }: SessionMessage, text: string) {
+  const hasAudio = content.some(({ type }) => type === 'audio')
+  return role === 'user' && editableText(visibleText({ content }), hasAudio, id) === text
+}
