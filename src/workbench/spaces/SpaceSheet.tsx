@@ -31,9 +31,13 @@ export function SpaceSheet({ workbench, current, close }: Props) {
   const tr = useWorkbenchTr()
   const store = spacesOf(workbench)
   const { activeId, spaces } = useStore(store)
-  const [task, setTask] = useState<Task>()
+  const [begun, setTask] = useState<Task>()
   const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
+  const [failure, setError] = useState('')
+  // Somebody else may have deleted it, or the user, though the answer got lost.
+  const isGone = begun?.kind === 'delete' && spaces.every(({ id }) => id !== begun.space.id)
+  const task = isGone ? undefined : begun
+  const error = isGone ? '' : failure
 
   const begin = (next?: Task) => {
     setTask(next)

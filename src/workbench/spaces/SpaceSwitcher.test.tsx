@@ -55,3 +55,19 @@ test('another icon for the default space leaves its name as it is, and a failure
   await rename.click()
   expect(page.getByRole('alert').elements()).toEqual([])
 })
+
+test('the question about a space ends once that is gone, and says nothing of a failure then', async () => {
+  const { answers, workbench } = testRelay()
+  const [home, trip] = [{ id: '' }, { id: 's1', name: '出差' }]
+  answers.undefined = () => ({ workbenches: [home, trip] })
+  answers.delete = () => refuse()
+  await render(<SpaceSwitcher workbench={workbench} />)
+  await page.getByRole('button', { name: /^切换工作台/ }).click()
+  await page.getByRole('button', { name: '删除 出差' }).click()
+  await page.getByRole('button', { name: '确认删除' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('不行')
+  answers.undefined = () => ({ workbenches: [home] })
+  await spacesOf(workbench).refresh()
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  expect(page.getByRole('alert').elements()).toEqual([])
+})

@@ -24,6 +24,7 @@ import { TaskTalk } from './TaskTalk.ts'
 import { taskLegs } from './taskLegs.ts'
 import { type TaskActivity, taskSavers, worksNow } from './taskSavers.ts'
 import { taskWriteError } from './taskTexts.ts'
+import { isTaskChange, type TaskChange, wasChanged } from './wasChanged.ts'
 
 interface View {
   /** Something that the user has done is being carried out. */
@@ -59,6 +60,8 @@ export class Tasks extends Store<View> {
   readonly #asked = new Set<string>()
   /** Up to which revision the user has changed tasks; the lists may still have these. */
   readonly #changed = new Map<string, number>()
+  /** Nobody knows whether this was done; its task tells, be it after an outage. */
+  #lost: TaskChange | undefined
   #space: Pick<SpacesView, 'activeId' | 'isUsable'>
   /** The task that somebody has open, and what was known of it last. */
   #openedId: string | undefined
@@ -78,9 +81,10 @@ export class Tasks extends Store<View> {
     this.done = new DoneTasks({ clock, ask: this.#ask, members })
     this.others = new OtherTasks(this.#get)
     this.talk = new TaskTalk(clock.now)
-    this.#reload = new Reload(() =>
-      Promise.all([this.open.reload(), this.done.reload(), this.others.reload()]),
-    )
+    this.#reload = new Reload(async () => {
+      await Promise.all([this.open.reload(), this.done.reload(), this.others.reload()])
+      await this.#lookForLost()
+    })
     this.#followups = new VisiblePolling(this.#readFollowups, followupsMs, workbench.surroundings)
     this.#space = spacesOf(workbench).snapshot()
   }
@@ -158,6 +162,7 @@ export class Tasks extends Store<View> {
     this.#waiting++
     this.change({ isBusy: true })
     const turn = this.#last.then(async () => {
+      this.#lost = undefined
       this.change({ error: '' })
       let isDone = true
       try {
@@ -185,13 +190,11 @@ export class Tasks extends Store<View> {
   write = async (order: TaskOrder): Promise<WorkbenchTask | undefined> => {
     const takeBack = order.op === 'annotate' ? this.talk.mention(order.id, order.mentions) : () => {}
     if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
-    const op = { ...order, ...(await this.#afterOwnChange(order)) }
+    const newest = await this.#afterOwnChange(order)
     const request = await this.keys.begin(this.#whatIs(order), contentOf(order))
+    const op = { ...order, ...newest, requestId: request.key } as WorkbenchTaskOp
     try {
-      const task = await this.workbench.api.workbench.write({
-        ...op,
-        requestId: request.key,
-      } as WorkbenchTaskOp)
+      const task = await this.workbench.api.workbench.write(op)
       request.settle()
       this.#noteChange(op)
       this.workbench.news.tell({ records: true, people: false })
@@ -200,8 +203,23 @@ export class Tasks extends Store<View> {
       takeBack()
       const status = error instanceof WorkbenchError ? error.status : undefined
       if (!isUncertain({ ...(status !== undefined && { status }) })) request.settle()
+      else if (isTaskChange(op)) {
+        this.#lost = op
+        await this.#lookForLost()
+        if (!this.#lost) return undefined
+      }
       throw error
     }
+  }
+
+  /** A change whose answer got lost may turn out as made. */
+  async #lookForLost() {
+    const order = this.#lost
+    const isMade = order && (await wasChanged(this.workbench, order).catch(() => false))
+    if (!isMade || order !== this.#lost) return
+    this.#lost = undefined
+    this.settle(order)
+    if (order.op === 'delete') navigationOf(this.workbench).closeTask(order.id)
   }
 
   /** An order whose answer was lost has turned up as done. The same once more is another wish, which waits for that. */

@@ -10,7 +10,7 @@ import { spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { batchHandOverOf, batchNote } from './BatchHandOver.ts'
 import { NewTask, newTaskOf } from './NewTask.ts'
-import { Tasks, tasksOf } from './Tasks.ts'
+import { type TaskOrder, Tasks, tasksOf } from './Tasks.ts'
 
 vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
@@ -223,6 +223,51 @@ test.each([
   expect(again).toBe(lost)
   expect(another).not.toBe(lost)
 })
+
+const self = { kind: 'human' as const, id: 'lin', name: '林夏', subtitle: '', self: true }
+const done = { assignee: self, done: true }
+
+test.each<[string, 'assign' | 'cancel_work' | 'complete' | 'delete', Fields, Fields[], string[], boolean]>([
+  ['an assignment', 'assign', { assignee: mia }, [{ assignee: mia }], [], true],
+  ['an assignment in whose place came another', 'assign', { assignee: mia }, [{ assignee: self }], [], false],
+  ['a deletion', 'delete', {}, [], [], true],
+  ['a deletion of a task that is there', 'delete', {}, [{}], [], false],
+  ['the end of some work', 'cancel_work', { workId: 'w' }, [{}], ['cancelled'], true],
+  ['the end of work that goes on', 'cancel_work', { workId: 'w' }, [{}], ['running'], false],
+  ['a finished task', 'complete', { text: '订好了' }, [done], ['订好了'], true],
+  ['a task that was finished without a word', 'complete', { text: '订好了' }, [done], [], false],
+])(
+  '%s whose answer got lost: its task tells, also after an outage',
+  async (_, op, fields, after, said, isMade) => {
+    vi.spyOn(relay.workbench.api, 'participants').mockResolvedValue({ participants: [self] })
+    tasks = [{ id: 'wb-1', revision: 1 }]
+    const store = await open()
+    navigationOf(relay.workbench).openTask('wb-1')
+    relay.answers.replies = () => ({
+      comments: said.map((text) => {
+        const approvals = [{ colleagueId: 'mia', taskId: 'w', status: 'approved', workState: text }]
+        return { id: 'c', author: self, text, approvals }
+      }),
+    })
+    const write = () => store.writeTaskOp({ ...fields, op, id: 'wb-1', revision: 1 } as TaskOrder)
+    const answer = relay.answers.undefined!
+    relay.answers[op] = () => {
+      tasks = after.map((task) => ({ ...task, id: 'wb-1', revision: 2 }))
+      relay.answers.undefined = () => refuse()
+      return refuse()
+    }
+    expect([await write(), store.snapshot().error]).toEqual([false, '不行'])
+    relay.answers.undefined = answer
+    await store.reload()
+    expect(store.snapshot().error).toBe(isMade ? '' : '不行')
+
+    relay.answers[op] = () => {
+      tasks = tasks.map((task) => ({ ...task, revision: 3 }))
+      return refuse()
+    }
+    expect(await write()).toBe(isMade)
+  },
+)
 
 test('an approval pressed while something else runs waits for it', async () => {
   const store = await open()
