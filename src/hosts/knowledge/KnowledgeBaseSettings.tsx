@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -35,6 +35,8 @@ export function KnowledgeBaseSettings({ call, library, onChanged, onDeleted }: P
       onDone()
     } catch (error) {
       setError(errorMessage(error))
+      // What the computer has done without a word shows in its list.
+      if (isUnconfirmed(error)) onChanged()
     }
     setBusy(false)
   }

@@ -30,11 +30,14 @@ export class AssistantMemory extends Store<MemoryView> {
     super({ isSearching: false, isDeleting: false })
   }
 
+  /** Answers whether the computer's list has come. */
   load = async () => {
     if (this.snapshot().found === null) void this.searchAgain()
     const load = ++this.#loads
     const listing = await this.ask('memory.list', { limit: mostListed }).then(readMemoryListing, () => null)
-    if (load === this.#loads) this.change({ listing: listing ?? this.snapshot().listing ?? null })
+    if (load !== this.#loads) return false
+    this.change({ listing: listing ?? this.snapshot().listing ?? null })
+    return listing !== null
   }
 
   /** Looks for it soon, unless more is typed; an empty text ends the search. */
@@ -61,7 +64,9 @@ export class AssistantMemory extends Store<MemoryView> {
   delete = async (id: string) => {
     this.change({ isDeleting: true })
     try {
-      await this.ask('memory.delete', { id })
+      await this.ask('memory.delete', { id }).catch(async (error) => {
+        if (!isUnconfirmed(error) || !(await this.#hasGone(id))) throw error
+      })
       const { found, listing } = this.snapshot()
       const without = (entries: readonly MemoryEntry[]) => entries.filter((entry) => entry.id !== id)
       this.change({
@@ -71,11 +76,15 @@ export class AssistantMemory extends Store<MemoryView> {
       // What is being searched for may still have it.
       if (this.snapshot().isSearching) void this.searchAgain()
       await this.load()
-    } catch (error) {
-      if (isUnconfirmed(error)) void this.load()
-      throw error
     } finally {
       this.change({ isDeleting: false })
     }
+  }
+
+  /** What the computer has done without a word shows in its list, unless that is only a part. */
+  async #hasGone(id: string) {
+    const hasCome = await this.load()
+    const { entries, total } = this.snapshot().listing ?? { entries: [], total: 0 }
+    return hasCome && total <= entries.length && entries.every((entry) => entry.id !== id)
   }
 }

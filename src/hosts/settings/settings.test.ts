@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
 import { AssistantMemory } from './AssistantMemory.ts'
 import { AssistantPersona } from './AssistantPersona.ts'
 import {
@@ -208,6 +209,32 @@ test('what is deleted during a search doesn’t come back with its answer', asyn
   answers[1]?.({ entries: [] })
   await vi.waitFor(() => expect(memory.snapshot().isSearching).toBe(false))
   expect(memory.snapshot().found).toEqual([])
+})
+
+test.each([
+  ['has happened', true, true],
+  ['has not', false, true],
+  ['nobody can tell of', true, false],
+])('a deletion without an answer that %s is told as it is', async (_, happens, isBack) => {
+  let entries = [{ id: '1', text: '喝茶' }]
+  let isThere = true
+  const ask = async (method: string) => {
+    if (method === 'memory.delete') {
+      if (happens) entries = []
+      isThere = isBack
+    }
+    if (method === 'memory.delete' || !isThere) throw new UnconfirmedError('电脑端无响应（可能离线）')
+    return { entries }
+  }
+  const memory = new AssistantMemory(ask)
+  await memory.load()
+  const isDone = await memory.delete('1').then(
+    () => true,
+    () => false,
+  )
+  expect([isDone, memory.snapshot().listing?.entries.length]).toEqual(
+    happens && isBack ? [true, 0] : [false, 1],
+  )
 })
 
 test('a search that failed is made again with the next reading, and a late failure hides nothing', async () => {

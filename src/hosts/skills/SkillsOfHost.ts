@@ -151,7 +151,7 @@ export class SkillsOfHost extends Store<SkillsView> {
         )
         return {}
       } catch (error) {
-        return { note: `${tr('操作失败')}: ${tr(errorMessage(error))}`, error }
+        return { note: failureNote(`${tr('操作失败')}: `, error), error }
       }
     })
 
@@ -169,7 +169,7 @@ export class SkillsOfHost extends Store<SkillsView> {
         return {
           note: /unknown method/i.test(text)
             ? tr('这台电脑的 Pemberlo 版本还不支持在手机上删技能 —— 升级电脑端后再试。')
-            : tr('删除失败:') + tr(text),
+            : failureNote(tr('删除失败:'), error),
           error,
         }
       }
@@ -186,7 +186,7 @@ export class SkillsOfHost extends Store<SkillsView> {
         const where = `「${name}」→ ${hostName} · ${tr(worldScopeLabel(worlds))}。${namesOf(installed)}。`
         return { note: tr('已安装') + where + tr('首次使用时 AI 会自动初始化环境。') }
       } catch (error) {
-        return { note: `${tr('安装失败')}: ${tr(errorMessage(error))}`, error, isUndone: true }
+        return { note: failureNote(`${tr('安装失败')}: `, error), error, isUndone: true }
       }
     })
 
@@ -214,6 +214,10 @@ export class SkillsOfHost extends Store<SkillsView> {
     return !isUndone
   }
 }
+
+/** Without an answer nobody knows whether it has failed: the list that is read next shows it. */
+const failureNote = (what: string, error: unknown) =>
+  (isUnconfirmed(error) ? '' : what) + tr(errorMessage(error))
 
 /** What the host said of each skill that it was to delete. */
 function deletionNote({ label, members }: SkillRow, answers: readonly unknown[]) {

@@ -220,10 +220,10 @@ test('a change goes on, and tells how it ended, while the skills are read anew',
 test('after an installation without an answer the computer says what it has', async () => {
   const { ctl, skills, show } = computer()
   await show('pc')
-  ctl.skillsInstall.mockRejectedValueOnce(new Error('电脑端无响应'))
+  ctl.skillsInstall.mockRejectedValueOnce(new UnconfirmedError('电脑端无响应'))
   const entry = { id: 'a', name: '票据', version: '2', description: '', worlds: [], url: 'https://a.cn/a' }
   expect(await skills.install(entry, ['code'], '书房')).toBe(false)
-  expect(skills.snapshot().note).toBe('安装失败: 电脑端无响应')
+  expect(skills.snapshot().note).toBe('电脑端无响应')
   expect(ctl.skillsList).toHaveBeenCalledTimes(2)
 })
 
