@@ -43,3 +43,17 @@ test('a queue finds what another window has left, and not the message whose turn
   await here.readAgain()
   expect(here.snapshot()).toMatchObject({ held: false, entries: [{ id: 'b' }] })
 })
+
+test('a message that another window has rewritten and holds back stays so, whatever is added here', () => {
+  const storage = memoryKeyValue()
+  const open = () => new LocalQueue(storage, 'q', 'lin')
+  open().add('a', { text: 'buy it' })
+  const [here, there] = [open(), open()]
+  here.rewrite('a', 'leave it')
+  here.hold()
+  there.add('b', { text: 'and then' })
+  there.subscribe(() => {})
+  const left = { held: true, entries: [{ text: 'leave it' }, { text: 'and then' }] }
+  expect([open().snapshot(), there.snapshot()]).toMatchObject([left, left])
+  expect(there.begin()).toMatchObject({ text: 'leave it' })
+})

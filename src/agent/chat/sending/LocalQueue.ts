@@ -2,6 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { LocalQueueEntry, UserInput } from '../model.ts'
 import { hasContent, parseStoredList, readImages, readStoredInput, withoutCredentials } from './userInput.ts'
 
@@ -72,7 +73,7 @@ export class LocalQueue extends Store<LocalQueueView> {
 
   /** Takes that message out of sight for its turn; it stays stored until it is safe elsewhere. */
   begin(isRewritten?: IsRewritten): LocalQueueEntry | undefined {
-    this.#dropTaken()
+    this.#followOthers()
     const first = this.next(isRewritten)
     if (!first) return undefined
     this.#begun.add(first.id)
@@ -95,10 +96,22 @@ export class LocalQueue extends Store<LocalQueueView> {
     await this.loadPictures()
   }
 
-  #dropTaken() {
-    const stored = new Set(loadLocalQueue(this.storage, this.key).map(({ id }) => id))
-    const { entries } = this.snapshot()
-    this.change({ entries: entries.filter(({ id }) => stored.has(id) || !this.#found.has(id)) })
+  protected override whileHeard() {
+    this.#followOthers()
+    const stop = this.storage.watch?.((key) => key === this.key && this.#followOthers())
+    return () => stop?.()
+  }
+
+  /** Another window may have sent, rewritten or held back what waits here. */
+  #followOthers() {
+    const stored = new Map(loadLocalQueue(this.storage, this.key).map((entry) => [entry.id, entry]))
+    const { entries, held } = this.snapshot()
+    const followed = entries.flatMap((entry) => {
+      const now = stored.get(entry.id)
+      if (now) return withPicturesOf(entry, now)
+      return this.#found.has(entry.id) ? [] : entry
+    })
+    if (!sameJson(followed, entries)) this.change({ entries: followed, held: held || followed.some(isHeld) })
   }
 
   /** The message is in other hands. */
@@ -177,8 +190,7 @@ export class LocalQueue extends Store<LocalQueueView> {
   #store(change: QueueChange) {
     const shown = new Map(this.snapshot().entries.map((entry) => [entry.id, entry]))
     const stored = change(loadLocalQueue(this.storage, this.key))
-    // The shown ones still have the images that didn't fit into the storage.
-    const whole = stored.map((entry) => shown.get(entry.id) ?? entry)
+    const whole = stored.map((entry) => withPicturesOf(shown.get(entry.id), entry))
     const areLeftOut = saveChatQueue(this.storage, this.key, whole)
     // Pictures that weren't read yet are nowhere else.
     const ids = new Set(whole.flatMap(({ id, leftOut }) => (areLeftOut || leftOut ? [id] : [])))
@@ -208,6 +220,14 @@ export const leavesByItself = ({ isAside, lost }: LocalQueueEntry) => !isAside &
 const isHeld = (entry: LocalQueueEntry) => leavesByItself(entry) && !entry.isDue
 
 const isOf = (account: string) => (entry: LocalQueueEntry) => !entry.account || entry.account === account
+
+/** A message as it is stored by now, with what of it only this window has: pictures, and secrets in its words. */
+function withPicturesOf(shown: LocalQueueEntry | undefined, stored: LocalQueueEntry): LocalQueueEntry {
+  if (!shown) return stored
+  const { audio, images, leftOut, lost } = shown
+  const text = withoutCredentials(shown).text === stored.text ? shown.text : stored.text
+  return { ...stored, text, audio, images, leftOut, lost }
+}
 
 type QueueChange = (entries: readonly LocalQueueEntry[]) => readonly LocalQueueEntry[]
 
