@@ -227,6 +227,35 @@ test.each([
   expect(comments).toHaveLength(2)
 })
 
+test('what the app was sending when it ended isn’t offered once more if it has arrived', async () => {
+  const asked = { id: 'a1', status: 'pending', stepNo: 1, canAct: true, steps: [step(1, 'me')] }
+  const comments = [{ id: 4, body: '收到', author: { username: 'me' } }]
+  const never = () => new Promise<number>(() => {})
+  const office = testOffice(
+    {},
+    {
+      'GET /app/oa/approvals/a1': () => ({ ...asked, comments }),
+      'POST /app/oa/approvals/a1/comments': never,
+      'POST /app/oa/approvals/a1/act': never,
+    },
+  )
+  const open = async () => {
+    const opened = new OpenApproval(office.organisation, 'a1')
+    await opened.refresh()
+    return opened
+  }
+  const { signal } = new AbortController()
+  const first = await open()
+  first.write({ comment: '收到', opinion: '齐全' })
+  void first.act({ kind: 'comment', body: '收到' }, signal)
+  const second = await open()
+  expect(second.snapshot()).toMatchObject({ comment: '收到', opinion: '齐全' })
+  comments.push({ id: 5, body: '收到', author: { username: 'me' } })
+  expect((await open()).snapshot()).toMatchObject({ comment: '', opinion: '齐全' })
+  Object.assign(asked, { canAct: false, steps: [{ ...step(1, 'me', 'approved'), comment: '齐全' }] })
+  expect((await open()).snapshot().opinion).toBe('')
+})
+
 test('why nothing was decided is told at once, however long the next look takes', async () => {
   const replies = [{ id: 'a1' }, 503]
   const office = testOffice(

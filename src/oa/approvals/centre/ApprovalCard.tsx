@@ -52,7 +52,7 @@ export function ApprovalCard(props: Props) {
         { wanted, lost },
       )
       if (!outcome || outcome.error !== undefined) return outcome?.error
-      say(tr('已同意'))
+      if (!wanted.aborted) say(tr('已同意'))
       organisation.changed()
     }
     await confirmDialog({

@@ -155,6 +155,25 @@ test('a lost approval isn’t taken for the one at a later step', async () => {
   await vi.waitFor(() => expect(act).toHaveBeenCalledTimes(2))
 })
 
+test.each([
+  ['at once', '快速同意'],
+  ['where it was opened', '同意'],
+])('that an approval was given %s isn’t said over another one that was opened meanwhile', async (_, name) => {
+  const { give, reply } = heldReply<object>()
+  const act = vi.fn(() => reply)
+  const page = await open({ 'POST /app/oa/approvals/a1/act': act })
+  if (name === '同意') await page.getByRole('button', { name: /报销/ }).click()
+  await page.getByRole('button', { name, exact: true }).click()
+  await page.getByRole('button', { name: '确认' }).click()
+  await vi.waitFor(() => expect(act).toHaveBeenCalled())
+  const changed = vi.spyOn(page.office.organisation, 'changed')
+  await page.hide()
+  give({})
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled())
+  await vi.waitFor(() => expect(page.getByRole('alertdialog').query()).toBeNull())
+  expect(page.say).not.toHaveBeenCalled()
+})
+
 test('Back doesn’t end an export', async () => {
   const held = heldReply<object>()
   const page = await open({ 'GET /app/oa/orgs/o1': { members: [], departments: [], myRole: 'owner' } })

@@ -63,7 +63,8 @@ export function ApprovalDetail(props: Props) {
   const send = async (action: OaApprovalAction, wanted = whileShown()) => {
     const outcome = await opened.act(action, wanted)
     const done = outcome?.ok && doneText(action)
-    if (done) say(tr(done))
+    // Over another approval it would seem to be about that one.
+    if (done && !wanted.aborted) say(tr(done))
     return outcome?.error
   }
   const act = async (action: OaApprovalAction) => {

@@ -1,15 +1,17 @@
 import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
+import type { OaPerson } from '#shared/office/members.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { actOnApproval, hasArrived, type LostActions, type Outcome } from '../actOnApproval.ts'
 import type { OaApproval, OaApprovalComment } from '../approval.ts'
-import type { OaApprovalAction } from '../approvalActions.ts'
+import { canDecide, type OaApprovalAction } from '../approvalActions.ts'
 import { fetchApproval } from '../fetchApproval.ts'
-import { keptOpinionsOf, type Opinion } from './keptOpinions.ts'
+import { type KeptOpinion, keptOpinionsOf, type Opinion } from './keptOpinions.ts'
 
 export const opinionLimit = 500
 export const commentLimit = 1000
@@ -38,7 +40,7 @@ export const lengthOf = (text: string) => [...text].length
 /** An approval that somebody has open: it follows what others do, and carries out what is decided here. */
 export class OpenApproval extends Store<OpenApprovalView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
-  readonly #kept: KeptDrafts<Opinion>
+  readonly #kept: KeptDrafts<KeptOpinion>
   readonly #lost: LostActions = new Map()
   /** Comments of this visit. */
   #sent: readonly OaApprovalComment[] = []
@@ -60,18 +62,16 @@ export class OpenApproval extends Store<OpenApprovalView> {
       error: '',
       isActing: false,
       ...blank,
-      ...kept.get(id),
     })
     this.#kept = kept
+    this.#follow()
   }
 
   refresh = () => this.#reload.refresh()
 
   write = (draft: Partial<Opinion>) => {
     this.change(draft)
-    const { comment, opinion } = this.snapshot()
-    if (hasDraft({ comment, opinion })) this.#kept.keep(this.id, { comment, opinion })
-    else this.#kept.drop(this.id)
+    this.#keep()
   }
 
   /** Its user wants nothing of what they have written. */
@@ -79,7 +79,17 @@ export class OpenApproval extends Store<OpenApprovalView> {
 
   protected override whileHeard() {
     void this.refresh()
-    return this.organisation.onChanged(() => void this.refresh())
+    this.#follow()
+    const stops = [this.organisation.onChanged(() => void this.refresh()), this.#kept.subscribe(this.#follow)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Another window of the app may have written on, or have sent it. */
+  #follow = () => {
+    const { comment, opinion } = this.#kept.get(this.id) ?? blank
+    this.change({ comment, opinion })
   }
 
   /** Nothing comes back when it wasn't even tried, such as while something else is being done. */
@@ -90,6 +100,7 @@ export class OpenApproval extends Store<OpenApprovalView> {
     const wrong = tooLong(action)
     if (wrong) return { error: tr(wrong) }
     this.change({ isActing: true, failed: undefined })
+    if (action.kind === 'comment') this.#keep(this.snapshot().approval?.comments.map(({ id }) => id))
     try {
       const outcome = await actOnApproval(this.organisation, this.id, action, {
         wanted,
@@ -108,6 +119,28 @@ export class OpenApproval extends Store<OpenApprovalView> {
     } finally {
       this.change({ isActing: false })
     }
+  }
+
+  /** `earlier` is for a comment that is just being sent. */
+  #keep(earlier?: readonly string[]) {
+    const { comment, opinion } = this.snapshot()
+    if (hasDraft({ comment, opinion })) this.#kept.keep(this.id, { comment, opinion, earlier })
+    else this.#kept.drop(this.id)
+  }
+
+  /** What was being sent when the app ended may stand there by now, and isn't offered once more. */
+  #settle(approval: OaApproval) {
+    const { comment, opinion } = this.snapshot()
+    const isMine = ({ username }: OaPerson) => sameAccount(username, this.organisation.signIn.me)
+    const { earlier } = this.#kept.get(this.id) ?? {}
+    const isSent = approval.comments.some(
+      ({ author, body, id }) => isMine(author) && body === comment.trim() && !earlier?.includes(id),
+    )
+    if (earlier && isSent) this.write({ comment: '' })
+    const hasDecided = approval.steps.some(
+      (entry) => isMine(entry.approver) && entry.comment === opinion.trim(),
+    )
+    if (hasDecided && !canDecide(approval)) this.write({ opinion: '' })
   }
 
   #remember(action: OaApprovalAction, { id }: Record<string, unknown>) {
@@ -153,6 +186,7 @@ export class OpenApproval extends Store<OpenApprovalView> {
       error,
       ...(approval && { approval: this.#withSent(approval), isWhole: true }),
     })
+    if (approval && !approval) this.#settle(approval)
     const { failed } = this.snapshot()
     if (!approval || !failed || !this.#hasArrived(failed.action, approval)) return
     this.#arrived = failed.action

@@ -53,28 +53,28 @@ const atOnce = (run: () => void) => {
 
 /** One approval that is being filled in, from its first letter until it is filed. */
 export class ApprovalForm extends Store<ApprovalFormView> {
-  readonly #filing: Filing
   readonly #drafts: KeptDrafts<KeptForm>
   readonly #upload: typeof uploadWholeFile
   readonly #later: typeof atOnce
   readonly #id: string
+  #filing!: Filing
   #forgetKeeping = () => {}
+  /** What is shown, as the phone has it. */
+  #kept: KeptForm | undefined
   #lost: LostFiling | undefined
   #over = new AbortController()
   /** The amount was typed, so that linked approvals leave it alone. */
-  #hasOwnAmount: boolean
+  #hasOwnAmount = false
 
   constructor(
     readonly organisation: Organisation,
     /** As it was when the form was opened. */
     readonly type: OaApprovalType,
     /** What an earlier approval held. */
-    seed?: FormValues,
+    private readonly seed?: FormValues,
     { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile, later = atOnce }: Surroundings = {},
   ) {
-    const id = JSON.stringify([organisation.id, type.id, seed])
-    const kept = drafts.get(id)
-    const entries = kept ? entriesFor(type.fields, kept) : firstEntries(type.fields, seed)
+    const entries = firstEntries(type.fields, seed)
     super({
       ...entries,
       computed: computeEntries(type.fields, entries),
@@ -83,30 +83,28 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       error: '',
       isUnconfirmed: false,
     })
-    this.#id = id
+    this.#id = JSON.stringify([organisation.id, type.id, seed])
     this.#drafts = drafts
     this.#upload = upload
     this.#later = later
-    this.#lost = kept?.lost
-    const keep = (lost: LostFiling | undefined) => {
-      this.#lost = lost
-      this.#keep()
-    }
-    this.#filing = new Filing({ organisation, type: type.id, lost: kept?.lost, keep })
-    const amount = formValue(kept ? entries.values : (seed ?? {}), 'amount')
-    this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(entries.links.values())
+    this.#goOn(drafts.get(this.#id))
   }
 
   /** Nobody needs it any more. */
   discard = () => {
     this.#forgetKeeping()
+    this.#kept = undefined
     this.#drafts.drop(this.#id)
   }
 
   /** What is still under way when the form is left is of no more use. */
   readonly whileOpen = () => {
     if (this.#over.signal.aborted) this.#over = new AbortController()
-    return () => this.#over.abort()
+    const unfollow = this.#drafts.subscribe(this.#follow)
+    return () => {
+      unfollow()
+      this.#over.abort()
+    }
   }
 
   setText = (key: string, text: string) => {
@@ -198,6 +196,28 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     return !trouble
   }
 
+  /** Another window of the app has written on; or it has filed the form, which mustn't leave once more from here. */
+  #follow = () => {
+    const kept = this.#drafts.get(this.#id)
+    if (kept !== this.#kept && !this.snapshot().isSubmitting) this.#goOn(kept)
+  }
+
+  #goOn(kept: KeptForm | undefined) {
+    const { organisation, seed, type } = this
+    const entries = kept ? entriesFor(type.fields, kept) : firstEntries(type.fields, seed)
+    const amount = formValue(entries.values, 'amount')
+    this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(entries.links.values())
+    this.#kept = kept
+    this.#lost = kept?.lost
+    const keep = (lost: LostFiling | undefined) => {
+      this.#lost = lost
+      this.#keep()
+    }
+    this.#filing = new Filing({ organisation, type: type.id, lost: kept?.lost, keep })
+    const computed = computeEntries(type.fields, entries)
+    this.change({ ...entries, computed, error: '', isUnconfirmed: false, gap: undefined })
+  }
+
   #refuse(error: string, gap?: string) {
     this.change({ error, gap })
     return false
@@ -222,6 +242,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     const { approvers, files, links, rows, values } = this.snapshot()
     const entries = { approvers, files, links, rows, values }
     if (isUntouched(entries) && !this.#lost) return this.discard()
-    this.#drafts.keep(this.#id, { ...entries, fields: JSON.stringify(this.type.fields), lost: this.#lost })
+    this.#kept = { ...entries, fields: JSON.stringify(this.type.fields), lost: this.#lost }
+    this.#drafts.keep(this.#id, this.#kept)
   }
 }

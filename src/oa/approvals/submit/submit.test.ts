@@ -292,6 +292,34 @@ test('what another window of the app writes on is gone on with, and what it has 
   expect(seen()).toEqual([{ body: '没有地方' }, { body: '没有地方' }])
 })
 
+test('two windows: a form that is written on in one is gone on with in the other, and filed once', async () => {
+  const told = new Set<(key: undefined) => void>()
+  const watch = (listener: (key: undefined) => void) => {
+    told.add(listener)
+    return () => told.delete(listener)
+  }
+  const storage = { ...memoryKeyValue(), watch }
+  const openWindow = () => {
+    const { form, posted } = open(undefined, type(), storage)
+    return { form, posted, leave: form.whileOpen() }
+  }
+  const [here, there] = [openWindow(), openWindow()]
+  const tell = () => {
+    for (const listener of told) listener(undefined)
+  }
+  here.form.setText('purpose', '出差')
+  tell()
+  there.form.setText('amount', '50')
+  tell()
+  expect(here.form.snapshot().values).toMatchObject({ purpose: '出差', amount: '50' })
+  expect(await there.form.submit()).toBe(true)
+  tell()
+  expect([await here.form.submit(), here.form.snapshot().error]).toEqual([false, 'purpose: 是必填项'])
+  expect([here.posted().length, there.posted().length]).toEqual([0, 1])
+  here.leave()
+  there.leave()
+})
+
 test('an approval that is filed again keeps its own changes, beside a new one of its kind', () => {
   const storage = memoryKeyValue()
   const begin = (seed?: FormValues) => open(undefined, type(), storage, seed).form
