@@ -7,6 +7,7 @@ import { testPhone } from '#relay/testPhone.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
+import type { PostActs } from './posts/PostActs.ts'
 import { CoverPreviews } from './profile/CoverPreviews.ts'
 import { PostQueue } from './queue/PostQueue.ts'
 import { phoneWithPosts } from './queue/testKeptPosts.ts'
@@ -92,11 +93,14 @@ test('posts of somebody who is blocked go, and are back once they aren’t', asy
 })
 
 test('posts of a new friend come at once', async () => {
-  const posted = newPost('我是新来的', 'zhou')
-  order('befriend', { account: 'demo', from: 'zhou' })
-  await page.moments.news.fetchMomentsBadge()
+  const contacts = contactsFor(page.messaging.signIn.ctl)
+  const { username } = order('account', {}) as { username: string }
+  const posted = newPost('我是新来的', username)
+  order('befriend', { account: 'demo', from: username })
+  await contacts.loadContacts()
+  await page.feed.refresh()
   expect(page.find(posted)).toBeUndefined()
-  await contactsFor(page.messaging.signIn.ctl).answerFriendRequest('zhou', true)
+  await contacts.answerFriendRequest(username, true)
   await vi.waitFor(() => expect(page.find(posted)).toBeDefined())
 })
 
@@ -168,6 +172,27 @@ test('a like can be taken back though the relay names only some of many', async 
   expect(post().likes).toContain('demo')
   await acts.like(post(), false)
   expect([post().likes.includes('demo'), post().likeCount]).toEqual([false, 20])
+})
+
+test.each([
+  ['a like', (acts: PostActs) => acts.like(post(), true), () => post().likes, ['demo']],
+  ['a deletion', (acts: PostActs) => acts.remove(post()), post, undefined],
+])('%s whose answer got lost shows by itself', async (_, act, shown, outcome) => {
+  id = newPost('早安', 'demo')
+  await vi.waitFor(() => expect(post()).toBeDefined())
+  const { acts, news } = page.moments
+  const { signIn } = page.messaging
+  const { ask } = signIn
+  const { tick } = news.snapshot()
+  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...request) => {
+    await ask(...request)
+    await vi.waitFor(() => expect(news.snapshot().tick).toBeGreaterThan(tick))
+    await vi.waitFor(() => expect(page.feed.snapshot().isLoading).toBe(false))
+    return { error: '网络错误' }
+  })
+  await act(acts)
+  await vi.waitFor(() => expect(shown()).toEqual(outcome))
+  expect(said).toEqual(['网络错误'])
 })
 
 test('of two quick taps on a heart the last one counts, unless the relay takes neither', async () => {
