@@ -221,6 +221,17 @@ test('a failed task isn’t given again to somebody who has left the group', asy
   await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ assignees: [mia] }])
 })
 
+test('a part that failed is tried again though somebody else with a part has left the group', async () => {
+  const failed = { state: 'failed' }
+  const assignments = [
+    { assignee: { kind: 'ai', id: 'leo' }, assignmentId: 'a', work: { id: 'v', ...failed } },
+    { assignee: mia, assignmentId: 'b', work: { id: 'w', ...failed } },
+  ]
+  const screen = await open({ assignee: mia, assignments })
+  await screen.getByRole('button', { name: '重试 小舟' }).click()
+  await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ assignees: [mia] }])
+})
+
 test('a task is taken back with what somebody has finished only after a question', async () => {
   const assignments = [
     { assignee: mia, assignmentId: 'a', done: true },

@@ -6,9 +6,10 @@ import { findRosterMember } from '../../people/mentionIdentity.ts'
 import { ParticipantAvatar } from '../../people/ParticipantAvatar.tsx'
 import { peopleOf } from '../../people/People.ts'
 import { Pulse } from '../../people/Pulse.tsx'
-import type { WorkbenchTask } from '../../records/task.ts'
+import type { TaskLeg, WorkbenchTask } from '../../records/task.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
+import { stillMembers } from '../dialogs/MemberChips.tsx'
 import { tasksOf } from '../Tasks.ts'
 import { hasFailed } from '../taskLegs.ts'
 import styles from './ParallelStrip.module.css'
@@ -28,9 +29,11 @@ export function ParallelStrip({ workbench, task, canRetry = false }: Props) {
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
   const { isMulti, legs, legStateInfo } = useTaskDisplay(workbench, task)
   if (!isMulti) return null
+  // Nothing can be given to whoever has left the group: the relay would refuse it all.
+  const isHere = ({ assignee }: TaskLeg) => stillMembers([assignee], members).length > 0
   const retry = () => {
     const { id, revision } = task
-    const assignees = legs.map(({ assignee }) => assignee)
+    const assignees = legs.filter((leg) => leg.done || isHere(leg)).map(({ assignee }) => assignee)
     void tasksOf(workbench).writeTaskOp({
       op: 'assign',
       id,
@@ -55,7 +58,7 @@ export function ParallelStrip({ workbench, task, canRetry = false }: Props) {
               {key === 'done' && <Icon name="check" size={14} />}
               {label}
             </small>
-            {canRetry && !task.done && hasFailed(leg) && (
+            {canRetry && !task.done && hasFailed(leg) && isHere(leg) && (
               <Button
                 kind="text"
                 size="small"
