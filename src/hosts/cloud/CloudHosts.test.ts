@@ -14,7 +14,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
   const relay = {
     token,
     rows: [] as CloudHostRow[],
-    listed: undefined as ReadonlyMap<string, unknown> | undefined,
+    listed: undefined as ReadonlyMap<string, { ready: boolean }> | undefined,
   }
   const ctl = {
     changes,
@@ -31,7 +31,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
       new Promise<void>((resolve, reject) => {
         const found = (...rows: CloudHostRow[]) => {
           relay.rows = rows
-          relay.listed = new Map(rows.map((row) => [row.device, row]))
+          relay.listed = new Map(rows.map(({ device }) => [device, { ready: true }]))
           resolve()
         }
         replies.push({ found, failed: (text) => reject(new Error(text)) })
@@ -115,7 +115,7 @@ test('a failure tells why until an attempt succeeds, and another one can be aske
 
 test('the relay’s list doesn’t wait for what they offer', () => {
   const { clouds, relay, tell } = setUp()
-  relay.listed = new Map([['cloud-1', {}]])
+  relay.listed = new Map([['cloud-1', { ready: false }]])
   tell()
   expect(clouds.snapshot()).toEqual({ hosts: [], listed: ['cloud-1'], isKnown: false })
 })
@@ -127,7 +127,7 @@ test('one that rests is listed all the same, and an outage says nothing of it', 
   expect(clouds.snapshot().listed).toBeUndefined()
   clouds.load()
   replies[1]!.found()
-  relay.listed = new Map([['cloud-1', {}]])
+  relay.listed = new Map([['cloud-1', { ready: false }]])
   await clock.advance(0)
   expect(clouds.snapshot()).toEqual({ hosts: [], listed: ['cloud-1'], isKnown: true })
 })
@@ -157,11 +157,14 @@ test('one that is lost is looked for soon, and less and less often', async () =>
   expect(replies).toHaveLength(3)
 })
 
-test('after a refused session, which leaves nothing known of them, they are looked for soon', async () => {
+test.each([
+  ['nothing is known of them', undefined],
+  ['the relay has told of them again', new Map([['cloud-1', { ready: true }]])],
+])('after a refused session, when %s, the way to them is looked for soon', async (_, listed) => {
   const { clock, replies, relay, tell } = setUp()
   replies[0]!.found(row)
   await clock.advance(10_000)
-  Object.assign(relay, { rows: [], listed: undefined })
+  Object.assign(relay, { rows: [], listed })
   tell()
   await clock.advance(1500)
   expect(replies).toHaveLength(2)

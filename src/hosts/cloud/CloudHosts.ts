@@ -24,7 +24,7 @@ interface CloudController {
   cloudModuleHosts(): Promise<unknown>
   readonly cloud: {
     readonly hosts: readonly CloudHostRow[]
-    readonly listed: ReadonlyMap<string, unknown> | undefined
+    readonly listed: ReadonlyMap<string, { ready: boolean }> | undefined
     /** Another one for each account and relay; empty while signed out. */
     moduleOwnerKey(): string
   }
@@ -110,11 +110,17 @@ export class CloudHosts {
     this.#cancelLook = undefined
   }
 
-  /** After a refused session even the relay's list is forgotten. */
-  #isIncomplete = () =>
-    this.#outcome?.error !== undefined ||
-    this.ctl.cloud.listed === undefined ||
-    this.ctl.cloud.hosts.some(({ online }) => !online)
+  /** One that is ready may be missing: a refused session takes the way to it. */
+  #isIncomplete = () => {
+    const { hosts, listed } = this.ctl.cloud
+    const isThere = (device: string) => hosts.some((host) => host.device === device && host.online)
+    return (
+      this.#outcome?.error !== undefined ||
+      listed === undefined ||
+      hosts.some(({ online }) => !online) ||
+      [...listed].some(([device, { ready }]) => ready && !isThere(device))
+    )
+  }
 
   #follow = () => {
     const owner = this.ctl.cloud.moduleOwnerKey()
