@@ -186,7 +186,7 @@ export class OpenApproval extends Store<OpenApprovalView> {
       error,
       ...(approval && { approval: this.#withSent(approval), isWhole: true }),
     })
-    if (approval && !approval) this.#settle(approval)
+    if (approval) this.#settle(approval)
     const { failed } = this.snapshot()
     if (!approval || !failed || !this.#hasArrived(failed.action, approval)) return
     this.#arrived = failed.action

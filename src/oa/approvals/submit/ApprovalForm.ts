@@ -205,7 +205,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
   #goOn(kept: KeptForm | undefined) {
     const { organisation, seed, type } = this
     const entries = kept ? entriesFor(type.fields, kept) : firstEntries(type.fields, seed)
-    const amount = formValue(entries.values, 'amount')
+    const amount = formValue(kept ? entries.values : (seed ?? {}), 'amount')
     this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(entries.links.values())
     this.#kept = kept
     this.#lost = kept?.lost

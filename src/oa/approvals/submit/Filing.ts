@@ -9,12 +9,13 @@ import { fetchApprovals, noChoice } from '../centre/ApprovalInbox.ts'
 import { fetchApproval } from '../fetchApproval.ts'
 import type { FiledForm, LostFiling } from './keptForms.ts'
 
-/** Whether the relay keeps all of this; it may have computed more. */
+/** Whether the relay keeps all of this; it may have computed more, and made numbers of typed ones. */
 function holds(kept: unknown, sent: unknown): boolean {
   if (Array.isArray(sent))
     return (
       Array.isArray(kept) && kept.length === sent.length && sent.every((item, at) => holds(kept[at], item))
     )
+  if (typeof kept === 'number') return kept === Number(sent)
   if (!isRecord(sent)) return sameJson(kept, sent)
   return isRecord(kept) && Object.keys(sent).every((key) => holds(kept[key], sent[key]))
 }

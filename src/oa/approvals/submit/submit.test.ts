@@ -209,7 +209,10 @@ test.each([
     if (method === 'GET' && path.includes('?')) return { ok: { approvals: kept.map(({ id }) => ({ id })) } }
     if (method === 'GET') return { ok: kept.find(({ id }) => path.endsWith(id))! }
     if (arrives || !isLost)
-      kept.push({ id: `a${kept.length}`, form: { ...(body as { form: object }).form, total: 0 } })
+      kept.push({
+        id: `a${kept.length}`,
+        form: { ...(body as { form: object }).form, amount: 12.5, total: 0 },
+      })
     if (!isLost) return { ok: {} }
     isLost = false
     isOffline = true
@@ -218,6 +221,7 @@ test.each([
   const storage = memoryKeyValue()
   const first = open(replies, type(), storage)
   first.form.setText('purpose', '出差\u200e')
+  first.form.setText('amount', '12.50')
   expect(await first.form.submit()).toBe(false)
   expect(first.form.snapshot()).toMatchObject({
     error: '请求超时 结果未确认，请关闭后刷新核实，不要重复保存。',
