@@ -49,7 +49,11 @@ export class Moments {
     this.#unsentComments = keptTexts(keyValue, `tovra.moments.comments.${JSON.stringify([signIn.me])}`)
     const edit = this.edit.bind(this)
     const unanswered = unansweredComments(keyValue, signIn.me)
-    this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show, unanswered })
+    this.acts = new PostActs({
+      ...{ signIn, clock, say, edit, unanswered },
+      restore: this.#show,
+      lookAgain: this.news.changed,
+    })
     // A post that stands alone asks by itself whether it may still be seen.
     this.news.momentRemovalListeners.add((id) => {
       for (const list of this.#lists.values()) if (list instanceof Feed) list.edit(id, () => undefined)

@@ -17,6 +17,8 @@ interface Parts {
   edit: (id: string, change: (post: Moment) => Moment | undefined) => void
   /** Shows a post again that was taken away. */
   restore: (post: Moment) => void
+  /** Asks the relay again what it has. */
+  lookAgain: () => void
   unanswered: ReturnType<typeof unansweredComments>
 }
 
@@ -45,7 +47,7 @@ export class PostActs {
   constructor(private readonly parts: Parts) {}
 
   like = async ({ id }: Moment, on: boolean) => {
-    const { edit, say, signIn } = this.parts
+    const { edit, signIn } = this.parts
     edit(id, (post) => applyLike(post, signIn.me, on))
     const isUnderWay = this.#likes.has(id)
     this.#likes.set(id, on)
@@ -62,7 +64,7 @@ export class PostActs {
     if (!reply) return
     if (!reply.ok) {
       edit(id, (post) => applyLike(post, signIn.me, isLiked))
-      return say(reply.error)
+      return this.#tellFailure(reply.error)
     }
     const { likeCount, likes } = reply.ok
     edit(id, (post) => {
@@ -79,7 +81,7 @@ export class PostActs {
 
   /** Answers what went wrong. */
   comment = async (post: Moment, text: string, replyTo = ''): Promise<string | undefined> => {
-    const { clock, edit, signIn } = this.parts
+    const { clock, edit, lookAgain, signIn } = this.parts
     const createdAt = clock.now()
     const local = { id: `local:${createdAt}`, author: signIn.me, replyTo, text, createdAt }
     edit(post.id, (it) => withComments(it, [...it.comments, local]))
@@ -92,6 +94,7 @@ export class PostActs {
       const next = withComments(it, [...others, stored ?? local])
       return { ...next, commentCount: Math.max(next.comments.length, count ?? next.commentCount) }
     })
+    if (error !== undefined) lookAgain()
     return error
   }
 
@@ -122,7 +125,7 @@ export class PostActs {
   }
 
   removeComment = async ({ id }: Moment, shown: MomentComment) => {
-    const { edit, say, signIn } = this.parts
+    const { edit, signIn } = this.parts
     const answer = await this.#answers.get(shown.id)
     if (answer?.error !== undefined) return
     const comment = answer?.stored ?? shown
@@ -138,31 +141,37 @@ export class PostActs {
       const comments = [...others(post), comment].sort((a, b) => a.createdAt - b.createdAt)
       return withComments(post, comments)
     })
-    say(reply.error)
+    this.#tellFailure(reply.error)
   }
 
   remove = async (post: Moment) => {
-    const { edit, restore, say, signIn } = this.parts
+    const { edit, restore, signIn } = this.parts
     const take = () => edit(post.id, () => undefined)
     take()
     const reply = await signIn.ask('POST', '/app/im/moments/delete', { body: { id: post.id } })
     if (!reply) return
     if (reply.ok || isGoneReply(reply)) return take()
     restore(post)
-    say(reply.error)
+    this.#tellFailure(reply.error)
   }
 
   /** Answers whether the relay has taken it. */
   setVisibility = async ({ id }: Moment, visibility: MomentVisibility, audience: MomentAudience) => {
-    const { edit, say, signIn } = this.parts
+    const { edit, signIn } = this.parts
     const body = { id, visibility, audience }
     const reply = await signIn.ask('POST', '/app/im/moments/visibility', { body })
     if (!reply?.ok) {
-      if (reply) say(reply.error)
+      if (reply) this.#tellFailure(reply.error)
       return false
     }
     const taken = readMoment(reply.ok.moment) ?? { visibility, audience: normalizeAudience(audience) }
     edit(id, (post) => ({ ...post, visibility: taken.visibility, audience: taken.audience }))
     return true
+  }
+
+  /** It may have been done all the same. */
+  #tellFailure(error: string) {
+    this.parts.say(error)
+    this.parts.lookAgain()
   }
 }
