@@ -1,15 +1,21 @@
 import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { editableText } from '#agent/render/message/own/resentText.ts'
 import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
+import type { RunStore } from '../run/RunStore.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import type { ComposerDraft } from './ComposerDraft.ts'
 import type { HostQueue } from './HostQueue.ts'
 import type { LocalQueue } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'
 
+/** What another window sends anew is gone for a moment, until its message is told of. */
+const calmMs = 3000
+
 interface Parts {
+  run: RunStore
   edits: MessageEdits
   transcript: TranscriptStore
   draft: ComposerDraft
@@ -17,6 +23,7 @@ interface Parts {
   localQueue: LocalQueue
   hostQueue: HostQueue
   notices: ConversationNotices
+  clock: Clock
   newId: () => string
 }
 
@@ -27,23 +34,38 @@ interface Parts {
 export class EditsAdrift {
   /** Where in the whole conversation the messages stood. */
   readonly #places = new Map<string, number>()
+  #cancel = () => {}
 
   constructor(private readonly parts: Parts) {}
 
   start() {
-    const { edits, transcript, pending, hostQueue } = this.parts
+    const { edits, transcript, pending, hostQueue, run } = this.parts
     // The phone's copy may be the last to know where a message stood.
-    this.#look()
-    const stops = [edits, transcript, pending, hostQueue].map(({ subscribe }) => subscribe(this.#look))
+    this.#changed()
+    const stops = [edits, transcript, pending, hostQueue, run].map(({ subscribe }) =>
+      subscribe(this.#changed),
+    )
     return () => {
       for (const stop of stops) stop()
+      this.#cancel()
     }
+  }
+
+  #changed = () => {
+    const { edits, transcript, clock } = this.parts
+    const { messages, msgOffset } = transcript.window
+    const { drafts } = edits.snapshot()
+    for (const id of drafts.keys()) {
+      const at = messages.findIndex((message) => message.id === id)
+      if (at >= 0) this.#places.set(id, msgOffset + at)
+    }
+    this.#cancel()
+    if (drafts.size > 0) this.#cancel = clock.after(calmMs, this.#look)
   }
 
   #look = () => {
     const { edits } = this.parts
-    for (const id of edits.snapshot().drafts.keys()) {
-      if (!this.#isGone(id)) continue
+    for (const id of [...edits.snapshot().drafts.keys()].filter(this.#isGone)) {
       // Another window may have been quicker.
       const { text = '', state } = edits.get(id) ?? {}
       if (state === 'sent') continue
@@ -52,19 +74,19 @@ export class EditsAdrift {
     }
   }
 
-  #isGone(id: string) {
-    const { transcript, pending, localQueue, hostQueue } = this.parts
+  #isGone = (id: string) => {
+    const { transcript, pending, localQueue, hostQueue, run } = this.parts
     const { messages, msgOffset } = transcript.window
-    const isIt = (message: { id: string }) => message.id === id
-    const at = messages.findIndex(isIt)
-    if (at >= 0) this.#places.set(id, msgOffset + at)
-    // Nothing is loaded for a moment after a cut at an unknown place.
-    const isKnown = transcript.hasAnswer && messages.length > 0 && msgOffset <= (this.#places.get(id) ?? 0)
-    if (!isKnown || transcript.has(id) || !pending.isLoaded || hostQueue.isSupported === undefined)
+    // After a cut at an unknown place nothing is loaded for a while.
+    const isKnown = transcript.hasAnswer && transcript.revision !== undefined && messages.length > 0
+    const isLoaded = msgOffset <= (this.#places.get(id) ?? 0)
+    if (!isKnown || !isLoaded || run.running || !pending.isLoaded || hostQueue.isSupported === undefined)
       return false
     const { items, begun } = hostQueue.snapshot()
     const waiting = [pending.snapshot().items, localQueue.snapshot().entries, items, begun]
-    return !waiting.some((list) => list.some(isIt))
+    return ![messages, transcript.snapshot().messages, ...waiting].some((list) =>
+      list.some((message) => message.id === id),
+    )
   }
 
   #giveBack(text: string) {

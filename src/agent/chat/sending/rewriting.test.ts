@@ -224,3 +224,21 @@ test.each([
   const waiting = localQueue.snapshot().entries.map(({ text }) => text)
   expect([draft.snapshot().text, waiting, computer.runs]).toEqual([...left, []])
 })
+
+test('a correction that another window is just sending isn’t taken for half written', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const before = said('m0', 'before')
+  computer.write(before, said('m1', 'look'))
+  const { edits, draft } = await phone.open()
+  edits.keep('m1', { text: 'look closer' })
+  for (const messages of [[before], [before, said('m2', 'look closer')]]) {
+    computer.messages = []
+    computer.write(...messages)
+    computer.notify('sessions')
+    await clock.advance(1000)
+    expect(draft.snapshot().text).toBe('')
+  }
+  await clock.advance(10_000)
+  expect([draft.snapshot().text, edits.has('m1')]).toEqual(['', false])
+})
