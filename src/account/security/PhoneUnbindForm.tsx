@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { PasswordField } from '../login/password/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
 import { SheetForm } from '../SheetForm.tsx'
+import { isWayGone } from './ProviderLinks.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -23,8 +25,9 @@ export function PhoneUnbindForm({ ctl, onDone, close }: Props) {
     setBusy(true)
     setError('')
     const reply = await accountRequest(ctl, 'POST', '/account/phone/unbind', { password }, { hints: true })
+    const isDone = reply.ok || (isUncertain(reply) && (await isWayGone(ctl, 'phoneBound')))
     setBusy(false)
-    if (reply.ok) onDone()
+    if (isDone) onDone()
     else setError(reply.error)
   }
   return (

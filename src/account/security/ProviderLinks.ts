@@ -10,6 +10,15 @@ import { bindApple, bindGoogle } from '../providers/bind.ts'
 
 export const providerNames: Record<Provider, string> = { apple: 'Apple', google: 'Google' }
 
+/** Whether the relay no longer lists a way to sign in: the answer to its removal may have got lost. */
+export async function isWayGone(
+  ctl: Pick<MultiNodeController, 'authMethods' | 'fetchHosted'>,
+  way: 'appleLinked' | 'googleLinked' | 'phoneBound',
+) {
+  await ctl.fetchHosted().catch(() => {})
+  return ctl.authMethods?.[way] === false
+}
+
 interface State {
   options?: SignInConfig
   /** What is being done; one thing at a time. */
@@ -45,15 +54,20 @@ export class ProviderLinks extends Store<State> {
   /** True once it can't any longer. */
   unbind = (provider: Provider) =>
     this.#run('unbind', provider, async () => {
-      if (provider === 'google') {
-        const reply = await accountRequest(this.ctl, 'POST', '/account/google/unbind', {})
-        return reply.ok ? undefined : reply.error
-      }
-      const auth = this.ctl.httpAuth()
-      if (!auth) return tr('请先登录')
-      const result = await unlinkApple(auth.base, auth.token, currentLocale())
-      return result.kind === 'error' ? result.message : undefined
+      const error = await this.#unbind(provider)
+      return error && !(await isWayGone(this.ctl, `${provider}Linked`)) ? error : undefined
     })
+
+  async #unbind(provider: Provider) {
+    if (provider === 'google') {
+      const reply = await accountRequest(this.ctl, 'POST', '/account/google/unbind', {})
+      return reply.ok ? undefined : reply.error
+    }
+    const auth = this.ctl.httpAuth()
+    if (!auth) return tr('请先登录')
+    const result = await unlinkApple(auth.base, auth.token, currentLocale())
+    return result.kind === 'error' ? result.message : undefined
+  }
 
   /** The answer of `run` is why it failed; an empty text means that the user has thought better of it. */
   async #run(

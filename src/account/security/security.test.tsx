@@ -150,3 +150,23 @@ test.each([
     await expect.element(sheet).not.toBeInTheDocument()
   },
 )
+
+test.each([
+  ['Google', { googleLinked: true }, '/account/google/unbind', '已解绑 Google'],
+  ['a phone number', { phoneBound: true }, '/account/phone/unbind', '手机号已解绑'],
+])('%s that was removed without an answer is told as removed', async (_, way, path, told) => {
+  const ctl = await open('overseas', { ...none, ...way })
+  replies[path] = () => {
+    ctl.fetchHosted.mockImplementation(async () => {
+      ctl.authMethods = none
+      ctl.changed()
+    })
+    return Response.json({}, { status: 502 })
+  }
+  await button('解绑').click()
+  if ('phoneBound' in way) await field('当前登录密码').fill('12345678')
+  const question = page.getByRole('phoneBound' in way ? 'dialog' : 'alertdialog')
+  await question.getByRole('button', { name: '解绑', exact: true }).click()
+  await expect.element(page.getByRole('status')).toHaveTextContent(told)
+  expect(page.getByRole('alert').query()).toBeNull()
+})
