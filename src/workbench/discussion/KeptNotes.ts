@@ -1,9 +1,10 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { participantKinds, readParticipantRef } from '../records/fields.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
-import type { MentionRecord } from './MentionDraft.ts'
+import type { MentionDraft, MentionRecord } from './MentionDraft.ts'
 import type { ReplyTarget } from './replyTarget.ts'
 
 /** What somebody is writing about a result or a task. */
@@ -60,6 +61,30 @@ export const keptNotesOf = perWorkbench(
       clean: readNote,
     }),
 )
+
+interface OpenNote {
+  draft: MentionDraft
+  reply: () => ReplyTarget | undefined
+  showReply: (reply: ReplyTarget | undefined) => void
+  isSending: () => boolean
+}
+
+/** Shows in an open note what another window of the app writes or sends there, until the answer is called. */
+export function followNote(workbench: Workbench, id: string, note: OpenNote) {
+  const notes = keptNotesOf(workbench)
+  const look = () => {
+    const kept = notes.get(id)
+    const { draft, mentions } = note.draft.snapshot()
+    const shown = [draft, mentions, note.reply()]
+    if (note.isSending() || sameJson(shown, [kept?.draft ?? '', kept?.mentions ?? [], kept?.target])) return
+    // First, for a change of the words stores all of it.
+    note.showReply(kept?.target)
+    note.draft.show(kept)
+  }
+  const stop = notes.subscribe(look)
+  look()
+  return stop
+}
 
 /** For words that mention nobody and answer nothing. */
 export function keepWords(workbench: Workbench, id: string, draft: string) {

@@ -32,14 +32,24 @@ interface View {
 
 const nothing: View = { draft: '', mentions: [], mention: undefined, mentionQuery: '' }
 
+type Written = Pick<View, 'draft' | 'mentions'>
+
+const viewOf = (kept?: Written): View => ({
+  ...nothing,
+  ...(kept && { draft: kept.draft, mentions: kept.mentions }),
+})
+
 /** A text with people's names in it, which keep their places while it is edited. */
 export class MentionDraft extends Store<View> {
   constructor(
     private readonly people: () => readonly GroupRosterEntry[],
-    kept?: Pick<View, 'draft' | 'mentions'>,
+    kept?: Written,
   ) {
-    super({ ...nothing, ...(kept && { draft: kept.draft, mentions: kept.mentions }) })
+    super(viewOf(kept))
   }
+
+  /** Goes on with what was written elsewhere, or with nothing. */
+  show = (kept?: Written) => this.change(viewOf(kept))
 
   editDraft = (draft: string, caret: number) => {
     const before = this.snapshot()

@@ -63,7 +63,9 @@ export class NewTask extends Store<View> {
     const stops = [
       spacesOf(this.workbench).subscribe(this.#takeOver),
       tasksOf(this.workbench).open.subscribe(this.#look),
+      keptNotesOf(this.workbench).subscribe(this.#follow),
     ]
+    this.#follow()
     this.#takeOver()
     this.#look()
     return () => {
@@ -91,6 +93,13 @@ export class NewTask extends Store<View> {
     tasks.tellError(unsure.isGivenAway ? error : '')
   }
 
+  /** Another window of the app may have written on, or made the task. */
+  #follow = () => {
+    const text = keptNotesOf(this.workbench).get(keptAs(this.space))?.draft ?? ''
+    const { isSending, text: shown } = this.snapshot()
+    if (!isSending && text !== shown) this.change({ text, canRetry: false })
+  }
+
   /** What was written for a space that is gone by now waits in the default one. */
   #takeOver = () => {
     const { isSending, text } = this.snapshot()
@@ -102,6 +111,7 @@ export class NewTask extends Store<View> {
       .map((space) => newTaskOf(this.workbench, space))
       .filter((task) => !task.snapshot().isSending)
     if (gone.length === 0) return
+    for (const task of gone) task.#follow()
     this.type([text, ...gone.map((task) => task.snapshot().text)].filter(Boolean).join('\n'))
     for (const task of gone) {
       this.files.takeOver(task.files)

@@ -8,7 +8,7 @@ import {
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { followNote, keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
@@ -51,6 +51,15 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     this.draft = new MentionDraft(this.#people, kept)
     this.draft.subscribe(this.#keep)
   }
+
+  /** While its result is open. */
+  follow = () =>
+    followNote(this.parts.workbench, this.parts.id, {
+      draft: this.draft,
+      reply: () => this.snapshot().reply,
+      showReply: (reply) => this.change({ reply }),
+      isSending: () => this.parts.acts.snapshot().isBusy,
+    })
 
   answer = (reply: ReplyTarget | undefined) => {
     this.change({ reply })

@@ -96,6 +96,7 @@ export class OpenResult extends Store<View> {
     const stops = [
       this.discussion.subscribe(this.#look),
       this.#mentioned.subscribe(this.#look),
+      this.writing.follow(),
       news.on(({ records }) => records && void this.read()),
     ]
     this.#look()

@@ -1,6 +1,7 @@
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { resultTextMaxChars, resultTitleMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { WorkbenchError } from '../../api/workbenchRequest.ts'
@@ -35,7 +36,7 @@ interface View extends Typed {
 interface Parts {
   selection: ResultSelection
   /** Keeps what is typed while the dialog is closed, by this name. */
-  kept: Pick<KeptDrafts<KeptResult>, 'drop' | 'get' | 'keep'>
+  kept: Pick<KeptDrafts<KeptResult>, 'drop' | 'get' | 'keep' | 'subscribe'>
   name: string
   write: (order: ResultOrder) => Promise<unknown>
   /** What was written for a new result is given up, though the relay may have it. */
@@ -86,6 +87,8 @@ function changedIn({ selection, text, title }: View): Partial<Typed> {
   return { ...(title !== shown.title && { title }), ...(text !== shown.text && { text }) }
 }
 
+const writtenIn = (view: View): KeptResult => ({ ...changedIn(view), begun: view.begun })
+
 export const isTouched = (view: View) => Object.keys(changedIn(view)).length > 0
 
 /** What stands there now, if that has changed since the user began to write something else. */
@@ -110,10 +113,24 @@ export class ResultDraft extends Store<View> {
     })
   }
 
+  protected override whileHeard() {
+    return this.parts.kept.subscribe(this.#follow)
+  }
+
+  /** Another window of the app may have written on, or saved it. */
+  #follow = () => {
+    const { kept, name } = this.parts
+    const view = this.snapshot()
+    const { begun, isBusy, selection } = view
+    const written = kept.get(name)
+    if (isBusy || selection.mode === 'delete' || sameJson(written ?? { begun }, writtenIn(view))) return
+    this.change({ begun: versionOf(selection), ...shownIn(selection), ...written })
+  }
+
   type = (typed: Partial<Typed>) => {
     this.change(typed)
     const view = this.snapshot()
-    if (isTouched(view)) this.parts.kept.keep(this.parts.name, { ...changedIn(view), begun: view.begun })
+    if (isTouched(view)) this.parts.kept.keep(this.parts.name, writtenIn(view))
     else this.discard()
   }
 

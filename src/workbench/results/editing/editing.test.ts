@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { WorkbenchError } from '../../api/workbenchRequest.ts'
+import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
 import { spacesOf } from '../../spaces/Spaces.ts'
+import { TaskNote } from '../../tasks/detail/TaskNote.ts'
+import { newTaskOf } from '../../tasks/NewTask.ts'
 import { Workbench } from '../../Workbench.ts'
+import { openResult } from '../detail/OpenResult.ts'
 import { refuse, testRelay } from '../detail/testRelay.ts'
 import { keptResultsOf } from './keptResults.ts'
 import { canSave, newerWords, orderFor, ResultDraft, type ResultSelection } from './ResultDraft.ts'
@@ -97,6 +101,58 @@ test('what is typed outlives a refusal, a closed dialog and the app', async () =
   expect(again.draft.snapshot().text).toBe(`${shown}！`)
   expect(await again.draft.submit()).toBe(true)
   expect(open(editing, restarted(relay)).draft.snapshot().text).toBe(shown)
+})
+
+interface Form {
+  subscribe: (listener: () => void) => () => void
+  typed: () => string
+  type: (text: string) => void
+}
+
+test.each<[string, (workbench: Workbench) => Form]>([
+  [
+    'a new result',
+    (workbench) => {
+      const { subscribe, snapshot, type } = open(creating, { ...testRelay(), workbench }).draft
+      return { subscribe, typed: () => snapshot().text, type: (text) => type({ text }) }
+    },
+  ],
+  [
+    'a new task',
+    (workbench) => {
+      const { subscribe, snapshot, type } = newTaskOf(workbench, '')
+      return { subscribe, typed: () => snapshot().text, type }
+    },
+  ],
+  [
+    'a word about a task',
+    (workbench) => {
+      const { draft, follow } = new TaskNote(workbench, 'wb-1')
+      const type = (text: string) => draft.editDraft(text, text.length)
+      return { subscribe: follow, typed: () => draft.snapshot().draft, type }
+    },
+  ],
+  [
+    'a comment',
+    (workbench) => {
+      const { draft, follow } = openResult(workbench, stored).writing
+      const type = (text: string) => draft.editDraft(text, text.length)
+      return { subscribe: follow, typed: () => draft.snapshot().draft, type }
+    },
+  ],
+])('%s that another window writes on, or sends, isn’t left as it was in this one', (_, openIn) => {
+  const relay = testRelay()
+  const windows = [relay.workbench, restarted(relay).workbench] as const
+  const [here, there] = [openIn(windows[0]), openIn(windows[1])]
+  here.type('周报')
+  here.subscribe(() => {})
+  const seen = ['周报写完了', ''].map((text) => {
+    there.type(text)
+    for (const kept of [keptNotesOf, keptResultsOf]) kept(windows[0]).has('')
+    return here.typed()
+  })
+  expect(seen).toEqual(['周报写完了', ''])
+  expect(openIn(windows[0]).typed()).toBe('')
 })
 
 test('what was given up after a lost answer is another result when it is written again', async () => {

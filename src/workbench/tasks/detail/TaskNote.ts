@@ -3,7 +3,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { followNote, keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import { peopleOf } from '../../people/People.ts'
@@ -54,6 +54,15 @@ export class TaskNote extends Store<View> {
       tell: (problem) => this.change({ problem }),
     })
   }
+
+  /** While its task is open. */
+  follow = () =>
+    followNote(this.workbench, this.id, {
+      draft: this.draft,
+      reply: () => this.snapshot().reply,
+      showReply: (reply) => this.change({ reply }),
+      isSending: () => this.snapshot().isSending,
+    })
 
   open = () => this.change({ isOpen: true })
 
@@ -183,7 +192,9 @@ export const taskNote = (workbench: Workbench, id: string) =>
 export function holdNote(workbench: Workbench, id: string, note: TaskNote) {
   const notes = notesUnderWay(workbench)
   notes.set(id, note)
+  const stop = note.follow()
   return () => {
+    stop()
     note.collapse()
     if (!note.isUnderWay()) notes.delete(id)
   }
