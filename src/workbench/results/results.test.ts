@@ -78,17 +78,18 @@ function start(count: number) {
     }
   }
   const write = vi.fn(async (_: WorkbenchResultOp): Promise<WorkbenchResult | undefined> => undefined)
+  const versions = vi.fn(async (): Promise<{ versions: WorkbenchResult[] }> => ({ versions: [] }))
   const clock = new ManualClock()
   const heard = new Listeners<[WorkbenchChange]>()
   const news = { on: heard.add, tell: vi.fn() }
-  const workbench = { api: { results: { list, write } }, conv: 'g:1', news, signIn: { me: 'demo' } }
+  const workbench = { api: { results: { list, versions, write } }, conv: 'g:1', news, signIn: { me: 'demo' } }
   const spaces = new OpenSpace()
   const results = new Results(
     { ...workbench, surroundings: { clock } } as unknown as Workbench,
     spaces,
     new RequestKeys({ store: memoryKeyValue() }),
   )
-  return { relay, results, clock, heard, spaces, write }
+  return { relay, results, clock, heard, spaces, versions, write }
 }
 
 /** With so many rows on screen. */
@@ -278,4 +279,20 @@ test('a write is the same one until the relay has answered for certain', async (
   expect(third).not.toBe(first)
   write.mockRejectedValueOnce(new WorkbenchError('没有了', 404))
   await results.write({ op: 'delete', id: 'r1', revision: 1 })
+})
+
+test.each([
+  ['a correction', 'edit', result('r1', 2), true],
+  ['a correction in whose place came another', 'edit', { ...result('r1', 2), text: '周报' }, false],
+  ['a deletion', 'delete', undefined, true],
+  ['a deletion of what is there', 'delete', result('r1'), false],
+] as const)('%s whose answer got lost is told by the result', async (_, op, now, isDone) => {
+  const { results, versions, write } = start(0)
+  write.mockRejectedValueOnce(new WorkbenchError('超时'))
+  if (now) versions.mockResolvedValueOnce({ versions: [now] })
+  else versions.mockRejectedValueOnce(new WorkbenchError('没有了', 404))
+  const order = { id: 'r1', revision: 1 }
+  const written = results.write(op === 'edit' ? { ...order, op, title: 'r1', text: 'r1' } : { ...order, op })
+  if (isDone) expect(await written).toEqual(now)
+  else await expect(written).rejects.toThrow('超时')
 })

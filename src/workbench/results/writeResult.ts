@@ -1,5 +1,5 @@
 import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
-import { WorkbenchError } from '../api/workbenchRequest.ts'
+import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../records/result.ts'
 import type { Workbench } from '../Workbench.ts'
 
@@ -13,12 +13,28 @@ export const forgetNewResult = (
   keys: RequestKeys = requestKeys,
 ) => keys.forget([signIn.me, 'result', conv, 'create', ''])
 
+/** Whether a change was made though its answer got lost; the result as it is now comes along, if there is one. */
+async function findWritten(
+  { api }: Pick<Workbench, 'api'>,
+  order: ResultOrder,
+): Promise<{ result?: WorkbenchResult } | undefined> {
+  if (order.op === 'create') return undefined
+  try {
+    const [result] = (await api.results.versions(order.id, { limit: 1 })).versions
+    if (order.op === 'delete' || !result || result.revision <= order.revision) return undefined
+    return result.text === order.text && result.title === order.title ? { result } : undefined
+  } catch (error) {
+    return order.op === 'delete' && isGone(error) ? {} : undefined
+  }
+}
+
 /** Makes, changes or deletes a result once, however often that is tried, and gives it as it is then. */
 export async function writeResult(
-  { api, conv, signIn }: Pick<Workbench, 'api' | 'conv' | 'signIn'>,
+  workbench: Pick<Workbench, 'api' | 'conv' | 'signIn'>,
   order: ResultOrder,
   keys: RequestKeys = requestKeys,
 ): Promise<WorkbenchResult | undefined> {
+  const { api, conv, signIn } = workbench
   const request = await keys.begin([signIn.me, 'result', conv, order.op, targetOf(order)], order)
   try {
     const written = await api.results.write({ ...order, requestId: request.key })
@@ -26,9 +42,11 @@ export async function writeResult(
     return written
   } catch (error) {
     const status = error instanceof WorkbenchError ? error.status : undefined
-    if (!isUncertain({ ...(status !== undefined && { status }) })) request.settle()
+    const isLost = isUncertain({ ...(status !== undefined && { status }) })
     const isGoneAnyway = order.op === 'delete' && (status === 404 || status === 410)
-    if (!isGoneAnyway) throw error
-    return undefined
+    const found = isLost ? await findWritten(workbench, order) : isGoneAnyway && {}
+    if (found || !isLost) request.settle()
+    if (!found) throw error
+    return found.result
   }
 }
