@@ -19,8 +19,8 @@ import { type KeptFiles, keptFiles } from './sending/enclosures/KeptFiles.ts'
 export interface ConversationSurroundings {
   clock: Clock
   storage: KeyValueStore
-  /** Calls back with the key of what another window has changed there. */
-  onStorageChange: (listener: (key: string | undefined) => void) => () => void
+  /** Calls back with the key of what another window has changed there, and what that is now. */
+  onStorageChange: (listener: (key: string | undefined, value?: string) => void) => () => void
   windows: Pick<Windows, 'isAwake' | 'own' | 'whenClosed'>
   outbox: OutboxStorage
   imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>

@@ -36,7 +36,7 @@ class TestWindow {
   /** What reached it while it slept. */
   readonly #late: (() => void)[] = []
   #chat: ConversationCoordinator | undefined
-  readonly #storageChange = new Listeners<[key: string | undefined]>()
+  readonly #storageChange = new Listeners<[key: string | undefined, value?: string]>()
   #close = () => {}
   readonly #around: Partial<ConversationSurroundings> & { ctl: ChatController }
   readonly #left: LeftConversations
@@ -174,9 +174,10 @@ class TestWindow {
   }
 
   #tellOthers(key: string) {
-    const { clock, windows } = this.phone
+    const { clock, windows, storage } = this.phone
+    const value = storage.get(key)
     for (const window of windows)
-      if (window !== this) clock.after(0, () => window.#run(() => window.#storageChange.tell(key)))
+      if (window !== this) clock.after(0, () => window.#run(() => window.#storageChange.tell(key, value)))
     return true
   }
 

@@ -8,7 +8,7 @@ import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.
 import { formatQuotedText, parseQuotedText, type Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { type DraftFiles, isUploading, type PendingFileEntry } from './enclosures/DraftFiles.ts'
-import { ImageDrafts } from './enclosures/ImageDrafts.ts'
+import { ImageDrafts, markOf } from './enclosures/ImageDrafts.ts'
 
 /** A picture that goes along with the text. */
 export type DraftAttachment = { kind: 'image'; image: ImagePart }
@@ -69,6 +69,8 @@ export class ComposerDraft extends Store<DraftView> {
     private readonly account: string,
     private readonly images = new ImageDrafts(forgetful, '', ''),
     private readonly files?: DraftFiles,
+    /** Tells other windows which pictures and files have left the composer. */
+    private readonly tellTaken: (marks: readonly string[]) => void = () => {},
   ) {
     const owner = storage.get(ownerKey(draftKey))
     const besides = `${draftKey}.${encodeURIComponent(account)}`
@@ -107,6 +109,12 @@ export class ComposerDraft extends Store<DraftView> {
     else if (key === placeKey(draftKey, account)) this.change({ place: readPlace(storage.get(key)) })
   }
 
+  /** Another window has sent or removed these pictures and files. */
+  othersTook(marks: readonly string[]) {
+    this.images.othersTook(marks)
+    this.files?.othersTook(marks)
+  }
+
   /** Finds the pictures that were there when the conversation was last open. */
   loadImages = () => this.images.load()
 
@@ -130,13 +138,17 @@ export class ComposerDraft extends Store<DraftView> {
   depart = (departure?: Departure) => this.#hold(() => this.change({ departure }))
 
   detach(images: readonly ImagePart[]) {
+    this.tellTaken(images.map(markOf))
     if (images.length) void this.images.update((all) => all.filter((image) => !images.includes(image)))
   }
 
   /** Their upload begins at once. */
   addFiles = (files: readonly Attachment[]) => this.files?.attachFilesForHost(files)
 
-  removeFiles = (ids: readonly string[]) => this.files?.remove(ids)
+  removeFiles(ids: readonly string[]) {
+    this.tellTaken(ids)
+    this.files?.remove(ids)
+  }
 
   /** What messages that have left the composer still wait for. */
   get uploads(): Uploads | undefined {
@@ -212,7 +224,9 @@ export class ComposerDraft extends Store<DraftView> {
     this.write(draft.text.startsWith(text) ? draft.text.slice(text.length) : draft.text)
     if (draft.quote === quote) this.quote()
     if (draft.place === place) this.point()
-    this.images.take(draft.attachments.map(({ image }) => image))
+    const images = draft.attachments.map(({ image }) => image)
+    this.images.take(images)
+    this.tellTaken([...images.map(markOf), ...(files ?? []).map(({ id }) => id)])
     if (draft.attachments.length) this.#store(draft.text)
     return taken
   }

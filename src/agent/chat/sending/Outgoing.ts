@@ -3,6 +3,8 @@ import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import { isIos } from '#platform/native.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { AppEvents } from '#shared/events.ts'
+import { parseJson } from '#shared/json.ts'
+import { filledText, readRows } from '#shared/records.ts'
 import { filesOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
@@ -92,6 +94,7 @@ export class Outgoing {
       drafts: around.voiceDrafts,
       newId,
       sentIds: () => this.#namedBySent(({ voiceId }) => (voiceId ? [voiceId] : [])),
+      tellTaken: this.#tellTaken,
     })
     this.edits = messageEdits(storage, `${draftKey}.edits.${encodeURIComponent(account)}`)
     this.localQueue = new LocalQueue(storage, queueKey, account, outbox)
@@ -180,7 +183,25 @@ export class Outgoing {
       sentIds: () => this.#namedBySent(({ text }) => filesOnPhone(text)),
     })
     const images = new ImageDrafts(imageDrafts, key, imageDraftKey)
-    return new ComposerDraft(storage, draftKey, account, images, files)
+    return new ComposerDraft(storage, draftKey, account, images, files, this.#tellTaken)
+  }
+
+  get #takenKey() {
+    const { draftKey, account } = this.parts.binding
+    return `${draftKey}.taken.${encodeURIComponent(account)}`
+  }
+
+  /** Other windows may show the same composer: what has left it here mustn't be sent there once more. */
+  #tellTaken = (marks: readonly string[]) => {
+    if (marks.length === 0) return
+    const { storage } = this.parts.around
+    storage.set(this.#takenKey, JSON.stringify(marks))
+    storage.remove(this.#takenKey)
+  }
+
+  #othersTook(marks: readonly string[]) {
+    this.draft.othersTook(marks)
+    this.voice.othersTook(marks)
   }
 
   /** What the messages name that have left the composer. */
@@ -203,7 +224,8 @@ export class Outgoing {
       this.pending.subscribe(this.#pendingChanged),
       this.edits.subscribe(() => news.due({})),
       around.onDraftMove(this.#draftMoves),
-      around.onStorageChange((key) => {
+      around.onStorageChange((key, value) => {
+        if (key === this.#takenKey) this.#othersTook(readRows(parseJson(value ?? ''), filledText))
         this.draft.follow(key)
         this.#others.follow(key)
       }),

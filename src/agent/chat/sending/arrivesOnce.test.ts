@@ -439,3 +439,28 @@ test('a voice message that one window has sent doesn’t wait in another that sl
   for (const { placesOf } of [window, other])
     expect(['4711', '4712'].map(placesOf)).toEqual([['message'], ['message']])
 })
+
+test('what one window has sent no longer waits in the composer of another', async () => {
+  const { phone } = new Sending(kinds.words!)
+  const { clock, assistant } = phone
+  const chat = await phone.start().show()
+  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
+  chat.draft.addFiles([new File(['x'], '4711.txt')])
+  await chat.voice.take(recording)
+  await clock.advance(2000)
+  const other = await phone.start().show()
+  await clock.advance(2000)
+  const waiting = () => {
+    const { attachments, files = [] } = other.draft.snapshot()
+    return [attachments.length, files.length, other.voice.snapshot().draft?.durationMs]
+  }
+  expect(waiting()).toEqual([1, 1, 4711])
+  write(chat, 'look 4711')
+  await settled()
+  void chat.sendVoiceDraft()
+  await clock.advance(20_000)
+  expect(waiting()).toEqual([0, 0, undefined])
+  write(other, 'and then 4712')
+  await clock.advance(20_000)
+  expect(assistant.heard).toEqual(['look 4711+ 4711.txt', 'said in 4711 ms', 'and then 4712'])
+})

@@ -173,10 +173,15 @@ export class DraftFiles extends Store<DraftFilesView> {
     })
 
   remove(ids: readonly string[]) {
+    this.othersTook(ids)
+    this.letGo(ids)
+  }
+
+  /** Another window has sent or removed them. */
+  othersTook(ids: readonly string[]) {
     for (const id of ids) {
       this.#stops.get(id)?.abort()
       this.#done(id)
-      this.letGo([id])
     }
     this.change({ files: this.snapshot().files.filter(({ id }) => !ids.includes(id)) })
   }

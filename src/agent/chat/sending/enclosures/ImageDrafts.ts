@@ -11,6 +11,12 @@ interface ImageDraftsView {
   warning: boolean
 }
 
+/** Tells a picture from others, also in another window. */
+export const markOf = ({ dataBase64 }: ImagePart) => {
+  const middle = dataBase64.length >> 1
+  return `${dataBase64.length} ${dataBase64.slice(middle, middle + 40)}`
+}
+
 /** The pictures in the composer of one conversation. They are there again when it is opened later. */
 export class ImageDrafts extends Store<ImageDraftsView> {
   /** What the user did before the earlier pictures were read. */
@@ -41,6 +47,13 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     this.change({ images: change(this.snapshot().images), warning: false })
     if (this.#early) this.#early.push(change)
     else await this.#save()
+  }
+
+  /** Another window has sent or removed them, and stores what is left. */
+  othersTook(marks: readonly string[]) {
+    const others: Change = (all) => all.filter((image) => !marks.includes(markOf(image)))
+    this.change({ images: others(this.snapshot().images) })
+    this.#early?.push(others)
   }
 
   /** Takes them out of sight for a message. */

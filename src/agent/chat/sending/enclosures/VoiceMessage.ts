@@ -22,6 +22,8 @@ interface Parts {
   newId: () => string
   /** The recordings of messages that have left the composer. */
   sentIds: () => Promise<readonly string[]>
+  /** Tells other windows what has left the composer. */
+  tellTaken: (ids: readonly string[]) => void
 }
 
 /** Recordings that have left their composers, by their ids: a conversation that is opened anew goes on with the same. */
@@ -87,9 +89,15 @@ export class VoiceMessage extends Store<VoiceMessageView> {
     if (!draft) return undefined
     const { requestId: voiceId, mediaType, durationMs, waveform } = draft
     this.#show()
+    this.parts.tellTaken([voiceId])
     void this.#putAside(draft)
     const source = sourceOnPhone(voiceId)
     return { audio: { type: 'audio', mediaType, source, durationMs, waveform }, voiceId }
+  }
+
+  /** Another window has sent or deleted these. */
+  othersTook(ids: readonly string[]) {
+    if (this.#stored && ids.includes(this.#stored.requestId)) this.#show()
   }
 
   /** For a moment it is stored twice, and never nowhere. */
@@ -151,7 +159,8 @@ export class VoiceMessage extends Store<VoiceMessageView> {
     const draft = this.#stored
     if (!draft) return
     this.#show()
-    const { binding, drafts } = this.parts
+    const { binding, drafts, tellTaken } = this.parts
+    tellTaken([draft.requestId])
     await drafts.remove(this.key).catch(() => {})
     // Earlier versions uploaded it from the composer.
     if (draft.uploadedAudio) await binding.ctl.discardVoice(draft.uploadedAudio, binding.host).catch(() => {})
