@@ -105,7 +105,11 @@ export class Controller extends DelegatingController implements ControllerLink {
       lost: () => this.#failPending('连接已断开'),
       status: (status, previous) => this.#statusChanged(status, previous),
     })
-    this.#hostEdits = new HostEdits((frame) => connection.sendNow(frame), clock)
+    this.#hostEdits = new HostEdits(
+      (frame) => connection.sendNow(frame),
+      clock,
+      () => [this.username, this.conn?.url ?? ''],
+    )
     this.pending = new PendingCommands((frame) => connection.evictQueued(frame), clock)
     const targets = new HostTargets(this)
     const notices = new HostNotices(this, clock)
@@ -339,7 +343,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.hostsSeen && this.hosts.some(({ device, online }) => device === this.host && online)
 
   renameHost(device: string, name: string) {
-    this.#hostEdits.rename(device, name)
+    this.#hostEdits.rename(device, name, this.hosts.find((row) => row.device === device)?.name)
     this.#showHostEdits()
   }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { computer } from '../scriptedRelay.ts'
 import { HostEdits } from './HostEdits.ts'
@@ -47,4 +48,20 @@ test('what the relay hasn’t done ten seconds after it was told is given up', a
   expect(edits.settle([mac])).toEqual([{ ...mac, name: 'Study' }])
   await clock.advance(1)
   expect(edits.settle([mac])).toEqual([mac])
+})
+
+test.each([
+  ['is given as soon as there is one', mac, [{ ...mac, name: 'Study' }], 1],
+  ['gives way to one that came since', { ...mac, name: 'Attic' }, [{ ...mac, name: 'Attic' }], 0],
+])('a name without a link, after which the app was killed, %s', (_, listed, shown, told) => {
+  const store = memoryKeyValue()
+  const send = vi.fn(() => true)
+  const start = (owner = 'ann') => new HostEdits(send, new ManualClock(), () => [owner], store)
+  start().rename('mac', 'Study', 'Mac')
+  expect(start('bob').settle([listed])).toEqual([listed])
+  const edits = start()
+  expect(edits.settle([listed])).toEqual(shown)
+  expect(send).toHaveBeenCalledTimes(told)
+  edits.settle(shown)
+  expect(store.keys()).toEqual([])
 })

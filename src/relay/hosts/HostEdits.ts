@@ -1,4 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { fieldsOf, filledText } from '#shared/records.ts'
 import type { HostRow, OutgoingFrame } from '../socket/frames.ts'
 
 const nameMaxLength = 64
@@ -13,11 +16,13 @@ interface Edit {
   isMistaken?: (rows: readonly HostRow[]) => boolean
   /** When the relay was told over the present socket. */
   toldAt?: number
+  /** Where it is kept for the next start of the app. */
+  kept?: string
 }
 
 /**
  * What the user changed in the list of computers. It shows at once, and the relay is told over each new socket until
- * its own list shows it too. Only a computer that is off is removed.
+ * its own list shows it too, a new name also after a restart of the app. Only a computer that is off is removed.
  */
 export class HostEdits {
   readonly #edits = new Map<string, Edit>()
@@ -26,12 +31,19 @@ export class HostEdits {
     /** False when the frame can't leave now. */
     private readonly send: (frame: OutgoingFrame) => boolean,
     private readonly clock: Pick<Clock, 'now'>,
+    /** Whose computers they are, and at which relay. */
+    private readonly owner: () => readonly string[] = () => [],
+    private readonly store: KeyValueStore = keyValue,
   ) {}
 
-  rename(device: string, wanted: string) {
+  /** `before` is the name that it replaces. */
+  rename(device: string, wanted: string, before = '') {
     const name = wanted.trim().slice(0, nameMaxLength)
     if (!name) return
+    const kept = this.#keyOf(device)
+    this.store.set(kept, JSON.stringify({ name, before }))
     this.#edits.set(device, {
+      kept,
       frame: { t: 'rename-host', device, name },
       apply: (rows) =>
         rows.some((row) => row.device === device && row.name !== name)
@@ -41,6 +53,7 @@ export class HostEdits {
   }
 
   forget(device: string) {
+    this.#drop(device)
     this.#edits.set(device, {
       frame: { t: 'forget-host', device },
       apply: (rows) =>
@@ -60,11 +73,24 @@ export class HostEdits {
     }
   }
 
+  #keyOf = (device: string) => `tovra.hostName:${JSON.stringify([...this.owner(), device])}`
+
+  /** Takes up a name that the last run of the app was left with, unless the computer has got another one since. */
+  #resume({ device, name: now }: HostRow) {
+    if (this.#edits.has(device)) return
+    const { name, before } = fieldsOf(parseJson(this.store.get(this.#keyOf(device)) ?? ''))
+    const wanted = filledText(name)
+    if (wanted && before === now) this.rename(device, wanted, now)
+    else if (wanted) this.store.remove(this.#keyOf(device))
+  }
+
   /** Takes a list of the relay: what it shows is settled, and what it was told long ago it won't do. */
   settle(rows: readonly HostRow[]) {
+    for (const row of rows) this.#resume(row)
     for (const [device, { apply, isMistaken, toldAt = this.clock.now() }] of this.#edits) {
       const isSettled = apply(rows) === rows || isMistaken?.(rows)
-      if (isSettled || this.clock.now() - toldAt > patienceMs) this.#edits.delete(device)
+      if (!isSettled && this.clock.now() - toldAt <= patienceMs) continue
+      this.#drop(device)
     }
     this.tell()
     return this.apply(rows)
@@ -77,6 +103,12 @@ export class HostEdits {
 
   /** The next user has other computers. */
   clear() {
-    this.#edits.clear()
+    for (const device of [...this.#edits.keys()]) this.#drop(device)
+  }
+
+  #drop(device: string) {
+    const { kept } = this.#edits.get(device) ?? {}
+    this.#edits.delete(device)
+    if (kept) this.store.remove(kept)
   }
 }
