@@ -12,5 +12,5 @@ export class KnownElements extends Store<{ elements: readonly Element[] }> {
   }
 }
 
-/** Composers, tab bars and other controls at the foot of pages, those of hidden pages too. */
+/** Composers and tab bars at the foot of pages, those of hidden pages too. */
 export const bottomBars = new KnownElements()

@@ -9,7 +9,7 @@ import styles from './CallBubble.module.css'
 import { CallOrb } from './CallOrb.tsx'
 import { callStatus, formatCallClock, type VoiceCallViewProps } from './callView.ts'
 import { makeRoom } from './makeRoom.ts'
-import { useFloatingCallPosition } from './useFloatingCallPosition.ts'
+import { hasSheetOnTop, useFloatingCallPosition } from './useFloatingCallPosition.ts'
 
 const makeRoomForBubble = makeRoom(116)
 
@@ -26,8 +26,7 @@ export function CallBubble(props: VoiceCallViewProps) {
   const { state, name, seconds, level, cue, overlayPrompt, onRestore } = props
   const tr = useTr()
   const place = useFloatingCallPosition()
-  // The buttons of a sheet stand where the bubble floats.
-  const isUnderSheet = useStore(openLayers, ({ layers }) => layers.at(-1)?.kind === 'sheet')
+  const isUnderSheet = useStore(openLayers, hasSheetOnTop)
   const button = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => button.current?.focus({ preventScroll: true }), [])
   const status = callStatus(props, tr)

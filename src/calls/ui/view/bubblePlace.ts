@@ -18,7 +18,7 @@ export type Bar = Pick<DOMRect, 'width' | 'height' | 'top' | 'bottom' | 'right'>
 export const firstPlace: BubblePlace = { bottom: 24, right: 20 }
 
 const aboveBarPx = 16
-const bubbleWidthPx = 100
+const bubblePx = 100
 const bubbleRoomPx = 150
 
 /** Above the keyboard and above whichever composer or tab bar stands at the foot of the bubble's column. */
@@ -31,8 +31,14 @@ export function placeBubble(window: SeenWindow, bars: readonly Bar[]): BubblePla
     bar.top >= 0 &&
     bar.top < seenBottom &&
     bar.bottom > seenBottom / 2 &&
-    bar.right > width - right - bubbleWidthPx
+    bar.right > width - right - bubblePx
   const lifts = bars.filter(isBelow).map(({ top }) => height - top + aboveBarPx)
   const bottom = Math.max(firstPlace.bottom, height - seenBottom + aboveBarPx, ...lifts)
   return { right, bottom: Math.min(bottom, Math.max(firstPlace.bottom, height - bubbleRoomPx)) }
+}
+
+/** What the bubble covers there. */
+export function bubbleBox({ width, height }: SeenWindow, { bottom, right }: BubblePlace) {
+  const [x, y] = [width - right, height - bottom]
+  return { left: x - bubblePx, top: y - bubblePx, right: x, bottom: y }
 }

@@ -129,6 +129,27 @@ test('the bubble keeps clear of a composer that grows, and of the buttons of a s
   })
 })
 
+test('the bubble keeps clear of what can be tapped at the foot of a page, and lies over what scrolls', async () => {
+  const page = (overflowY: 'auto' | 'visible') => (
+    <>
+      <div style={{ position: 'fixed', inset: 'auto 0 0', height: 200, overflowY }}>
+        <div style={{ height: 80 }} />
+        <button type="button" style={{ width: '100%', height: 60 }}>
+          同意
+        </button>
+        <div style={{ height: 300 }} />
+      </div>
+      <VoiceCallView {...running} {...report()} minimized />
+    </>
+  )
+  const screen = await render(page('visible'))
+  const boxOf = (name: string | RegExp) =>
+    screen.getByRole('button', { name }).element().getBoundingClientRect()
+  await vi.waitFor(() => expect(boxOf('同意').top - boxOf(/返回通话/).bottom).toBeCloseTo(16, 0))
+  await screen.rerender(page('auto'))
+  await vi.waitFor(() => expect(innerHeight - boxOf(/返回通话/).bottom).toBeCloseTo(24, 0))
+})
+
 test('a video call shows its camera, and the words when one wants them', async () => {
   const stream = await navigator.mediaDevices.getUserMedia({ video: true })
   const onCameraFlip = vi.fn()

@@ -1,12 +1,20 @@
 import { useState } from 'react'
+import { systemClock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { bottomBars } from '#ui/KnownElements.ts'
 import { isDisplayed } from '#ui/layers/isDisplayed.ts'
+import { openLayers } from '#ui/layers/openLayers.ts'
 import { readSafeAreaInsets } from '#ui/theme/safeArea.ts'
 import { useStore } from '#ui/useStore.ts'
-import { type BubblePlace, firstPlace, placeBubble, type SeenWindow } from './bubblePlace.ts'
+import { type BubblePlace, bubbleBox, firstPlace, placeBubble, type SeenWindow } from './bubblePlace.ts'
+import { controlsUnder } from './controlsUnder.ts'
 
-/** Where the bubble of a minimised call stands: above the keyboard, the composer and the tab bar. */
+/** Pages come and go without telling. */
+const lookEveryMs = 400
+/** A keyboard that the page has drawn has so many rows. */
+const mostRows = 10
+
+/** Where the bubble of a minimised call stands: above the keyboard, the composer, the tab bar and other controls. */
 export function useFloatingCallPosition(): BubblePlace {
   const [position] = useState(() => new FloatingPosition())
   return useStore(position)
@@ -22,8 +30,16 @@ class FloatingPosition extends Store<BubblePlace> {
 
   #measure = () => {
     this.#frame = 0
+    const seen = seenWindow()
     const boxes = bottomBars.snapshot().elements.filter(isDisplayed).map(boxOf)
-    this.change(placeBubble(seenWindow(), boxes))
+    let place = placeBubble(seen, boxes)
+    for (let row = 0; row < mostRows && !hasSheetOnTop(openLayers.snapshot()); row++) {
+      const covered = controlsUnder(bubbleBox(seen, place))
+      if (covered.length === 0) break
+      boxes.push(...covered)
+      place = placeBubble(seen, boxes)
+    }
+    this.change(place)
   }
 
   #lookSoon = () => {
@@ -52,8 +68,10 @@ class FloatingPosition extends Store<BubblePlace> {
     }
     watchBars()
     const unfollow = bottomBars.subscribe(watchBars)
+    const stopLooking = systemClock.every(lookEveryMs, this.#lookSoon)
     return () => {
       unfollow()
+      stopLooking()
       ended.abort()
       sizes.disconnect()
       sight.disconnect()
@@ -62,6 +80,10 @@ class FloatingPosition extends Store<BubblePlace> {
     }
   }
 }
+
+/** The buttons of a sheet stand where the bubble floats, so it lies below them. */
+export const hasSheetOnTop = ({ layers }: ReturnType<typeof openLayers.snapshot>) =>
+  layers.at(-1)?.kind === 'sheet'
 
 /** A composer's dock begins above the card that one sees. */
 const bodyOf = (bar: Element) => (bar.matches('.tabbar, button') ? bar : (bar.firstElementChild ?? bar))

@@ -1,5 +1,4 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react'
-import { bottomBars } from '#ui/KnownElements.ts'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
@@ -111,11 +110,7 @@ export function RemoteDesktopView(props: Props) {
               {!keyboardOpen && <MousePad desktop={desktop} {...placeMousePad(layout)} />}
               <DesktopToolbar desktop={desktop} place={toolbar} />
               {keyboardOpen && (
-                <div
-                  ref={(keyboard) => (keyboard ? bottomBars.add(keyboard) : undefined)}
-                  className={styles.keyboard}
-                  data-beside={!toolbar.aboveKeys || undefined}
-                >
+                <div className={styles.keyboard} data-beside={!toolbar.aboveKeys || undefined}>
                   <SoftKeyboard
                     platform={snapshot.platform}
                     send={desktop.send}
