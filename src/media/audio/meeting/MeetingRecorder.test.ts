@@ -223,6 +223,24 @@ test('a meeting whose page goes away comes back and can be finished', async () =
   expect([stored, kept.sounds.size, store.keys()]).toEqual([['段01.webm: one', '段02.webm: two'], 0, []])
 })
 
+test.each([
+  ['goes to the computer', false, []],
+  ['comes back with it where it couldn’t', true, ['uploaded']],
+])('what was recorded when a conversation is left %s', async (_, wasOffline, later) => {
+  open('me|chat')
+  await recorder.start()
+  device.sounds[0]!.say('all')
+  isOffline = wasOffline
+  recorder.stopForExit()
+  leave()
+  await settled()
+  expect([stored.length, store.keys().length]).toEqual(wasOffline ? [0, 1] : [1, 0])
+  isOffline = false
+  open('me|chat')
+  await settled()
+  expect([stored, statuses()]).toEqual([['段01.webm: all'], later])
+})
+
 test('a new meeting doesn’t take the place of one that is just coming back', async () => {
   open('me|chat')
   await recorder.start()

@@ -147,8 +147,14 @@ export class MeetingRecorder extends Store<MeetingView> {
       this.#forget(capture)
     })
 
-  /** The same, but the hour that is being recorded still goes to the computer. */
-  stopForExit = () => this.#leave((capture) => this.#forget(capture))
+  /** The same, but what was recorded still goes to the computer, if need be when the conversation is opened next. */
+  stopForExit = () => {
+    const capture = this.#capture
+    this.#leave((capture) => {
+      capture.isLeft = true
+    })
+    if (capture) this.#settleLeft(capture)
+  }
 
   retryFailed = () => {
     const capture = this.#capture
@@ -223,6 +229,7 @@ export class MeetingRecorder extends Store<MeetingView> {
         capture,
         capture.segments.filter((segment) => segment.index !== index),
       )
+      this.#settleLeft(capture)
     }
     if (!wasLast) return
     if (capture.isFinishing) this.#complete(capture)
@@ -239,13 +246,14 @@ export class MeetingRecorder extends Store<MeetingView> {
       const { path } = await capture.owner.upload(file, capture.dir, capture.stop.signal)
       if (capture.stop.signal.aborted) return
       this.#update(capture, index, { status: 'uploaded', hostPath: path, blob: undefined })
-      if (capture.keptAs) this.parts.kept.removeSound(capture.keptAs, index)
+      if (capture.keptAs && !capture.isLeft) this.parts.kept.removeSound(capture.keptAs, index)
       this.#complete(capture)
     } catch (error) {
       this.#update(capture, index, { status: 'failed', error: messageOf(error) })
       // What was lost with the line may be noticed only after its return.
       if (returns !== this.#returns && capture === this.#capture) void this.#upload(capture, index)
     }
+    this.#settleLeft(capture)
   }
 
   #complete(capture: MeetingCapture) {
@@ -262,12 +270,19 @@ export class MeetingRecorder extends Store<MeetingView> {
   async #report(capture: MeetingCapture, report: MeetingReport) {
     try {
       await capture.owner.onComplete(report)
-      // The next one of this conversation is kept in its place.
-      if (!this.#capture) this.#forget(capture)
+      this.#forget(capture)
     } catch {
       // It comes back when the conversation is opened next.
+      capture.unmark()
     }
-    capture.unmark()
+  }
+
+  /** The phone forgets one that was left once all of it lies on the computer. */
+  #settleLeft(capture: MeetingCapture) {
+    const { isLeft, open, segments } = capture
+    if (!isLeft || open !== undefined || segments.some(({ status }) => status === 'uploading')) return
+    if (segments.every(({ status }) => status === 'uploaded')) this.#forget(capture)
+    else capture.unmark()
   }
 
   /** Nothing more is recorded; what there is stays, and can be finished. */
@@ -339,7 +354,7 @@ export class MeetingRecorder extends Store<MeetingView> {
   }
 
   #forget(capture: MeetingCapture) {
-    if (capture.keptAs) this.parts.kept.remove(capture.keptAs, capture.segments)
+    if (capture.keptAs) this.parts.kept.remove(capture.keptAs, capture)
     capture.keptAs = undefined
     capture.unmark()
   }

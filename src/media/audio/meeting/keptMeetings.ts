@@ -44,7 +44,7 @@ export class KeptMeetings {
   }
 
   async load(key: string): Promise<FoundMeeting | undefined> {
-    const kept = readMeeting(parseJson(this.store.get(nameOf(key)) ?? ''))
+    const kept = this.#stored(key)
     if (!kept || (await isRunning(key))) return undefined
     const sounds = new Map<number, Blob>()
     let { totalMs } = kept
@@ -60,12 +60,16 @@ export class KeptMeetings {
     return segments.length > 0 ? { ...kept, totalMs, segments, sounds } : undefined
   }
 
+  #stored = (key: string) => readMeeting(parseJson(this.store.get(nameOf(key)) ?? ''))
+
   /** Drops the meetings whose keys begin so; their sound is dropped with all other recordings. */
   removeAll(start: string) {
     for (const name of this.store.keys()) if (name.startsWith(keyPrefix + start)) this.store.remove(name)
   }
 
-  remove(key: string, segments: readonly { index: number }[]) {
+  /** Drops that meeting, unless the next one of its conversation is kept in its place by now. */
+  remove(key: string, { dir, segments }: { dir: string; segments: readonly { index: number }[] }) {
+    if (this.#stored(key)?.dir !== dir) return
     this.store.remove(nameOf(key))
     for (const { index } of segments) this.removeSound(key, index)
   }
