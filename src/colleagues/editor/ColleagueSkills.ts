@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { type Computer, type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -68,7 +68,12 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
       await this.#ask('colleagues.skillDelete', { name })
       await this.load()
     } catch (error) {
-      this.change({ error: tr(errorMessage(error)), isUnread: false })
+      const failure = { error: tr(errorMessage(error)), isUnread: false }
+      if (!isUnconfirmed(error)) return this.change(failure)
+      // It may be gone all the same.
+      await this.load()
+      const { error: readError, own } = this.snapshot()
+      if (!readError && own?.some((skill) => skill.name === name)) this.change(failure)
     }
   }
 }

@@ -358,3 +358,15 @@ test('skills that were read stay when they can’t be read again', async () => {
   await skills.press('a')
   expect(skills.snapshot()).toMatchObject({ ...kept, error: '不行', isUnread: false })
 })
+
+test.each([
+  ['is gone', [], ''],
+  ['is there', [{ name: 'a' }], '电脑端无响应'],
+])('a skill whose deletion had no answer is read anew: it %s', async (_, own, error) => {
+  const { ctl } = setUp({ kind: 'create' }, [{ private: [{ name: 'a' }] }, lost, { private: own }])
+  const skills = new ColleagueSkills(ctl, 'a', 'c1')
+  await skills.load()
+  await skills.press('a')
+  await skills.press('a')
+  expect(skills.snapshot()).toMatchObject({ own, error })
+})
