@@ -70,7 +70,8 @@ export function AnnouncementEditor(props: Props) {
     if (busy) return false
     // Opened again, it goes on from what the others have written.
     if (newer) keep(overNewer(draft, newer))
-    return newer !== undefined || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的公告内容？'))
+    if (newer || trouble?.isUnconfirmed) return true
+    return dropDraft(draftKey, tr('放弃未保存的公告内容？'), edited?.row)
   }
   return (
     <Sheet

@@ -111,6 +111,15 @@ test('an edit that somebody else overtook stays beside the new text, and can be 
   await button('编辑公告').click()
   await expect.element(page.getByLabelText('标题')).toHaveValue('我的标题')
   await expect.element(button('保存')).toBeEnabled()
+
+  // As after a restart of an app that was killed before the answer.
+  const body = announcement('1').body.trim()
+  const saved = announcement('1', { title: '我的标题', body, updatedAt: now + 2 })
+  replies['GET /app/oa/orgs/o1/announcements'] = { announcements: [saved], more: false }
+  tellOa({ event: 'notice', org: 'o1' })
+  await expect.element(page.getByText('我的标题')).toBeInTheDocument()
+  await button('关闭').click()
+  await expect.element(page.getByLabelText('标题')).not.toBeInTheDocument()
 })
 
 test.each([

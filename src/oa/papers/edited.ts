@@ -14,9 +14,12 @@ export function beginEdit({ body, title, updatedAt }: StoredPaper): PaperDraft {
 
 const isSame = (one: Written, other: Written) => one.title === other.title && one.body === other.body
 
+/** The change is there, perhaps since before the app was started anew. */
+export const isSaved = (draft: Written, stored: Written) => isSame(stored, trimmed(draft))
+
 /** Somebody else has changed it since the draft was begun; what an earlier try has saved is no such change. */
 export const isOutdated = (draft: PaperDraft, stored: StoredPaper) =>
-  !isSame(stored, trimmed(draft)) && (!isSame(stored, draft.original) || stored.updatedAt !== draft.updatedAt)
+  !isSaved(draft, stored) && (!isSame(stored, draft.original) || stored.updatedAt !== draft.updatedAt)
 
 /** The draft, to go on with over what the others have written. */
 export const overNewer = (draft: PaperDraft, { body, title, updatedAt }: StoredPaper): PaperDraft => ({

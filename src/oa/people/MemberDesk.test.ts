@@ -2,6 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { organisationFor } from '../Organisation.ts'
+import { testOffice } from '../testOffice.ts'
 import { MemberDesk } from './MemberDesk.ts'
 import { departmentOps, memberOps } from './memberOps.ts'
 
@@ -96,4 +97,35 @@ test('whoever is an admin no longer sees the sheets of one close', async () => {
   await theirs.ask('DELETE', `/app/oa/departments/${dept}`)
   await vi.waitFor(() => expect(desk.pages.snapshot().open).toEqual([]))
   stop()
+})
+
+test('a department whose answer got lost isn’t founded once more under the same name', async () => {
+  const departments: object[] = []
+  let isAway = false
+  const found = vi.fn(() => {
+    departments.push({ id: `d${departments.length}`, name: '总部' })
+    isAway = true
+    return 502
+  })
+  const { organisation, path } = testOffice(
+    {},
+    {
+      'GET /app/oa/orgs/o1': () => (isAway ? 503 : { members: [], departments, myRole: 'owner' }),
+      'POST /app/oa/orgs/o1/departments': found,
+    },
+  )
+  const [say, done] = [vi.fn(), vi.fn()]
+  const desk = new MemberDesk(organisation, say)
+  const create = () =>
+    desk.runMemberOp(
+      memberOps(path).createDepartment('总部'),
+      done,
+      (office) => office.departments.length > 0,
+    )
+  await create()
+  expect([say.mock.calls.length, done.mock.calls.length]).toEqual([1, 0])
+  isAway = false
+  await organisation.reloadRole()
+  await create()
+  expect([say.mock.calls.length, done.mock.calls.length, found.mock.calls.length]).toEqual([1, 1, 1])
 })

@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { leftCompanyGroupsText } from '#shared/im/groups.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
@@ -43,6 +44,9 @@ export class MemberDesk extends Store<DeskView> {
     page.kind === 'department' ? `department:${page.id}` : page.kind,
   )
 
+  /** The change whose answer got lost: before it is asked for again one looks whether it has come about. */
+  #lost: string | undefined
+
   constructor(
     private readonly organisation: Office,
     private readonly say: (text: string) => void,
@@ -66,8 +70,12 @@ export class MemberDesk extends Store<DeskView> {
     if (this.snapshot().busy) return
     const { now: sender } = this.sheet.snapshot()
     this.change({ busy: true })
+    const asked = JSON.stringify([method, path, body])
+    const isRepeated = this.#lost === asked
+    if (isRepeated) await this.organisation.reloadRole()
     const wasDone = isDone(this.organisation.snapshot())
-    const reply = await this.organisation.ask(method, path, { body })
+    const reply = isRepeated && wasDone ? { ok: {} } : await this.organisation.ask(method, path, { body })
+    this.#lost = reply && !reply.ok && isUncertain(reply) ? asked : undefined
     if (reply && !reply.ok) await this.organisation.reloadRole()
     this.change({ busy: false })
     if (!reply) return

@@ -47,7 +47,7 @@ export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
     if (isWriting) return false
     // Opened again, it goes on from what the others have written.
     if (isOld) kept.keep(draftKey, overNewer(draft, report))
-    return isOld || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？'))
+    return isOld || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？'), report)
   }
   return (
     <Sheet

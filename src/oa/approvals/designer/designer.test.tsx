@@ -184,6 +184,15 @@ test('what was designed is there again after a reload', async () => {
   await second.unmount()
 })
 
+test('a new kind that was made before the app was killed isn’t made once more', async () => {
+  const made = { id: 't9', name: '采购', fields: [], flow: { steps: [], cc: [] } }
+  const page = await edit({ [types]: { types: [made] }, 'POST /app/oa/orgs/o1/types': 409 }, true)
+  await page.getByRole('textbox', { name: '类型名' }).fill('采购')
+  await page.save.click()
+  await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
+  expect(page.office.count('POST /app/oa/orgs/o1/types')).toBe(0)
+})
+
 test('nothing counts as saved when the sign-in ends meanwhile', async () => {
   const { give, reply } = heldReply<object>()
   const page = await edit({ 'PATCH /app/oa/types/t1': () => reply })

@@ -42,17 +42,18 @@ interface Design {
 export async function saveApprovalType(organisation: Organisation, { abilities, draft, initial }: Design) {
   const problem = validateTypeDraft(draft, abilities.formV2)
   if (problem) return problem
-  const earlier = new Set(organisation.snapshot().types.map(({ id }) => id))
-  if (!initial && earlier.size >= mostTypes) return tr('启用的审批类型最多 50 个')
   const body = toTypeWrite(draft, abilities)
+  const isIt = (type: OaApprovalType) =>
+    (!initial || type.id === initial.id) && sameJson(toTypeWrite(toTypeDraft(type), abilities), body)
+  const { types } = organisation.snapshot()
+  // An earlier try has made it, perhaps before the app was started anew.
+  if (!initial && types.some(isIt)) return
+  if (!initial && types.length >= mostTypes) return tr('启用的审批类型最多 50 个')
   const answer = initial
     ? await organisation.ask('PATCH', pathOf(initial), { body })
     : await organisation.ask('POST', `${organisation.path}/types`, { body })
   if (!answer) return ''
   if (answer.ok) return
-  const isIt = (type: OaApprovalType) =>
-    (initial ? type.id === initial.id : !earlier.has(type.id)) &&
-    sameJson(toTypeWrite(toTypeDraft(type), abilities), body)
   return (await isDone(organisation, answer, (types) => types.some(isIt))) ? undefined : failure(answer)
 }
 
