@@ -7,7 +7,7 @@ interface Answer {
   images?: string[]
 }
 
-/** Two windows of the app; of a draft only the text lies on the phone, and none that is secret. */
+/** Two windows of the app; of a draft only the text lies on the phone, and none that is empty. */
 function openTwo() {
   const listeners = new Set<(key: string | undefined) => void>()
   const storage: KeyValueStore = {
@@ -22,7 +22,7 @@ function openTwo() {
       storage,
       key: 'drafts',
       read: (value) => ({ text: (value as Answer).text }),
-      clean: ({ text }) => (text === 'secret' ? undefined : { text }),
+      clean: ({ text }) => (text ? { text } : undefined),
     })
   const tell = () => {
     for (const listener of listeners) listener('drafts')
@@ -61,12 +61,12 @@ test.each<[string, (here: Drafts, there: Drafts) => void, Answer | undefined]>([
     { text: 'Hi', images },
   ],
   [
-    'what mustn’t lie on the phone stays where it was typed',
+    'what was emptied here and begun anew there is gone on with',
     (here, there) => {
-      here.keep('a', { text: 'secret' })
+      here.keep('a', { text: '' })
       there.keep('a', { text: 'Hi' })
     },
-    { text: 'secret' },
+    { text: 'Hi' },
   ],
 ])('two windows: %s', (_, write, expected) => {
   for (const isShown of [false, true]) {

@@ -30,12 +30,12 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
 
   constructor(private readonly parts: Parts<Draft>) {
     super({ drafts: new Map() })
-    this.#newest()
+    this.#look()
   }
 
-  get = (id: string) => this.#newest().get(id)
+  get = (id: string) => this.#look().get(id)
 
-  has = (id: string) => this.#newest().has(id)
+  has = (id: string) => this.#look().has(id)
 
   /** Answers false when the phone has no room for it. */
   keep(id: string, draft: Draft): boolean | undefined {
@@ -58,12 +58,17 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
   }
 
   protected override whileHeard() {
-    this.#newest()
+    this.#look()
     const { key, storage } = this.parts
     const stop = storage.watch?.((changed) => {
-      if (changed === undefined || changed === key) this.#newest()
+      if (changed === undefined || changed === key) this.#look()
     })
     return () => stop?.()
+  }
+
+  #look() {
+    this.change({ drafts: this.#newest() })
+    return this.snapshot().drafts
   }
 
   #change(id: string, draft?: Draft) {
@@ -85,29 +90,23 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
     return true
   }
 
-  #newest() {
-    const { storage, key } = this.parts
-    const text = storage.get(key)
-    if (text !== this.#text) {
-      const before = this.#rows
-      this.#text = text
-      this.#rows = new Map(readRows(text))
-      this.change({ drafts: new Map(this.#merged(before)) })
-    }
-    return this.snapshot().drafts
-  }
-
-  /** What other windows have made of the drafts, and what only this one has. */
-  *#merged(before: ReadonlyMap<string, unknown>): Iterable<[string, Draft]> {
+  /** With what other windows have made of them since this one last looked. */
+  #newest(): ReadonlyMap<string, Draft> {
+    const { storage, key, read } = this.parts
     const { drafts } = this.snapshot()
-    const isOnlyHere = (id: string) => drafts.has(id) && (!before.has(id) || this.#unstored.has(id))
-    for (const [id, value] of this.#rows) {
+    const text = storage.get(key)
+    if (text === this.#text) return drafts
+    const before = this.#rows
+    this.#text = text
+    this.#rows = new Map(readRows(text))
+    const found = [...this.#rows].flatMap(([id, value]): [string, Draft][] => {
       const own = drafts.get(id)
-      if (isOnlyHere(id)) continue
-      const draft = own && sameJson(before.get(id), value) ? own : this.parts.read(value)
-      if (draft) yield [id, draft === own ? own : { ...this.#unstoredPart(own), ...draft }]
-    }
-    for (const row of drafts) if (isOnlyHere(row[0])) yield row
+      if (own && (this.#unstored.has(id) || sameJson(before.get(id), value))) return [[id, own]]
+      const draft = read(value)
+      return draft ? [[id, { ...this.#unstoredPart(own), ...draft }]] : []
+    })
+    const isOnlyHere = (id: string) => !this.#rows.has(id) && (!before.has(id) || this.#unstored.has(id))
+    return new Map([...found, ...[...drafts].filter(([id]) => isOnlyHere(id))])
   }
 
   /** What of a draft lasts as long as the page, such as its pictures. */

@@ -44,7 +44,9 @@ export function AgentAskPrompt({ ask, draftId, isOver, onAnswer }: Props) {
       await onAnswer(answer)
       answerDrafts.drop(draftId)
     } catch (failure) {
-      answerDrafts.keep(draftId, draft)
+      // Another window may have answered meanwhile.
+      const left = answerDrafts.get(draftId)
+      if (left) answerDrafts.keep(draftId, { ...left, isOnItsWay: false })
       setError((failure instanceof Error && failure.message) || tr('提交失败，请重试'))
     }
   }

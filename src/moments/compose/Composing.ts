@@ -2,7 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import type { KeptForms } from '#im/data/keptForms.ts'
 import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
-import { filledText } from '#shared/records.ts'
+import { filledText, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { PendingMoment, PostDraft, PostQueue } from '../queue/PostQueue.ts'
@@ -26,6 +26,13 @@ interface Parts {
   say: (text: string) => void
 }
 
+const writtenIn = ({ key, text, visibility, ...audience }: Readonly<Record<string, unknown>> = {}) => ({
+  key: filledText(key),
+  text: textOf(text),
+  visibility: readVisibility(visibility),
+  audience: normalizeAudience(audience),
+})
+
 export const isTooLong = (text: string) => countCodePoints(text) > momentLimits.text
 
 export const isEmpty = ({ picks, text }: PostDraft) => text.trim() === '' && picks.length === 0
@@ -34,16 +41,25 @@ export const canPost = (draft: PostDraft) => !isEmpty(draft) && !isTooLong(draft
 
 /** The post that is being written. After a new start of the app its words are still there, its photos aren't. */
 export class Composing extends Store<PostDraft> {
+  /** What was handed over last lies among the forms until the queue has it. */
+  #posted: string | undefined
+
   constructor(private readonly parts: Parts) {
-    const { key, text, visibility, ...audience } = parts.forms.get('moment') ?? {}
-    super({
-      key: filledText(key),
-      text: filledText(text) ?? '',
-      picks: [],
-      visibility: readVisibility(visibility),
-      audience: normalizeAudience(audience),
-    })
+    super({ picks: [], ...writtenIn(parts.forms.get('moment')) })
     void this.#dropIfPosted()
+  }
+
+  protected override whileHeard() {
+    this.#follow()
+    return this.parts.forms.subscribe(this.#follow)
+  }
+
+  /** Another window of the app may have written on, chosen other people, or posted it. */
+  #follow = () => {
+    const written = this.parts.forms.get('moment')
+    if (!written) {
+      if (this.snapshot().text) this.change({ text: '', key: undefined })
+    } else if (written.key !== this.#posted) this.takeLoaded(writtenIn(written))
   }
 
   /** The app may have ended between handing it over and dropping it here. */
@@ -90,6 +106,7 @@ export class Composing extends Store<PostDraft> {
     const draft = this.snapshot()
     if (isTooLong(draft.text)) this.parts.say(tr('最多 2000 字'))
     if (!canPost(draft)) return false
+    this.#posted = draft.key
     this.change({ ...nothing, key: undefined, attempt: undefined })
     void this.#handOver({ ...draft, text: draft.text.trim() })
     return true

@@ -54,3 +54,25 @@ test('what was begun outlives the app, for the same people, until the phone has 
   await Promise.resolve()
   expect(start().snapshot()).toMatchObject(empty)
 })
+
+test('a post that another window writes on, shows to fewer people or sends is so in this one', async () => {
+  const storage = memoryKeyValue()
+  const queue = { enqueueMoment: async () => {}, holds: async () => false }
+  const [here, there] = [1, 2].map(() => {
+    const forms = keptForms(storage, 'ann')
+    const parts = { forms, queue: queue as never, makePoster: async () => undefined, say: () => {} }
+    return new Composing(parts)
+  }) as [Composing, Composing]
+  const seen = () => {
+    here.subscribe(() => {})()
+    return here.snapshot()
+  }
+  here.write('早')
+  expect(there.subscribe(() => {})).toBeTypeOf('function')
+  there.write('早安')
+  there.setVisibility('private', { users: [], groups: [], orgs: [] })
+  expect(seen()).toMatchObject({ text: '早安', visibility: 'private' })
+  there.post()
+  await Promise.resolve()
+  expect(seen()).toMatchObject({ text: '', visibility: 'private' })
+})

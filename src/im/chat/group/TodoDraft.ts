@@ -1,5 +1,5 @@
 import { systemClock } from '#platform/clock.ts'
-import { filledText, readRows } from '#shared/records.ts'
+import { filledText, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { GroupTodos, NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
 import type { KeptForms } from '../../data/keptForms.ts'
@@ -15,6 +15,16 @@ interface Fields {
 const empty: Fields = { text: '', due: '', repeat: '', remind: [] }
 const repeats: readonly string[] = ['daily', 'weekly', 'monthly']
 
+function fieldsIn(forms: KeptForms, todos: GroupTodos): Fields {
+  const { due, remind, repeat, text } = forms.get(formOf(todos)) ?? {}
+  return {
+    text: textOf(text),
+    due: textOf(due),
+    repeat: repeats.includes(String(repeat)) ? (repeat as TodoRepeat) : '',
+    remind: readRows(remind, filledText),
+  }
+}
+
 /** What somebody is adding to a group's to-dos. It outlives the sheet and the page. */
 export class TodoDraft extends Store<Fields & { isAdding: boolean; isPast: boolean }> {
   constructor(
@@ -23,15 +33,14 @@ export class TodoDraft extends Store<Fields & { isAdding: boolean; isPast: boole
     private readonly me: string,
     private readonly now: () => number = systemClock.now,
   ) {
-    const { due, remind, repeat, text } = forms.get(formOf(todos)) ?? {}
-    super({
-      text: filledText(text) ?? '',
-      due: filledText(due) ?? '',
-      repeat: repeats.includes(String(repeat)) ? (repeat as TodoRepeat) : '',
-      remind: readRows(remind, filledText),
-      isAdding: false,
-      isPast: false,
-    })
+    super({ ...fieldsIn(forms, todos), isAdding: false, isPast: false })
+  }
+
+  /** Another window of the app may have written on, or added it. */
+  protected override whileHeard() {
+    const follow = () => this.takeLoaded(fieldsIn(this.forms, this.todos))
+    follow()
+    return this.forms.subscribe(follow)
   }
 
   write = (text: string) => this.#set({ text })

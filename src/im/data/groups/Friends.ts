@@ -3,7 +3,7 @@ import { contactsFor } from '#people/contacts/Contacts.ts'
 import { type FriendLists, readFriendLists } from '#people/contacts/contactRecords.ts'
 import { classifyAccountId, profileAccountKey } from '#shared/account/accountIds.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, isRecord, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { KeptForms } from '../keptForms.ts'
@@ -29,21 +29,27 @@ interface Parts {
   forms: KeptForms
 }
 
+function typedIn(forms: KeptForms) {
+  const { handle, note } = forms.get('friend') ?? {}
+  return { handle: textOf(handle), note: textOf(note) }
+}
+
 /** Requests for friendship, in both directions. What was typed for one stays until it is sent. */
 export class Friends extends Store<FriendsView> {
   /** Whose requests are under way: a second tap does nothing. */
   readonly #busy = new Set<string>()
 
   constructor(private readonly parts: Parts) {
-    const { handle, note } = parts.forms.get('friend') ?? {}
     const handles = { username: parts.signIn.me, phone: '', email: '' }
-    super({
-      handle: filledText(handle) ?? '',
-      note: filledText(note) ?? '',
-      error: '',
-      isSending: false,
-      handles,
-    })
+    super({ ...typedIn(parts.forms), error: '', isSending: false, handles })
+  }
+
+  /** Another window of the app may have written on, or sent it. */
+  protected override whileHeard() {
+    const { forms } = this.parts
+    const follow = () => this.change(typedIn(forms))
+    follow()
+    return forms.subscribe(follow)
   }
 
   get #contacts() {

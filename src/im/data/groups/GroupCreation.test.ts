@@ -93,3 +93,20 @@ test('a group whose sheet was closed before it was there doesn’t open by itsel
   const closed = await tryAgain(found, nothing, ({ sheet }) => sheet.snapshot().now?.close())
   expect(closed).toMatchObject({ title: '', members: new Set() })
 })
+
+test('what another window fills in is gone on with, and a group that was made there isn’t made again', () => {
+  const storage = memoryKeyValue()
+  const open = () => new GroupCreation({ forms: keptForms(storage, 'ann') } as never)
+  const [here, there] = [open(), open()]
+  const seen = () => {
+    here.subscribe(() => {})()
+    const { members, title } = here.snapshot()
+    return [title, ...members]
+  }
+  there.edit({ title: '周会' })
+  there.toggleMember('yuan')
+  expect(seen()).toEqual(['周会', 'yuan'])
+  there.toggleMember('yuan')
+  there.edit({ title: '' })
+  expect(seen()).toEqual([''])
+})

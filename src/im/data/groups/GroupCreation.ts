@@ -6,7 +6,7 @@ import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
-import { filledText, readRows } from '#shared/records.ts'
+import { filledText, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Over } from '#ui/layers/Over.tsx'
@@ -51,6 +51,15 @@ interface Parts {
 
 const blankForm = { title: '', search: '', members: new Set<string>(), agents: new Set<string>() }
 const firstKind = { kind: 'personal', orgId: '', days: '7' } as const
+
+function filledIn(forms: KeptForms) {
+  const { agents, members, title } = forms.get('group') ?? {}
+  return {
+    title: textOf(title),
+    members: new Set(readRows(members, filledText)),
+    agents: new Set(readRows(agents, filledText)),
+  }
+}
 
 const toggled = (chosen: ReadonlySet<string>, one: string) =>
   new Set(chosen.has(one) ? [...chosen].filter((other) => other !== one) : [...chosen, one])
@@ -97,17 +106,22 @@ export class GroupCreation extends Store<GroupCreationView> {
   #unanswered: UnansweredRequest | undefined
 
   constructor(private readonly parts: Parts) {
-    const { agents, members, title } = parts.forms.get('group') ?? {}
     super({
       ...blankForm,
-      title: filledText(title) ?? '',
-      members: new Set(readRows(members, filledText)),
-      agents: new Set(readRows(agents, filledText)),
+      ...filledIn(parts.forms),
       ...firstKind,
       error: '',
       isTitleMissing: false,
       isBusy: false,
     })
+  }
+
+  /** Another window of the app may have filled in more, or made the group. */
+  protected override whileHeard() {
+    const { forms } = this.parts
+    const follow = () => this.takeLoaded(filledIn(forms))
+    follow()
+    return forms.subscribe(follow)
   }
 
   /** Opens the first sheet, or asks for the user's real name where the law wants it, if `isWanted` then. */
