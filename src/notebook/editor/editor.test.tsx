@@ -340,7 +340,7 @@ test('an address at the end of a line is a link once the next one begins', async
   const note = await openNote()
   await note.write('https://a.example/b.↵c')
   await expect.element(page.getByRole('link', { name: 'https://a.example/b' })).toBeVisible()
-  expect(note.written()).toBe('https://a.example/b.\n\nc')
+  await expect.poll(note.written).toBe('https://a.example/b.\n\nc')
 })
 
 test('whoever presses the bar, or takes an offer, keeps the keyboard', async () => {
