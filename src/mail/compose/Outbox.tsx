@@ -5,6 +5,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailOutboxEntry } from '../engine/mailRecords.ts'
 import styles from './WrittenMails.module.css'
 import type { WrittenMails } from './WrittenMails.ts'
@@ -42,7 +43,7 @@ export function Outbox({ written }: { written: WrittenMails }) {
                   {entry.subject || tr('(无主题)')} ·{' '}
                   {tr(lacksCopy(entry) ? '已发送 · 已发送副本待保存' : (states[entry.state] ?? entry.state))}
                 </p>
-                {entry.detail && <p className={styles.detail}>{entry.detail}</p>}
+                {entry.detail && <p className={styles.detail}>{mailErrorText(new Error(entry.detail))}</p>}
                 {lacksCopy(entry) && (
                   <Button
                     size="small"

@@ -133,7 +133,7 @@ test('a phone that is full says so, keeps what it has, and sends that only once'
 })
 
 test('a mail that surely didn’t leave says why, and can be sent again', async () => {
-  const message = 'Mail provider returned a protocol error'
+  const message = 'Microsoft rejected this send; review authorization and recipients'
   const results: MailSendResult[] = [
     { outcome: 'failed' },
     { outcome: 'failed', message },
@@ -144,7 +144,7 @@ test('a mail that surely didn’t leave says why, and can be sent again', async 
   expect(await mail.send(async () => true)).toBe(false)
   expect(mail.snapshot().note).toContain('发送失败')
   expect(await mail.send(async () => true)).toBe(false)
-  expect(mail.snapshot().note).toContain('邮件服务器拒绝了操作')
+  expect(mail.snapshot().note).toContain('微软邮箱拒绝了发送')
   expect(keep).toHaveBeenLastCalledWith(expect.objectContaining({ to: 'ann@b.cn', body: 'Hi' }))
   expect(await mail.send(async () => true)).toBe(true)
 })

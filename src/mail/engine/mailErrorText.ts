@@ -43,6 +43,10 @@ const texts: Record<string, string> = {
 const textsOfMessages: Record<string, string> = {
   'Mail provider returned a protocol error': '邮件服务器拒绝了操作，请核对端口、加密方式和客户端授权。',
   'Mail recipients must be valid email addresses': '请输入有效的邮箱地址。',
+  'Message was not found': '这封邮件已不在邮箱里。',
+  'Microsoft rejected this send; review authorization and recipients':
+    '微软邮箱拒绝了发送，请核对授权和收件人。',
+  'Delivery outcome is unknown; check Sent before sending again': '投递结果未知，再次发送前请先核对已发送。',
 }
 
 /** What a failure of any part of the mail tells the user. */
