@@ -2,7 +2,7 @@ import type { PermissionDecision, QuestionAnswer } from '#attention/answer/asks.
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
-import { errorMessage, isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isLinkDownError, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -129,7 +129,9 @@ export class ConversationActions {
 
   /** Puts the conversation into the archive and begins anew in the same session. */
   async startNewTopic() {
-    const { binding, notices, news } = this.parts
+    const { binding, notices, transcript, news } = this.parts
+    const last = transcript.window.messages.at(-1)?.id
+    const mayLeave = binding.reach === 'there'
     notices.screen(recycle + tr('正在开始新话题…'), Number.POSITIVE_INFINITY)
     try {
       const reply = await binding.hostCommand('sessions.newTopic', {
@@ -140,11 +142,21 @@ export class ConversationActions {
       notices.screen(recycle + tr('已开始新话题'))
       news.historyDue()
     } catch (error) {
+      if (mayLeave && last && isUnconfirmed(error) && (await this.#isArchived(last)))
+        return notices.screen(recycle + tr('已开始新话题'))
       const reason = isUnknownMethodError(error)
         ? tr('这台电脑上的 Pemberlo 版本旧，还不支持开始新话题，请先更新那台电脑')
         : tr('新话题失败：') + tr(errorMessage(error))
       notices.screen(reason, longNoteMs)
     }
+  }
+
+  /** Whether a message has left the transcript by the time the computer tells of it again. */
+  async #isArchived(id: string) {
+    const { transcript, news } = this.parts
+    news.historyDue()
+    await transcript.nextAnswer()
+    return !transcript.window.messages.some((message) => message.id === id && !message.carried)
   }
 
   /** Sums the history up on the computer, so that the model reads less. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TestPhone } from '../testComputer.ts'
+import { said, TestPhone } from '../testComputer.ts'
 import { slashCommandsCode, slashMenu } from './slashCommands.ts'
 
 const refuse = (text: string) => () => {
@@ -57,6 +57,27 @@ test.each<[string, () => unknown, RegExp]>([
   phone.computer.answers['sessions.newTopic'] = answer
   const chat = await phone.open()
   await chat.actions.startNewTopic()
+  expect(chat.notices.snapshot().screen).toMatch(notice)
+})
+
+test.each([
+  ['has begun', true, /已开始新话题/],
+  ['has not', false, /^新话题失败：/],
+])('a new topic whose answer got lost says that it %s', async (_, hasBegun, notice) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'hello'))
+  const chat = await phone.open()
+  computer.answers['sessions.newTopic'] = () => {
+    if (hasBegun) computer.messages = [{ ...said('m1', 'hello'), carried: true }]
+    if (hasBegun) computer.write()
+    computer.cutLink()
+  }
+  void chat.actions.startNewTopic()
+  await clock.advance(10_000)
+  expect(chat.notices.snapshot().screen).toMatch(/正在开始新话题/)
+  computer.restoreLink()
+  await clock.advance(1000)
   expect(chat.notices.snapshot().screen).toMatch(notice)
 })
 
