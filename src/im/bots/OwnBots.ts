@@ -124,6 +124,16 @@ export class OwnBots extends Store<OwnBotsView> {
     this.change({ error: `${this.snapshot().error} · ${tr('旧的 Token 可能已失效,请再轮换一次')}` })
   }
 
+  /** The answer is why it failed. A second request, with which browsers follow one whose line broke, finds the name taken. */
+  rename = async (id: string, name: string): Promise<string | undefined> => {
+    const reply = await this.signIn.ask('POST', `/app/im/bots/${encodeURIComponent(id)}/name`, {
+      body: { name },
+    })
+    if (reply?.error === undefined) return undefined
+    const isDone = (await this.load())?.some((bot) => bot.id === id && bot.name === name)
+    return isDone ? undefined : reply.error || tr('操作失败')
+  }
+
   remove = async ({ id, name }: OwnBot) => {
     this.dropError()
     const reply = await this.signIn.ask('DELETE', `/app/im/bots/${encodeURIComponent(id)}`)

@@ -193,6 +193,19 @@ test('a bot that was made without an answer gets another token, one that was the
 })
 
 test.each([
+  ['has it already', 'Orders', undefined],
+  ['can’t have it', 'Wiki', '这个名字已被使用'],
+])('a bot whose new name is taken, and that %s, says so', async (_, name, error) => {
+  const own = new OwnBots({
+    me: 'demo',
+    isCurrent: () => true,
+    ask: async (method) =>
+      method === 'GET' ? { ok: { bots: [{ id: 'b1', name }] } } : { error: '这个名字已被使用', status: 409 },
+  })
+  expect(await own.rename('b1', 'Orders')).toBe(error)
+})
+
+test.each([
   ['is there still', [{ id: 'b1', name: 'Wiki' }], '无权操作'],
   ['has gone all the same', [], ''],
 ])('a bot whose deletion was refused and that %s says so', async (_, left, error) => {

@@ -7,13 +7,14 @@ import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { ownBotsFor } from '../../bots/OwnBots.ts'
 import { useIm } from '../../Im.ts'
 
 const longestName = 24
 
 export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: Close }) {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const { ctl } = useIm()
   const [name, setName] = useState(bot.name)
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
@@ -24,11 +25,10 @@ export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: Close }
     if (isBusy.current) return
     isBusy.current = true
     setSaving(true)
-    const path = `/app/im/bots/${encodeURIComponent(bot.id)}/name`
-    const reply = await messaging.signIn.ask('POST', path, { body: { name: wanted } })
+    const problem = await ownBotsFor(ctl).rename(bot.id, wanted)
     isBusy.current = false
     setSaving(false)
-    if (reply?.error !== undefined) return setError(reply.error || tr('操作失败'))
+    if (problem !== undefined) return setError(problem)
     close()
     void contactsFor(ctl).loadContacts()
   }

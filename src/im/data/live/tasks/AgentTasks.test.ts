@@ -27,6 +27,19 @@ test('a task is allowed, works by itself and is done; the next start still shows
   expect(next.tasks.of(it.conv).snapshot().tasks).toMatchObject([{ taskId }])
 })
 
+test('an approval that a browser sends twice is no failure', async () => {
+  const { notice, signIn, task, taskId, tasks } = await open('approval')
+  await vi.waitFor(() => expect(task()?.status).toBe('awaiting'))
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementation(async (...request) => {
+    if (request[0] === 'POST') await ask(...request)
+    return ask(...request)
+  })
+  const told = vi.spyOn(notice, 'showImNotice')
+  await tasks.approve(taskId, true)
+  expect(told).not.toHaveBeenCalled()
+})
+
 test('a question is answered once; an answer that comes too late is no failure', async () => {
   const { signIn, task, taskId, tasks } = await open('question')
   await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())

@@ -6,6 +6,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { approvalTag } from '#shared/im/noticeTags.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -94,8 +95,16 @@ class ChatTasks extends Store<TasksView> {
   approve = async (taskId: string, allow: boolean) => {
     const reply = await this.#decide('approval', { taskId, allow })
     if (!reply) return
-    this.#tell(reply.error)
-    if (reply.error === undefined) void cancelNotification(approvalTag(this.conv))
+    // Browsers follow a request whose line broke with a second one, which comes too late.
+    const isDone = reply.ok || (!isUncertain(reply) && (await this.#isDecided(taskId, allow)))
+    this.#tell(isDone ? undefined : reply.error)
+    if (isDone) void cancelNotification(approvalTag(this.conv))
+  }
+
+  async #isDecided(taskId: string, allow: boolean) {
+    await this.refreshAgentStatus()
+    const { status = '' } = this.snapshot().tasks.find((task) => task.taskId === taskId) ?? {}
+    return (allow ? ['queued', 'running', 'done', 'failed'] : ['denied']).includes(status)
   }
 
   /** Fails with the reason, for the form to tell. A question that is settled already counts as answered. */
