@@ -241,6 +241,20 @@ test.each([
   expect([stored, statuses()]).toEqual([['段01.webm: all'], later])
 })
 
+test('it comes back also where the conversation was only out of sight', async () => {
+  await recorder.start()
+  device.sounds[0]!.say('all')
+  isOffline = true
+  recorder.stopForExit()
+  await settled()
+  expect([view().state, statuses()]).toEqual(['error', ['failed']])
+  isOffline = false
+  comeBack()
+  await settled()
+  recorder.finish()
+  expect(onComplete.mock.calls[0]?.[0]).toMatchObject({ segmentCount: 1, totalDurationMs: 0 })
+})
+
 test('a new meeting doesn’t take the place of one that is just coming back', async () => {
   open('me|chat')
   await recorder.start()

@@ -152,6 +152,7 @@ export class MeetingRecorder extends Store<MeetingView> {
     const capture = this.#capture
     this.#leave((capture) => {
       capture.isLeft = true
+      capture.totalMs ??= this.#elapsed(capture)
     })
     if (capture) this.#settleLeft(capture)
   }
@@ -281,8 +282,12 @@ export class MeetingRecorder extends Store<MeetingView> {
   #settleLeft(capture: MeetingCapture) {
     const { isLeft, open, segments } = capture
     if (!isLeft || open !== undefined || segments.some(({ status }) => status === 'uploading')) return
-    if (segments.every(({ status }) => status === 'uploaded')) this.#forget(capture)
-    else capture.unmark()
+    if (segments.every(({ status }) => status === 'uploaded')) return this.#forget(capture)
+    capture.isLeft = false
+    // The conversation may still be there, out of sight.
+    if (capture.owner !== this.#owner || this.#capture || this.#isStarting) return capture.unmark()
+    this.#capture = capture
+    this.change({ state: 'error', error: tr(cutShortText), durationMs: capture.totalMs!, segments })
   }
 
   /** Nothing more is recorded; what there is stays, and can be finished. */
