@@ -48,6 +48,10 @@ function isUnanswered(reply: AccountResult) {
   return code ? cloudUpstreamErrors.includes(code) : isUncertain(reply)
 }
 
+/** Differs once something has become of the assistant. */
+const stateKey = (workspace: CloudWorkspace | undefined) =>
+  workspace && `${workspace.workspaceId} ${workspace.generation} ${workspace.state}`
+
 /** While it holds, the phone looks again and again. */
 const isChanging = (workspace: CloudWorkspace | undefined) =>
   workspace !== undefined && !workspace.halted && workspace.state !== 'ready'
@@ -129,6 +133,7 @@ export class CloudInstance extends Store<View> {
     // What was asked for is there, whatever became of the answer.
     if (workspace && !before) void this.keys.forget(this.#once('claim'))
     const isRenewed = isSame && workspace!.generation > before.generation
+    const hasChanged = stateKey(workspace) !== stateKey(before)
     const next = restart && advanceRestart(restart, workspace, look)
     if (next && next.phase !== 'uncertain' && restart?.phase === 'uncertain')
       void this.keys.forget(this.#once('restart', next.workspaceId))
@@ -139,10 +144,9 @@ export class CloudInstance extends Store<View> {
       connectionError: undefined,
       restart: next,
       ...(isRenewed && !restart && { hasReturned: true }),
+      ...(hasChanged && { workError: undefined }),
     })
-    const cloudWorkspaceState = (row: CloudWorkspace | undefined) =>
-      row && `${row.workspaceId} ${row.generation} ${row.state}`
-    if (cloudWorkspaceState(workspace) !== cloudWorkspaceState(before)) emit('tovra:cloud-directory-changed')
+    if (hasChanged) emit('tovra:cloud-directory-changed')
   }
 
   /** A lost answer or a second tap mustn't do anything twice. */
@@ -159,9 +163,10 @@ export class CloudInstance extends Store<View> {
     if (this.snapshot().work) return
     const isSame = sameSignIn(this.ctl)
     this.change({ work, workError: undefined })
-    const workError = await action()
+    // What was done without an answer shows in the look that follows, or in a later one.
+    this.change({ workError: await action() })
     if (isSame()) await this.look()
-    this.change({ work: undefined, workError })
+    this.change({ work: undefined })
   }
 
   claim = () =>

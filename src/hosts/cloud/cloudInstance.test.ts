@@ -72,6 +72,24 @@ test('claiming again after a lost answer asks for the same one, after a deletion
 })
 
 test.each([
+  ['with the look that follows', false],
+  ['with a later look', true],
+])(
+  'a claim whose answer got lost is no trouble any more once the assistant is there, %s',
+  async (_, isLate) => {
+    const cloud = open()
+    await cloud.look()
+    answers.push('lost')
+    if (!isLate) listed = [row()]
+    await cloud.claim()
+    expect(cloud.snapshot().workError !== undefined).toBe(isLate)
+    listed = [row()]
+    await cloud.look()
+    expect(cloud.snapshot()).toMatchObject({ workspace: { state: 'ready' }, workError: undefined })
+  },
+)
+
+test.each([
   ['answer', () => Response.json({ workspaces: [] })],
   ['failure', () => new Response(null, { status: 503 })],
 ])('a late %s from before a claim doesn’t undo it', async (_, reply) => {
