@@ -33,6 +33,9 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
     this.#look()
   }
 
+  /** The newest last. */
+  all = () => this.#look()
+
   get = (id: string) => this.#look().get(id)
 
   has = (id: string) => this.#look().has(id)

@@ -38,7 +38,7 @@ export class TopChatDrafts {
   })
 
   #editsOf(kind: EditKind, chat: string) {
-    const drafts = [...this.#edits.snapshot().drafts]
+    const drafts = [...this.#edits.all()]
     return drafts.flatMap(([key, edit]) => (key === keyOf(kind, chat, edit.id) ? edit : []))
   }
 

@@ -88,7 +88,7 @@ export class MailDrafts {
 
   /** Newest first, without those that were sent. */
   rows = (accountId: string): MailDraft[] =>
-    [...this.#kept.snapshot().drafts.values()]
+    [...this.#kept.all().values()]
       .filter((kept) => kept.accountId === accountId && kept.attempt !== 'sent' && isWritten(kept))
       .map(({ attempt, draft }) => (attempt ? { ...draft, mayHaveLeft: true } : draft))
       .sort((one, other) => other.updatedAt - one.updatedAt)

@@ -17,7 +17,7 @@ interface Comment {
 const keyOf = ({ post, replyTo }: Comment) => `${post.id} ${replyTo}`
 
 /** What was written and not sent, by what it is about; what was sent has its own words in its key as well. */
-export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'drop' | 'get' | 'keep' | 'snapshot'>
+export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'all' | 'drop' | 'get' | 'keep'>
 
 /** What is being sent stays kept until the answer comes, but isn't offered to be written any further. */
 const leaving = new Set<string>()
@@ -77,9 +77,7 @@ export class CommentDraft extends Store<{ text: string }> {
 
   /** What came back comes before what was begun since. */
   #textOf(key: string) {
-    const back = [...this.unsent.snapshot().drafts].filter(
-      ([id]) => id.startsWith(`${key}\n`) && !leaving.has(id),
-    )
+    const back = [...this.unsent.all()].filter(([id]) => id.startsWith(`${key}\n`) && !leaving.has(id))
     const text = [...back.map(([, draft]) => draft.text), this.unsent.get(key)?.text]
       .filter(Boolean)
       .join('\n')
