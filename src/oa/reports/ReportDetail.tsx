@@ -5,7 +5,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { useLeaveQuestion } from '#ui/layers/leaving.ts'
+import { useBackQuestion, useBusyQuestion } from '#ui/layers/leaving.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -48,10 +48,10 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
     const draft = drafts.get(commentKey)
     return draft !== undefined && isDirty(draft) && draft.body.trim() !== ''
   })
-  useLeaveQuestion((hasComment && !trouble?.isUnconfirmed) || isWriting, async () => {
-    if (opened.snapshot().isWriting) return false
-    return dropDraft(commentKey, tr('放弃未发送的评论？'))
-  })
+  const isHeld = (hasComment && !trouble?.isUnconfirmed) || isWriting
+  const mayLeave = () => !opened.snapshot().isWriting && dropDraft(commentKey, tr('放弃未发送的评论？'))
+  useBackQuestion(isHeld, mayLeave)
+  useBusyQuestion(isHeld, mayLeave, () => trouble !== undefined)
   const canManage = report.canManage && !error
 
   const remove = async () => {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
-import { LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
+import { askBefore, LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { testOffice } from '../../testOffice.ts'
 import { readApproval } from '../approval.ts'
@@ -47,9 +47,9 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
     },
   )
   const say = vi.fn()
-  const questions = new LeaveQuestions()
+  const [onBack, onLedAway] = [new LeaveQuestions(), new LeaveQuestions()]
   const draw = (isShown: boolean) => (
-    <LeavingContext value={{ onBack: questions.add, onLedAway: questions.add }}>
+    <LeavingContext value={{ onBack: onBack.add, onLedAway: onLedAway.add }}>
       <KeepAlivePane active={isShown}>
         <ApprovalCenter
           organisation={office.organisation}
@@ -63,8 +63,14 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
     </LeavingContext>
   )
   const page = await render(draw(true))
-  const mayLeave = async () => (await Promise.all(questions.all.map((ask) => ask()))).every(Boolean)
-  return Object.assign(page, { say, office, mayLeave, hide: () => page.rerender(draw(false)) })
+  const mayLeave = async () => (await Promise.all(onBack.all.map((ask) => ask()))).every(Boolean)
+  /** Somebody taps a notification. */
+  const lead = () => {
+    const go = vi.fn()
+    askBefore(onLedAway.all, go)
+    return go
+  }
+  return Object.assign(page, { say, office, mayLeave, lead, hide: () => page.rerender(draw(false)) })
 }
 
 test('an opinion outlives a change elsewhere, and isn’t dropped without a question', async () => {
@@ -187,6 +193,31 @@ test('Back doesn’t end an export', async () => {
   await vi.waitFor(() => expect(page.say).toHaveBeenCalledWith('没有可导出的单据'))
   await expect.poll(page.mayLeave).toBe(true)
 })
+
+test.each([
+  ['given', {}],
+  ['refused', 403],
+])(
+  'whoever taps a notification while an approval is being %s is led on after that was told',
+  async (_, answer) => {
+    const held = heldReply<object | number>()
+    const act = vi.fn(() => held.reply)
+    const page = await open({ 'POST /app/oa/approvals/a1/act': act })
+    await page.getByRole('button', { name: /报销.*林夏/ }).click()
+    await page.getByRole('button', { name: '同意', exact: true }).click()
+    await page.getByRole('button', { name: '确认' }).click()
+    await vi.waitFor(() => expect(act).toHaveBeenCalledOnce())
+    const go = page.lead()
+    held.give(answer)
+    if (answer === 403) {
+      await expect.element(page.getByRole('alertdialog').getByText('HTTP 403')).toBeVisible()
+      expect(go).not.toHaveBeenCalled()
+      await page.getByRole('button', { name: '取消' }).click()
+      await page.getByRole('button', { name: /报销.*林夏/ }).click()
+    }
+    await vi.waitFor(() => expect(go.mock.calls).toEqual([[true]]))
+  },
+)
 
 test('Back waits until it is known what became of a comment', async () => {
   const held = heldReply<object>()

@@ -58,7 +58,8 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
   )
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
   // Chosen anew, the changed kind takes over what was filled in.
-  useDiscardGuard(isDirty && !isStale, isSubmitting, form.discard)
+  const hasFailed = () => form.snapshot().error !== ''
+  useDiscardGuard(isDirty && !isStale, isSubmitting, hasFailed, form.discard)
   const fields = useRef<HTMLDivElement>(null)
   const submit = async () => {
     if (await form.submit()) return done()
