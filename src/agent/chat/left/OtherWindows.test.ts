@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { LocalQueue } from '../sending/LocalQueue.ts'
+import { UnheardOrders } from '../session/UnheardOrders.ts'
 import { OtherWindows } from './OtherWindows.ts'
 import { noteUnfinished, unfinishedKey } from './unfinished.ts'
 
@@ -56,4 +57,16 @@ test('a message that another window has rewritten and holds back stays so, whate
   const left = { held: true, entries: [{ text: 'leave it' }, { text: 'and then' }] }
   expect([open().snapshot(), there.snapshot()]).toMatchObject([left, left])
   expect(there.begin()).toMatchObject({ text: 'leave it' })
+})
+
+test('what somebody has cancelled in one window isn’t forgotten when they cancel something else in another', () => {
+  const storage = memoryKeyValue()
+  const open = () => new UnheardOrders(storage, 'cancels')
+  const [here, there] = [open(), open()]
+  here.begin('a')
+  there.begin('b')
+  there.settle('b')
+  expect(open().unheard).toEqual(['a'])
+  here.settle('a')
+  expect(storage.keys()).toEqual([])
 })

@@ -12,7 +12,7 @@ export class UnheardOrders {
     private readonly storage: KeyValueStore,
     private readonly key: string,
   ) {
-    this.#ids = readRows(parseJson(storage.get(key) ?? ''), filledText)
+    this.#ids = this.#stored()
   }
 
   /** Those of which it surely hasn't. */
@@ -26,7 +26,7 @@ export class UnheardOrders {
 
   begin(id: string) {
     this.#leaving.add(id)
-    this.#change([...this.#without(id), id])
+    this.#change((ids) => [...without(ids, id), id])
   }
 
   fail(id: string) {
@@ -35,21 +35,25 @@ export class UnheardOrders {
 
   settle(id: string) {
     this.#leaving.delete(id)
-    this.#change(this.#without(id))
+    this.#change((ids) => without(ids, id))
   }
 
   /** Whether the run that the computer works on is one of them; orders for others are void by now. */
   take(runId: string) {
     const { unheard } = this
-    this.#change(this.#ids.filter((known) => !unheard.includes(known)))
+    this.#change((ids) => ids.filter((known) => !unheard.includes(known)))
     return unheard.includes(runId)
   }
 
-  #without = (id: string) => this.#ids.filter((known) => known !== id)
+  #stored = () => readRows(parseJson(this.storage.get(this.key) ?? ''), filledText)
 
-  #change(ids: readonly string[]) {
-    this.#ids = ids
-    if (ids.length > 0) this.storage.set(this.key, JSON.stringify(ids))
+  /** Other windows of the app have theirs in the same place. */
+  #change(edit: (ids: readonly string[]) => readonly string[]) {
+    this.#ids = edit(this.#ids)
+    const stored = edit(this.#stored())
+    if (stored.length > 0) this.storage.set(this.key, JSON.stringify(stored))
     else this.storage.remove(this.key)
   }
 }
+
+const without = (ids: readonly string[], id: string) => ids.filter((known) => known !== id)
