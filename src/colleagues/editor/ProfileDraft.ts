@@ -110,8 +110,12 @@ export class ProfileDraft extends Store<ProfileDraftView> {
 
   /** Computers come and go while somebody writes. Unless they choose, a new colleague lives on the one in use. */
   meetHosts = (hosts: readonly HostRow[]) => {
+    const { host } = this.snapshot()
+    const wasAway = !this.#isOnline(host)
     this.#hosts = hosts
-    if (this.snapshot().host) return
+    // That it was away is no news any more.
+    if (wasAway && this.#isOnline(host)) this.change({ error: '' })
+    if (host) return
     const online = hosts.filter((host) => host.online)
     const home = online.find(({ device }) => device === this.ctl.host) ?? online[0]
     if (home) this.change({ host: home.device })

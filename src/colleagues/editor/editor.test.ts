@@ -232,6 +232,17 @@ test('a computer that comes back while somebody writes can have the colleague', 
   expect(asked).toEqual([['colleagues.create', written, 'a']])
 })
 
+test('that a computer was away is told until it is back', async () => {
+  const [away, back] = [false, true].map((online) => [{ device: 'a', online } as HostRow])
+  const colleague = { ...made, title: '前端' } as AiColleague
+  const { draft } = setUp({ kind: 'edit', colleague }, [new Error('该电脑已离线')], away)
+  await draft.save()
+  draft.meetHosts(away!)
+  expect(draft.snapshot().error).toBe('该电脑已离线')
+  draft.meetHosts(back!)
+  expect(draft.snapshot().error).toBe('')
+})
+
 test('what was written outlives the sheet until it is saved or given up', async () => {
   const target = { kind: 'create' } as const
   const open = (answers?: Answer[]) => setUp(target, answers, [{ device: 'b', online: true }]).draft
