@@ -10,6 +10,7 @@ import { type HostServiceStatus, type PrivateActivity, readPrivateActivity } fro
 
 const pollMs = 4000
 const askMs = 10_000
+const dismissed = '提醒已隐藏，原任务状态未改变'
 
 /** The AI colleague or the computer's assistant with whom a private chat is. */
 type PrivateActivityTarget = { colleagueId: string } | { host: string }
@@ -107,10 +108,19 @@ export class PrivateRun extends Store<PrivateRunView> {
     })
 
   /** Takes the reminder away, and nothing else. */
-  dismiss = (taskId: string) =>
-    this.#resolve(taskId, 'resolve', { action: 'dismiss' }, ({ resolution }) =>
-      resolution === 'dismissed' ? '提醒已隐藏，原任务状态未改变' : undefined,
+  dismiss = async (taskId: string) => {
+    const outcome = await this.#resolve(taskId, 'resolve', { action: 'dismiss' }, ({ resolution }) =>
+      resolution === 'dismissed' ? dismissed : undefined,
     )
+    return outcome ?? ((await this.#isGone(taskId)) ? dismissed : undefined)
+  }
+
+  /** Browsers follow a request whose line broke with a second one, which finds nothing left to do. */
+  async #isGone(taskId: string) {
+    await this.#reload.refresh()
+    const { activity, hasFailed } = this.snapshot()
+    return !hasFailed && activity?.unknownTasks.every(({ id }) => id !== taskId)
+  }
 
   /** The answer says what came of it, to be translated; `undefined` when it failed. */
   async #resolve(

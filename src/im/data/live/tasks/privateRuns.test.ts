@@ -69,7 +69,13 @@ test('a private chat tells that its computer is at work, and what got lost', asy
   await vi.waitFor(() => expect(run.snapshot().activity?.unknownTasks).toHaveLength(1))
   const { id } = run.snapshot().activity!.unknownTasks[0]!
   expect(await run.withdraw(id)).toBe('撤下请求已提交，等待原电脑确认')
+  const { ask: send } = signIn
+  const breaking = vi.spyOn(signIn, 'ask').mockImplementation(async (...request) => {
+    if (request[0] === 'POST') await send(...request)
+    return send(...request)
+  })
   expect(await run.dismiss(id)).toBe('提醒已隐藏，原任务状态未改变')
+  breaking.mockRestore()
   await vi.waitFor(() => expect(run.snapshot().activity?.unknownTasks).toEqual([]))
   const ask = vi.spyOn(signIn, 'ask').mockResolvedValue({ error: '没有网络' })
   expect(await run.dismiss(id)).toBeUndefined()
