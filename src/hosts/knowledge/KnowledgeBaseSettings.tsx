@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -24,17 +25,19 @@ export function KnowledgeBaseSettings({ call, library, onChanged, onDeleted }: P
   const tr = useTr()
   const { id, semantic } = library
   const [name, setName] = useState(library.name)
-  const [error, setError] = useState<string>()
+  const [failed, setFailed] = useState<{ library: KnowledgeLibrary; error: string }>()
+  /** Once the library has changed it may have been done all the same. */
+  const error = failed && sameJson(failed.library, library) ? failed.error : undefined
   const [isBusy, setBusy] = useState(false)
   const embedding = useEmbedding(call, id, semantic)
   const order = async (method: string, params: object, onDone: () => void) => {
     setBusy(true)
     try {
       await call(method, { id, ...params })
-      setError(undefined)
+      setFailed(undefined)
       onDone()
     } catch (error) {
-      setError(errorMessage(error))
+      setFailed({ library, error: errorMessage(error) })
       // What the computer has done without a word shows in its list.
       if (isUnconfirmed(error)) onChanged()
     }

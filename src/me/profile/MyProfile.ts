@@ -7,6 +7,7 @@ import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 
@@ -25,7 +26,7 @@ interface View {
   /** The newest that waits or is on its way. */
   saving?: keyof Profile
   /** The last change that wasn't saved, and why. */
-  failed?: { field: keyof Profile; reason: string }
+  failed?: { field: keyof Profile; value: string; reason: string }
 }
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onStatus' | 'status' | 'username'>
@@ -65,7 +66,9 @@ export class MyProfile extends Store<View> {
   #hear = ({ event, username, nickname = '' }: ImEvent) => {
     const { profile, saving } = this.snapshot()
     const isMine = event === 'nickname' && sameAccount(username, this.signIn.me)
-    if (isMine && profile && !saving) this.#take({ ...profile, nickname })
+    if (!isMine || !profile || saving) return
+    this.#changes++
+    this.#take({ ...profile, nickname })
   }
 
   async #load() {
@@ -89,7 +92,11 @@ export class MyProfile extends Store<View> {
     this.#changes++
     if (this.snapshot().saving === field) this.change({ saving: undefined })
     if (reply?.ok) this.#take(readProfile(reply.ok))
-    else if (reply) this.change({ failed: { field, reason: reply.error || tr('保存失败') } })
+    else if (reply) {
+      this.change({ failed: { field, value, reason: reply.error || tr('保存失败') } })
+      // The relay may have it all the same.
+      if (isUncertain(reply)) void this.#load()
+    }
     return reply?.ok !== undefined
   }
 
@@ -99,7 +106,9 @@ export class MyProfile extends Store<View> {
   }
 
   #take(profile: Profile) {
-    this.change({ profile })
+    const { failed } = this.snapshot()
+    const isSaved = failed !== undefined && profile[failed.field] === failed.value
+    this.change({ profile, ...(isSaved && { failed: undefined }) })
     writeImAux(this.signIn.me, 'me', profile)
   }
 }

@@ -6,6 +6,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { myProfileFor } from './MyProfile.ts'
 import { ProfileEditor } from './ProfileEditor.tsx'
 import { ProfileFieldEditor } from './ProfileFieldEditor.tsx'
 import { forgetProfileDrafts } from './profileDrafts.ts'
@@ -66,6 +67,18 @@ test('a name that can not be saved now lets the user go, and is there again next
   await expect.element(field).toHaveValue('知秋')
   await page.getByRole('button', { name: '完成' }).click()
   await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2))
+})
+
+test('a name that was saved though the answer got lost isn’t said to have failed', async () => {
+  const { ctl, replies } = signedIn(() => {
+    replies['GET /app/im/me'] = { ...profile, nickname: '知秋' }
+    return 502
+  })
+  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)
+  await field.fill('知秋')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(myProfileFor(ctl).snapshot().profile?.nickname).toBe('知秋'))
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test.each([
