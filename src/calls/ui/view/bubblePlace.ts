@@ -22,9 +22,9 @@ const bubblePx = 100
 const bubbleRoomPx = 150
 
 /** Above the keyboard and above whichever composer or tab bar stands at the foot of the bubble's column. */
-export function placeBubble(window: SeenWindow, bars: readonly Bar[]): BubblePlace {
+export function placeBubble(window: SeenWindow, bars: readonly Bar[], aside = 0): BubblePlace {
   const { width, height, seenRight, seenBottom, safeRight } = window
-  const right = firstPlace.right + safeRight + Math.max(0, width - seenRight)
+  const right = firstPlace.right + safeRight + Math.max(0, width - seenRight) + aside
   const isBelow = (bar: Bar) =>
     bar.width > 0 &&
     bar.height > 0 &&

@@ -150,6 +150,23 @@ test('the bubble keeps clear of what can be tapped at the foot of a page, and li
   await vi.waitFor(() => expect(innerHeight - boxOf(/返回通话/).bottom).toBeCloseTo(24, 0))
 })
 
+test('beside a toolbar that leaves no room above it, the bubble stands further left', async () => {
+  const screen = await render(
+    <>
+      <div style={{ position: 'fixed', inset: '0 0 0 auto', width: 60, display: 'grid' }}>
+        {[...'abcdefghijkl'].map((name) => (
+          <button key={name} type="button">
+            {name}
+          </button>
+        ))}
+      </div>
+      <VoiceCallView {...running} {...report()} minimized />
+    </>,
+  )
+  const bubble = screen.getByRole('button', { name: /返回通话/ }).element()
+  await vi.waitFor(() => expect(innerWidth - bubble.getBoundingClientRect().right).toBeGreaterThan(60))
+})
+
 test('a video call shows its camera, and the words when one wants them', async () => {
   const stream = await navigator.mediaDevices.getUserMedia({ video: true })
   const onCameraFlip = vi.fn()
