@@ -1,4 +1,4 @@
-import { useId, useRef } from 'react'
+import { useId, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -7,6 +7,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useBusyQuestion } from '#ui/layers/leaving.ts'
 import type { OfficeViewProps } from '../../OfficeView.ts'
 import { actOnApproval, type LostActions } from '../actOnApproval.ts'
 import { isPending, type OaApproval } from '../approval.ts'
@@ -41,10 +42,18 @@ export function ApprovalCard(props: Props) {
 
   const { createdAt, initiator, sn, status, typeName } = approval
   const name = oaPersonName(initiator)
+  const [isApproving, setIsApproving] = useState(false)
+  // Somebody who is led elsewhere after their yes would never hear that it wasn't sent any more.
+  useBusyQuestion(
+    isApproving,
+    () => !isApproving,
+    () => false,
+  )
   const approve = async () => {
     const wanted = whileShown()
     const lost: LostActions = new Map()
     const act = async () => {
+      setIsApproving(true)
       const outcome = await actOnApproval(
         organisation,
         approval.id,
@@ -62,6 +71,7 @@ export function ApprovalCard(props: Props) {
       until: wanted,
       act,
     })
+    setIsApproving(false)
   }
 
   return (

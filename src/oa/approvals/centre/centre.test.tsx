@@ -64,12 +64,14 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
   )
   const page = await render(draw(true))
   const mayLeave = async () => (await Promise.all(onBack.all.map((ask) => ask()))).every(Boolean)
-  /** Somebody taps a notification. */
-  const lead = () => {
-    const go = vi.fn()
-    askBefore(onLedAway.all, go)
-    return go
-  }
+  /** Somebody taps a notification while something is under way. */
+  const lead = () =>
+    vi.waitFor(() => {
+      const go = vi.fn()
+      askBefore(onLedAway.all, go)
+      expect(go).not.toHaveBeenCalled()
+      return go
+    })
   return Object.assign(page, { say, office, mayLeave, lead, hide: () => page.rerender(draw(false)) })
 }
 
@@ -207,7 +209,7 @@ test.each([
     await page.getByRole('button', { name: '同意', exact: true }).click()
     await page.getByRole('button', { name: '确认' }).click()
     await vi.waitFor(() => expect(act).toHaveBeenCalledOnce())
-    const go = page.lead()
+    const go = await page.lead()
     held.give(answer)
     if (answer === 403) {
       await expect.element(page.getByRole('alertdialog').getByText('HTTP 403')).toBeVisible()
@@ -218,6 +220,20 @@ test.each([
     await vi.waitFor(() => expect(go.mock.calls).toEqual([[true]]))
   },
 )
+
+test('a quick approval is sent though a notification is tapped right after the yes', async () => {
+  const { give, reply } = heldReply<object>()
+  const act = vi.fn(() => ({}))
+  const page = await open({ 'POST /app/oa/approvals/a1/act': act })
+  page.office.replies['GET /app/oa/approvals/a1'] = () => reply
+  await page.getByRole('button', { name: '快速同意' }).click()
+  await page.getByRole('button', { name: '确认' }).click()
+  await vi.waitFor(() => expect(page.office.count('GET /app/oa/approvals/a1')).toBe(1))
+  const go = await page.lead()
+  give(approval)
+  await vi.waitFor(() => expect(go.mock.calls).toEqual([[true]]))
+  expect(act).toHaveBeenCalledOnce()
+})
 
 test('Back waits until it is known what became of a comment', async () => {
   const held = heldReply<object>()
