@@ -22,6 +22,11 @@ interface View {
   isCreating: boolean
 }
 
+interface Act {
+  body?: object
+  hasHappened: (lists: CloudList) => boolean
+}
+
 /** All tables or all documents that somebody can open. At first they are as they were the last time. */
 export class CloudLists extends Store<View> {
   readonly #loads = new Reload((turn) => this.#load(turn))
@@ -65,9 +70,15 @@ export class CloudLists extends Store<View> {
 
   /** Lets everybody in a group write in one. */
   attach = (id: string, conv: string) =>
-    this.#act('POST', `/${encodeURIComponent(id)}/groups`, { conv, attach: true })
+    this.#act('POST', `/${encodeURIComponent(id)}/groups`, {
+      body: { conv, attach: true },
+      hasHappened: ({ inGroups }) => inGroups.some((item) => item.id === id && item.conv === conv),
+    })
 
-  delete = (id: string) => this.#act('DELETE', `/${encodeURIComponent(id)}`)
+  delete = (id: string) =>
+    this.#act('DELETE', `/${encodeURIComponent(id)}`, {
+      hasHappened: ({ mine }) => mine.every((item) => item.id !== id),
+    })
 
   protected override whileHeard() {
     const { ctl, onRelayKnown } = this.signIn
@@ -121,12 +132,18 @@ export class CloudLists extends Store<View> {
     return this.#mineWithoutTitle()
   }
 
-  async #act(method: string, path: string, body?: object) {
+  /** Where the answer gets lost, the lists tell whether it has happened. */
+  async #act(method: string, path: string, { body, hasHappened }: Act) {
     const answer = await this.#ask(method, path, body)
     // An earlier request may have deleted it, whose answer got lost.
-    const isDone = Boolean(answer?.ok) || (method === 'DELETE' && answer?.status === 404)
+    let isDone = Boolean(answer?.ok) || (method === 'DELETE' && answer?.status === 404)
+    if (isDone) void this.#loads.refresh()
+    else if (answer && isUncertain(answer)) {
+      await this.#loads.refresh()
+      const { lists } = this.snapshot()
+      isDone = !this.#loadError && lists !== undefined && hasHappened(lists)
+    }
     this.#tell(isDone ? '' : (answer?.error ?? ''))
-    if (isDone || (answer && isUncertain(answer))) void this.#loads.refresh()
     return isDone
   }
 

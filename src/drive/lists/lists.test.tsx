@@ -28,7 +28,7 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Ite
   const lists = { mine: [] as Item[], sharedOut: [], sharedIn: [], groupTables: [], groupDocs: [], ...more }
   const asked: string[] = []
   const troubles = new Map<string, 'lost' | 'refused'>()
-  vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit = {}) => {
+  vi.stubGlobal('fetch', async (url: string, { body, method = 'GET' }: RequestInit = {}) => {
     const { pathname } = new URL(url)
     const request = `${method} ${pathname}`
     asked.push(request)
@@ -41,6 +41,8 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Ite
     }
     if (request === 'POST /app/tables')
       lists.mine = [{ id: `new${lists.mine.length}`, title: '' }, ...lists.mine]
+    const attached = /(\w+)\/groups$/.exec(pathname)?.[1]
+    if (attached) lists.groupTables.push({ id: attached, title: '', conv: JSON.parse(String(body)).conv })
     if (trouble === 'lost') throw new TypeError('Failed to fetch')
     if (method === 'POST') return new Response(JSON.stringify({ id: lists.mine[0]?.id }))
     const item = { title: '新的一张', role: 'owner', columns: [], rows: [], blocks: [] }
@@ -164,8 +166,10 @@ test('a swipe uncovers the button that deletes; a short or a broken one does not
   await userEvent.click(dialog.getByRole('button', { name: '删除' }))
   await expect.element(dialog.getByText('不行')).toBeVisible()
   relay.troubles.set('DELETE /app/tables/a', 'lost')
+  relay.troubles.set('GET /app/tables', 'refused')
   await userEvent.click(dialog.getByRole('button', { name: '删除' }))
   await expect.element(dialog.getByText(/^网络错误/)).toBeVisible()
+  relay.troubles.delete('GET /app/tables')
   await userEvent.click(dialog.getByRole('button', { name: '删除' }))
   await expect.element(dialog).not.toBeInTheDocument()
   await expect.element(screen.getByText(/^还没有表格/)).toBeVisible()
@@ -260,4 +264,14 @@ test('lists that are asked for again take away only their own trouble', async ()
   await lists.delete('a')
   await lists.retry()
   expect(lists.snapshot().error).toBe('不行')
+})
+
+test('what was deleted or put into a group though the answer got lost isn’t said to have failed', async () => {
+  const relay = testRelay({ mine: [{ id: 'a', title: '进货' }] })
+  const lists = cloudListsFor.tables(relay.ctl)
+  relay.troubles.set('POST /app/tables/a/groups', 'lost')
+  relay.troubles.set('DELETE /app/tables/a', 'lost')
+  expect(await lists.attach('a', 'g1')).toBe(true)
+  expect(await lists.delete('a')).toBe(true)
+  expect(lists.snapshot().error).toBe('')
 })
