@@ -112,6 +112,8 @@ test('a meeting that is being recorded isn’t left without a question', async (
   await signedIn.getByRole('button', { name: '更多', exact: true }).last().click()
   await signedIn.getByRole('menuitem', { name: '会议记录' }).click()
   await expect(meeting).toContainText('录音时请保持 App 在前台')
+  // Until the microphone is open there is nothing to lose.
+  await expect(meeting).not.toContainText('0:00')
   await toTheList()
   const question = signedIn.getByRole('alertdialog', { name: /退出将停止录音/ })
   await question.getByRole('button', { name: '取消' }).click()
