@@ -84,6 +84,10 @@ class TestRelay {
       await this.gate
       return { ok: { title: '', role: 'owner', blocks } }
     }
+    if (method === 'DELETE') {
+      this.isDeleted = true
+      return this.troubles.shift() ? { error: '网络错误' } : { ok: {} }
+    }
     if (!path.endsWith('/ops')) return { ok: {} }
     const { ops } = question.body as { ops: CloudDocOp[] }
     const trouble = this.troubles.shift()
@@ -416,6 +420,14 @@ test('others are where they were seen last, for a while; a deleted document says
   expect(where()).toEqual([])
   relay.pushes.tell({ event: 'deleted', doc: 'd' })
   expect(item.snapshot()).toMatchObject({ gone: true, error: '文档已被创建者删除' })
+})
+
+test('a document that was deleted though the answer got lost is gone', async () => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  await relay.clock.advance(0)
+  relay.troubles.push('lost answer')
+  expect(await item.remove()).toBe(true)
 })
 
 test('two people write in one paragraph at once, and each keeps their words', async () => {

@@ -177,8 +177,9 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
   remove = async (): Promise<boolean> => {
     this.#isRemoved = true
     const answer = await this.#inTurn(() => this.#ask('DELETE'))
-    // An earlier request may have deleted it, whose answer got lost.
-    this.#isRemoved = answer?.status === 404 || this.#told(answer)
+    if (answer && isUncertain(answer)) await this.#loads.refresh()
+    // This request or an earlier one may have deleted it, whose answer got lost.
+    this.#isRemoved = answer?.status === 404 || this.snapshot().gone || this.#told(answer)
     if (this.#isRemoved) this.#written.forget()
     return this.#isRemoved
   }
