@@ -54,7 +54,7 @@ export class TurnCourier {
    * well. False when some have to be tried again later.
    */
   async redeliverPending({ asksAgain = false } = {}): Promise<boolean> {
-    const { pending, edits, turns, clock, isOpen, news } = this.parts
+    const { pending, run, edits, turns, clock, isOpen, news } = this.parts
     // What the storage doesn't give back in time is on its way in memory.
     await within(pending.load(), storageMs, clock)
     const tried = new Set<string>()
@@ -67,8 +67,9 @@ export class TurnCourier {
     }
     let isDone = true
     for (let entry = next(); entry && isDone; entry = next()) {
+      // What the computer began with the one before isn't followed yet: a recording would come behind all later messages.
+      isDone = !(entry.audio && tried.size > 0 && !run.running) && (await this.#bring(entry))
       tried.add(entry.id)
-      isDone = await this.#bring(entry)
     }
     if (tried.size > 0 && isOpen()) {
       news.hostQueueChanged()
@@ -103,7 +104,8 @@ export class TurnCourier {
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
       leaves: (ready) => void pending.update({ ...ready, wasTried: true }),
     }).finally(stopWaiting)
-    if (outcome === 'not now') return false
+    // A turn that can't begin now would leave it to the user.
+    if (outcome === 'not now' || (outcome === 'needs a turn' && binding.reach !== 'there')) return false
     // What it carries may have gone ahead, even if the rest failed.
     const latest = pending.snapshot().items.find(({ id }) => id === entry.id) ?? entry
     if (outcome === 'unanswerable') return this.#handBack(latest)

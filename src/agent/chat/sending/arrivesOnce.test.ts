@@ -464,3 +464,19 @@ test('what one window has sent no longer waits in the composer of another', asyn
   await clock.advance(20_000)
   expect(assistant.heard).toEqual(['look 4711+ 4711.txt', 'said in 4711 ms', 'and then 4712'])
 })
+
+test('a recording keeps its place between words that were written without a line', async () => {
+  const { phone } = new Sending(kinds.words!)
+  const { clock, computer, assistant } = phone
+  const chat = await phone.start().show()
+  computer.cutLink()
+  write(chat, 'look 4711')
+  await settled()
+  await kinds['a voice message']!.send(chat)
+  await settled()
+  write(chat, 'and then 4712')
+  await clock.advance(1000)
+  computer.restoreLink()
+  await clock.advance(30_000)
+  expect(assistant.heard).toEqual(['look 4711', 'said in 4711 ms', 'and then 4712'])
+})
