@@ -5,7 +5,7 @@ import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { AppEvents } from '#shared/events.ts'
 import { parseJson } from '#shared/json.ts'
 import { filledText, readRows } from '#shared/records.ts'
-import { filesOnPhone } from '#shared/transcript/attachments/stillOnPhone.ts'
+import { filesOnPhone, namedFiles } from '#shared/transcript/attachments/stillOnPhone.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -180,7 +180,7 @@ export class Outgoing {
       newId,
       upload: (file, upload) => uploadDraftFile(binding, cwd(), file, upload),
       isInReach: () => binding.reach === 'there',
-      sentIds: () => this.#namedBySent(({ text }) => filesOnPhone(text)),
+      sent: () => this.#namedBySent(({ text }) => namedFiles(text)),
     })
     const images = new ImageDrafts(imageDrafts, key, imageDraftKey)
     return new ComposerDraft(storage, draftKey, account, images, files, this.#tellTaken)

@@ -18,8 +18,13 @@ export const refOnPhone = ({ id, name }: { id: string; name: string }) =>
 export const fileOnPhone = (ref: string) =>
   ref.startsWith(fileScheme) ? ref.slice(fileScheme.length).split('/', 1)[0] : undefined
 
-/** The ids of all such files that a text names. */
-export function filesOnPhone(text: string) {
+const refsIn = (text: string) => {
   const { files, videos } = splitAttachmentBlocks(text)
-  return [...files, ...videos].flatMap((ref) => fileOnPhone(ref) ?? [])
+  return [...files, ...videos]
 }
+
+/** The ids of all such files that a text names. */
+export const filesOnPhone = (text: string) => refsIn(text).flatMap((ref) => fileOnPhone(ref) ?? [])
+
+/** The same, and the others as the text names them. */
+export const namedFiles = (text: string) => refsIn(text).map((ref) => fileOnPhone(ref) ?? ref)

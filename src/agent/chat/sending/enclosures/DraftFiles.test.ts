@@ -18,7 +18,7 @@ function composer() {
   const open = (sent: readonly string[] = []) =>
     new DraftFiles({
       kept,
-      sentIds: async () => sent,
+      sent: async () => sent,
       key: 'demo|s1',
       clock,
       newId: () => `f${++ids}`,
@@ -60,6 +60,11 @@ test('files are uploaded at once, and what is sent is kept until it is safe', as
   expect(refs(files)).toEqual(['/inbox/a.txt', '/inbox/b.txt'])
   const taken = files.take()
   expect([refs(files), (await load()).length]).toEqual([[], 2])
+  // The conversation is opened again while a message that names the first one leaves.
+  const next = open(['/inbox/a.txt'])
+  next.start()
+  await settled()
+  expect([refs(next), (await load()).length]).toEqual([['/inbox/b.txt'], 1])
   files.letGo(taken.map(({ id }) => id))
   expect(await load()).toEqual([])
 })

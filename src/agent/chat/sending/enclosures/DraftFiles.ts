@@ -42,8 +42,8 @@ interface Parts {
   upload: (file: Attachment, upload: FileUpload) => Promise<string>
   /** Whether the computer can be asked now. */
   isInReach: () => boolean
-  /** The files of messages that have left the composer. */
-  sentIds: () => Promise<readonly string[]>
+  /** The files of messages that have left the composer: their ids, or their names on the computer. */
+  sent: () => Promise<readonly string[]>
 }
 
 /** Nothing is wrong with the way: this file can't be sent. Its message is for the user. */
@@ -113,9 +113,13 @@ export class DraftFiles extends Store<DraftFilesView> {
 
   async #load() {
     const kept = await this.parts.kept.load(this.parts.key).catch(() => [])
-    const found = kept.filter(({ id }) => !this.#find(id))
-    const sentIds = found.length > 0 ? await this.parts.sentIds() : []
-    const isSent = ({ id }: PendingFileEntry) => sentIds.includes(id)
+    const unknown = kept.filter(({ id }) => !this.#find(id))
+    const sentFiles = unknown.length > 0 ? await this.parts.sent() : []
+    // A message that names it as the computer does needs nothing of it here.
+    const isSettled = ({ ref }: KeptFile) => ref !== undefined && sentFiles.includes(ref)
+    this.letGo(unknown.filter(isSettled).map(({ id }) => id))
+    const found = unknown.filter((file) => !isSettled(file))
+    const isSent = ({ id }: PendingFileEntry) => sentFiles.includes(id)
     const all = found.map(({ id, name, size, isVideo, ref, bytes }): PendingFileEntry => {
       const isLost = !ref && !bytes
       return { id, name, size, isVideo, ref, ...(isLost && { error: lostText }) }
