@@ -1,5 +1,6 @@
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { findRosterMember } from '../../people/mentionIdentity.ts'
@@ -44,10 +45,16 @@ export function ApprovalRow({ workbench, approval, members, busy, onDecide }: Pr
       </span>
       {isAwaiting && canDecide && (
         <span ref={ignoreEarlyTaps} className={styles.choice}>
-          <Button size="small" disabled={busy} onClick={() => onDecide(approval, false)}>
+          <Button ref={keepFree} size="small" disabled={busy} onClick={() => onDecide(approval, false)}>
             {tr('拒绝', 'Deny')}
           </Button>
-          <Button size="small" kind="primary" disabled={busy} onClick={() => onDecide(approval, true)}>
+          <Button
+            ref={keepFree}
+            size="small"
+            kind="primary"
+            disabled={busy}
+            onClick={() => onDecide(approval, true)}
+          >
             {tr('同意')}
           </Button>
         </span>

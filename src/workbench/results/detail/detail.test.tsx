@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { keptFree } from '#ui/keptFree.ts'
 import { bringLineBack } from '#ui/testLineBack.ts'
 import { tapWhatAppears } from '../../testTaps.ts'
 import { ResultDetail } from './ResultDetail.tsx'
@@ -81,6 +82,8 @@ test('a colleague isn’t let begin, or refused, by a tap that was meant for som
   const other = screen.getByText('b', { exact: true })
   await screen.getByRole('button', { name: '待审批 1' }).click()
   await expect.element(other).not.toBeInTheDocument()
+  // The pet mustn't cover it either.
+  expect(keptFree.snapshot().elements).toContain(screen.getByRole('button', { name: '同意' }).element())
   await screen.getByRole('button', { name: '同意' }).click()
   await expect.poll(() => ['deny', 'approve'].flatMap(relay.askedFor)).toMatchObject([{ op: 'approve' }])
   // Nothing is left of what was filtered for.

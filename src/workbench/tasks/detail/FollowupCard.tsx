@@ -1,6 +1,7 @@
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { ParticipantAvatar } from '../../people/ParticipantAvatar.tsx'
@@ -62,10 +63,10 @@ export function FollowupCard({ workbench, task, approval }: Props) {
       </span>
       {status === 'awaiting' && canDecide ? (
         <span key="decide" ref={ignoreEarlyTaps} className={styles.choice}>
-          <Button size="small" disabled={isBusy} onClick={() => decide(false)}>
+          <Button ref={keepFree} size="small" disabled={isBusy} onClick={() => decide(false)}>
             {tr('拒绝', 'Reject')}
           </Button>
-          <Button size="small" kind="primary" disabled={isBusy} onClick={() => decide(true)}>
+          <Button ref={keepFree} size="small" kind="primary" disabled={isBusy} onClick={() => decide(true)}>
             {tr('批准')}
           </Button>
         </span>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -137,10 +138,10 @@ function LegDecision({ workbench, task, leg, isBusy }: DecisionProps) {
     void tasksOf(workbench).decide(task.id, work, approve, options)
   return (
     <div ref={ignoreEarlyTaps} className={`${styles.actions} ${styles.decision}`}>
-      <Button disabled={isBusy} onClick={() => decide(false)}>
+      <Button ref={keepFree} disabled={isBusy} onClick={() => decide(false)}>
         {label(tr('拒绝', 'Reject'))}
       </Button>
-      <Button kind="primary" disabled={isBusy} onClick={() => decide(true)}>
+      <Button ref={keepFree} kind="primary" disabled={isBusy} onClick={() => decide(true)}>
         {label(tr('批准'))}
       </Button>
       {batch && batch.total > 1 && (count === undefined || count > 1) && (
