@@ -25,6 +25,24 @@ navigator.mediaDevices.getUserMedia = async function (this: MediaDevices, wish) 
   return stream
 }
 
+/** It has heard something at once: on a busy machine the browser's own may need longer than a test talks. */
+class QuickRecorder extends EventTarget {
+  static isTypeSupported = () => true
+  state = 'inactive'
+  mimeType = 'audio/webm'
+
+  start() {
+    this.state = 'recording'
+  }
+
+  stop() {
+    this.state = 'inactive'
+    this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob(['a']) }))
+    this.dispatchEvent(new Event('stop'))
+  }
+}
+vi.stubGlobal('MediaRecorder', QuickRecorder)
+
 const nothing = () => {}
 const sent = vi.fn()
 const kept = vi.fn()
