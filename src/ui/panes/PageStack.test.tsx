@@ -159,6 +159,27 @@ test('what is open in a page from its first moment closes before the page', asyn
   expect(pages.snapshot().open).toEqual([])
 })
 
+function Search({ back }: { back: () => void }) {
+  useBackHandler(() => {
+    back()
+    return true
+  })
+  return (
+    <button type="button" onClick={back}>
+      back
+    </button>
+  )
+}
+
+test('a page that answers Back itself closes once, however often it is pressed before it has gone', async () => {
+  const pages = new OpenPages<string>((page) => page)
+  for (const name of ['mails', 'search']) pages.open(name)
+  await render(<PageStack list={<p>home</p>} pages={pages} render={(_, back) => <Search back={back} />} />)
+  const pressed = button('back').element() as HTMLElement
+  for (const _ of [1, 2]) pressed.click()
+  expect(pages.snapshot().open).toEqual(['mails'])
+})
+
 function AskingOffice({ pages }: { pages: OpenPages<string> }) {
   const asking = useOver(true)
   const draw = (name: string) => (

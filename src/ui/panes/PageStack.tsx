@@ -231,6 +231,7 @@ function Layer(props: LayerProps) {
     if (isTop) onTop(leave)
   })
   const back = closeWith(() => {
+    if (visit?.questions.isOver) return
     if (isOnTop?.()) return leave()
     // A press in the left of two columns closes what lies over it first, which may have something to say to that.
     if (isInSight && isPress()) return void dispatchBack()
