@@ -85,7 +85,7 @@ export class DriveActions {
 
   /** Copies a group's file to the user's own drive. */
   saveToOwnDrive = async (file: DriveFile) => {
-    const answer = await this.#ask('POST', `${this.#paths.file(file.id)}/save`)
+    const answer = await this.#copy(`${this.#paths.file(file.id)}/save`)
     if (!answer?.ok) return this.#tellTrouble(answer)
     this.parts.desk.say(tr(answer.ok.duplicate ? '我的云盘里已有这个文件' : '已转存到我的云盘'))
   }
@@ -154,12 +154,18 @@ export class DriveActions {
     if (listing.conv === conv) await listing.loadDriveListing()
   }
 
-  /** The relay knows a file that the group has already, and not a folder. */
   #share(item: DriveFile | DriveFolder, conv: string) {
-    const add = () => this.#ask('POST', `${own.file(item.id)}/share`, { conv })
-    if ('size' in item) return add()
+    const path = `${own.file(item.id)}/share`
+    if ('size' in item) return this.#copy(path, { conv })
     const listed = () => this.#ownFolders(item.name, drivePaths(conv).root)
+    const add = () => this.#ask('POST', path, { conv })
     return this.parts.additions.add(`${item.id} ${conv}`, { listed, add })
+  }
+
+  /** The relay copies no file to where it is already, and says so: a lost answer is asked for again. */
+  async #copy(path: string, body?: object) {
+    const answer = await this.#ask('POST', path, body)
+    return answer && isUncertain(answer) ? this.#ask('POST', path, body) : answer
   }
 
   deleteSelectedDriveFiles = async () => {

@@ -187,6 +187,18 @@ test('a folder is made and shared once, though the first answer got lost', async
   expect(desk.snapshot().notice).toBe('整个文件夹已分享到群文件 (1 个文件)')
 })
 
+test('a file that was copied although the answer got lost is said to be there', async () => {
+  const { answerNext, conv, open } = await driveOwner(relay)
+  const [own, group] = [open(), open(conv)]
+  await Promise.all([own.listing.loadDriveListing(), group.listing.loadDriveListing()])
+  answerNext('POST', '/save', lost, { done: 1 })
+  await group.actions.saveToOwnDrive(group.file('集合地点.png'))
+  expect(group.desk.snapshot().notice).toBe('我的云盘里已有这个文件')
+  answerNext('POST', '/share', lost, { done: 1 })
+  await own.actions.shareDriveItemToGroup(own.file('销售额.xlsx'), conv)
+  expect(own.desk.snapshot().notice).toBe('群里已有同名同内容的文件')
+})
+
 test('a new name whose answer got lost is told from one that never arrived', async () => {
   const { answerNext, open } = await driveOwner(relay)
   const { actions, file, listing, names } = open()
