@@ -87,7 +87,7 @@ test.each([
 ])(
   'a name typed earlier and %s never replaces one that another device has given since',
   async (_, refusal) => {
-    const { ctl, count, tellIm } = signedIn(refusal)
+    const { ctl, count, replies, tellIm } = signedIn(refusal)
     const left = vi.fn()
     const first = await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
     await field.fill('知秋')
@@ -98,6 +98,7 @@ test.each([
     }
     await vi.waitFor(() => expect(left).toHaveBeenCalledOnce())
     count(save)
+    replies['GET /app/im/me'] = { ...profile, nickname: '一叶' }
     tellIm({ t: 'im', event: 'nickname', username: 'ye', nickname: '一叶' } as never)
     await first.unmount()
 
