@@ -12,5 +12,8 @@ export class KnownElements extends Store<{ elements: readonly Element[] }> {
   }
 }
 
-/** Composers and tab bars at the foot of pages, those of hidden pages too. */
+/** Composers, tab bars and other controls at the foot of pages, those of hidden pages too. */
 export const bottomBars = new KnownElements()
+
+/** What floats stands above the element, at the foot of a page: `<div ref={bottomBar}>`. */
+export const bottomBar = (element: Element | null) => (element ? bottomBars.add(element) : undefined)

@@ -9,7 +9,7 @@ import styles from './CallBubble.module.css'
 import { CallOrb } from './CallOrb.tsx'
 import { callStatus, formatCallClock, type VoiceCallViewProps } from './callView.ts'
 import { makeRoom } from './makeRoom.ts'
-import { hasSheetOnTop, useFloatingCallPosition } from './useFloatingCallPosition.ts'
+import { useFloatingCallPosition } from './useFloatingCallPosition.ts'
 
 const makeRoomForBubble = makeRoom(116)
 
@@ -26,7 +26,8 @@ export function CallBubble(props: VoiceCallViewProps) {
   const { state, name, seconds, level, cue, overlayPrompt, onRestore } = props
   const tr = useTr()
   const place = useFloatingCallPosition()
-  const isUnderSheet = useStore(openLayers, hasSheetOnTop)
+  // The buttons of a sheet stand where the bubble floats.
+  const isUnderSheet = useStore(openLayers, ({ layers }) => layers.at(-1)?.kind === 'sheet')
   const button = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => button.current?.focus({ preventScroll: true }), [])
   const status = callStatus(props, tr)

@@ -18,27 +18,21 @@ export type Bar = Pick<DOMRect, 'width' | 'height' | 'top' | 'bottom' | 'right'>
 export const firstPlace: BubblePlace = { bottom: 24, right: 20 }
 
 const aboveBarPx = 16
-const bubblePx = 100
+const bubbleWidthPx = 100
 const bubbleRoomPx = 150
 
 /** Above the keyboard and above whichever composer or tab bar stands at the foot of the bubble's column. */
-export function placeBubble(window: SeenWindow, bars: readonly Bar[], aside = 0): BubblePlace {
+export function placeBubble(window: SeenWindow, bars: readonly Bar[]): BubblePlace {
   const { width, height, seenRight, seenBottom, safeRight } = window
-  const right = firstPlace.right + safeRight + Math.max(0, width - seenRight) + aside
+  const right = firstPlace.right + safeRight + Math.max(0, width - seenRight)
   const isBelow = (bar: Bar) =>
     bar.width > 0 &&
     bar.height > 0 &&
     bar.top >= 0 &&
     bar.top < seenBottom &&
     bar.bottom > seenBottom / 2 &&
-    bar.right > width - right - bubblePx
+    bar.right > width - right - bubbleWidthPx
   const lifts = bars.filter(isBelow).map(({ top }) => height - top + aboveBarPx)
   const bottom = Math.max(firstPlace.bottom, height - seenBottom + aboveBarPx, ...lifts)
   return { right, bottom: Math.min(bottom, Math.max(firstPlace.bottom, height - bubbleRoomPx)) }
-}
-
-/** What the bubble covers there. */
-export function bubbleBox({ width, height }: SeenWindow, { bottom, right }: BubblePlace) {
-  const [x, y] = [width - right, height - bottom]
-  return { left: x - bubblePx, top: y - bubblePx, right: x, bottom: y }
 }

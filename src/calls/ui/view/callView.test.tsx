@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
@@ -102,7 +103,8 @@ test('the bubble keeps clear of a composer that grows, and of the buttons of a s
     <>
       <div
         ref={(dock) => (dock ? trackBottomChrome(dock) : undefined)}
-        style={{ position: 'fixed', inset: 'auto 0 0' }}
+        className="agent-chat-dock"
+        style={{ position: 'fixed', inset: 'auto 0 0', paddingTop: 20 }}
       >
         <div style={{ height }} data-testid="composer" />
       </div>
@@ -129,42 +131,18 @@ test('the bubble keeps clear of a composer that grows, and of the buttons of a s
   })
 })
 
-test('the bubble keeps clear of what can be tapped at the foot of a page, and lies over what scrolls', async () => {
-  const page = (overflowY: 'auto' | 'visible') => (
-    <>
-      <div style={{ position: 'fixed', inset: 'auto 0 0', height: 200, overflowY }}>
-        <div style={{ height: 80 }} />
-        <button type="button" style={{ width: '100%', height: 60 }}>
-          同意
-        </button>
-        <div style={{ height: 300 }} />
-      </div>
-      <VoiceCallView {...running} {...report()} minimized />
-    </>
-  )
-  const screen = await render(page('visible'))
-  const boxOf = (name: string | RegExp) =>
-    screen.getByRole('button', { name }).element().getBoundingClientRect()
-  await vi.waitFor(() => expect(boxOf('同意').top - boxOf(/返回通话/).bottom).toBeCloseTo(16, 0))
-  await screen.rerender(page('auto'))
-  await vi.waitFor(() => expect(innerHeight - boxOf(/返回通话/).bottom).toBeCloseTo(24, 0))
-})
-
-test('beside a toolbar that leaves no room above it, the bubble stands further left', async () => {
+test('the bubble stands above the buttons at the foot of a page', async () => {
   const screen = await render(
     <>
-      <div style={{ position: 'fixed', inset: '0 0 0 auto', width: 60, display: 'grid' }}>
-        {[...'abcdefghijkl'].map((name) => (
-          <button key={name} type="button">
-            {name}
-          </button>
-        ))}
+      <div ref={bottomBar} style={{ position: 'fixed', inset: 'auto 0 0', display: 'flex', height: 60 }}>
+        <button type="button">更多</button>
+        <button type="button">同意</button>
       </div>
       <VoiceCallView {...running} {...report()} minimized />
     </>,
   )
   const bubble = screen.getByRole('button', { name: /返回通话/ }).element()
-  await vi.waitFor(() => expect(innerWidth - bubble.getBoundingClientRect().right).toBeGreaterThan(60))
+  await vi.waitFor(() => expect(innerHeight - bubble.getBoundingClientRect().bottom).toBeCloseTo(76, 0))
 })
 
 test('a video call shows its camera, and the words when one wants them', async () => {

@@ -1,29 +1,12 @@
 import { useState } from 'react'
-import { systemClock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { bottomBars } from '#ui/KnownElements.ts'
 import { isDisplayed } from '#ui/layers/isDisplayed.ts'
-import { openLayers } from '#ui/layers/openLayers.ts'
 import { readSafeAreaInsets } from '#ui/theme/safeArea.ts'
 import { useStore } from '#ui/useStore.ts'
-import {
-  type Bar,
-  type BubblePlace,
-  bubbleBox,
-  firstPlace,
-  placeBubble,
-  type SeenWindow,
-} from './bubblePlace.ts'
-import { controlsUnder } from './controlsUnder.ts'
+import { type BubblePlace, firstPlace, placeBubble, type SeenWindow } from './bubblePlace.ts'
 
-/** Pages come and go without telling. */
-const lookEveryMs = 400
-/** A keyboard that the page has drawn has so many rows. */
-const mostRows = 10
-/** So far from its usual column it may stand. */
-const asides = [0, 120, 240]
-
-/** Where the bubble of a minimised call stands: above the keyboard, the composer, the tab bar and other controls. */
+/** Where the bubble of a minimised call stands: above the keyboard and whatever stands at the foot of the page. */
 export function useFloatingCallPosition(): BubblePlace {
   const [position] = useState(() => new FloatingPosition())
   return useStore(position)
@@ -39,8 +22,8 @@ class FloatingPosition extends Store<BubblePlace> {
 
   #measure = () => {
     this.#frame = 0
-    const bars = bottomBars.snapshot().elements.filter(isDisplayed).map(boxOf)
-    this.change(freePlace(seenWindow(), bars))
+    const boxes = bottomBars.snapshot().elements.filter(isDisplayed).map(boxOf)
+    this.change(placeBubble(seenWindow(), boxes))
   }
 
   #lookSoon = () => {
@@ -69,10 +52,8 @@ class FloatingPosition extends Store<BubblePlace> {
     }
     watchBars()
     const unfollow = bottomBars.subscribe(watchBars)
-    const stopLooking = systemClock.every(lookEveryMs, this.#lookSoon)
     return () => {
       unfollow()
-      stopLooking()
       ended.abort()
       sizes.disconnect()
       sight.disconnect()
@@ -82,31 +63,9 @@ class FloatingPosition extends Store<BubblePlace> {
   }
 }
 
-/** The buttons of a sheet stand where the bubble floats, so it lies below them. */
-export const hasSheetOnTop = ({ layers }: ReturnType<typeof openLayers.snapshot>) =>
-  layers.at(-1)?.kind === 'sheet'
-
-/** Where the bubble covers nothing that can be tapped; its usual place when there is none. */
-function freePlace(seen: SeenWindow, bars: readonly Bar[]): BubblePlace {
-  const usual = placeBubble(seen, bars)
-  if (hasSheetOnTop(openLayers.snapshot())) return usual
-  for (const aside of asides) {
-    const boxes = [...bars]
-    let height = 0
-    for (let row = 0; row < mostRows; row++) {
-      const place = placeBubble(seen, boxes, aside)
-      if (place.bottom === height) break
-      height = place.bottom
-      const covered = controlsUnder(bubbleBox(seen, place))
-      if (covered.length === 0) return place
-      boxes.push(...covered)
-    }
-  }
-  return usual
-}
-
 /** A composer's dock begins above the card that one sees. */
-const bodyOf = (bar: Element) => (bar.matches('.tabbar, button') ? bar : (bar.firstElementChild ?? bar))
+const bodyOf = (bar: Element) =>
+  (bar.matches('.agent-chat-dock, .im-composer') && bar.firstElementChild) || bar
 const boxOf = (bar: Element) => bodyOf(bar).getBoundingClientRect()
 
 function seenWindow(): SeenWindow {

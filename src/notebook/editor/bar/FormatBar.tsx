@@ -3,6 +3,7 @@ import type { Command } from 'prosemirror-state'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { markSidewaysOverflow } from '#ui/kit/sidewaysOverflow.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -36,6 +37,7 @@ export function FormatBar({ editing, disabled, uploadingImage }: Props) {
   )
   return (
     <div
+      ref={bottomBar}
       role="toolbar"
       aria-label={tr('排版工具栏')}
       className={styles.bar}

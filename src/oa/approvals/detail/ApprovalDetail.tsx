@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
@@ -150,7 +151,7 @@ export function ApprovalDetail(props: Props) {
         </p>
       )}
       {(decides || hasOperations) && (
-        <div className={styles.bar} data-decides={decides || undefined}>
+        <div ref={bottomBar} className={styles.bar} data-decides={decides || undefined}>
           {hasOperations && (
             <Button size="tall" disabled={isLocked} onClick={() => operating.open(true)}>
               {tr('更多')}

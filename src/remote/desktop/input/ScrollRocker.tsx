@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef } from 'react'
 import { clamp } from '#shared/clamp.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
 import type { RemoteInput } from '../protocol/remoteInput.ts'
 import styles from './MouseControls.module.css'
@@ -38,7 +39,7 @@ export function ScrollRocker({ disabled, send, sceneY, releaseVersion }: Props) 
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: no form field stands in it
-    <div role="group" aria-label={tr('滚动')} className={styles.rocker}>
+    <div ref={bottomBar} role="group" aria-label={tr('滚动')} className={styles.rocker}>
       <button
         type="button"
         aria-label={tr('向上滚动')}

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
@@ -110,7 +111,11 @@ export function RemoteDesktopView(props: Props) {
               {!keyboardOpen && <MousePad desktop={desktop} {...placeMousePad(layout)} />}
               <DesktopToolbar desktop={desktop} place={toolbar} />
               {keyboardOpen && (
-                <div className={styles.keyboard} data-beside={!toolbar.aboveKeys || undefined}>
+                <div
+                  ref={bottomBar}
+                  className={styles.keyboard}
+                  data-beside={!toolbar.aboveKeys || undefined}
+                >
                   <SoftKeyboard
                     platform={snapshot.platform}
                     send={desktop.send}

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { cleanup, render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { bottomBars } from '#ui/KnownElements.ts'
 import { LeavingContext } from '#ui/layers/leaving.ts'
 import { RemoteDesktopView } from './RemoteDesktopView.tsx'
 
@@ -47,4 +48,13 @@ test('one’s own computer is left at once, and so is a friend’s that is lost'
   expect(onLedAway).not.toHaveBeenCalled()
   await cleanup()
   expect((await open(true, false)).onClose).toHaveBeenCalledOnce()
+})
+
+test('what floats over the app learns where the keyboard begins', async () => {
+  await open(true)
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByRole('button', { name: '键盘', exact: true }).click()
+  const keyboard = page.getByRole('region', { name: '键盘' })
+  await expect.element(keyboard).toBeVisible()
+  expect(bottomBars.snapshot().elements).toContain(keyboard.element().parentElement)
 })

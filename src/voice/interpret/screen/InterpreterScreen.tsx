@@ -2,6 +2,7 @@ import { useContext, useEffect } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { keepScreenOn } from '#platform/wakeLock.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -136,13 +137,21 @@ function TalkLanguages({ interpreter }: { interpreter: Interpreter }) {
   )
 }
 
+/** Neither the pet nor a call's bubble covers it. */
+function keepClear(foot: Element | null) {
+  const undo = [keepFree(foot), bottomBar(foot)]
+  return () => {
+    for (const forget of undo) forget?.()
+  }
+}
+
 function Foot({ interpreter }: { interpreter: Interpreter }) {
   const tr = useTr()
   const view = useStore(interpreter)
   const { mode, phase, failure, price, isLoading } = view
   const isBusy = phase !== 'idle'
   return (
-    <footer ref={keepFree} className={styles.foot}>
+    <footer ref={keepClear} className={styles.foot}>
       {failure !== undefined && (
         <div className={styles.failure} role="alert">
           {failure}
