@@ -255,6 +255,22 @@ test('it comes back also where the conversation was only out of sight', async ()
   expect(onComplete.mock.calls[0]?.[0]).toMatchObject({ segmentCount: 1, totalDurationMs: 0 })
 })
 
+test('a meeting that was left is brought over also when the next one began before that failed', async () => {
+  let fail = (_: Error) => {}
+  const upload = vi.fn(owner.upload).mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  leave()
+  leave = recorder.attach({ ...owner, upload })
+  await recorder.start()
+  device.sounds[0]!.say('first')
+  recorder.stopForExit()
+  await recorder.start()
+  fail(new Error('offline'))
+  await settled()
+  comeBack()
+  await settled()
+  expect([stored, view().state]).toEqual([['段01.webm: first'], 'recording'])
+})
+
 test('a new meeting doesn’t take the place of one that is just coming back', async () => {
   open('me|chat')
   await recorder.start()

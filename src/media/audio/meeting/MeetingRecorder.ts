@@ -58,6 +58,8 @@ export class MeetingRecorder extends Store<MeetingView> {
   #owner: MeetingOwner | undefined
   #keepAs: string | undefined
   #capture: MeetingCapture | undefined
+  /** Meetings whose conversation was left before all of them lay on the computer: nobody will ask for their minutes. */
+  readonly #left = new Set<MeetingCapture>()
   #starts = 0
   #isStarting = false
   /** Settles once a meeting that was cut short is back: a new one would take its place on the phone. */
@@ -151,16 +153,16 @@ export class MeetingRecorder extends Store<MeetingView> {
   stopForExit = () => {
     const capture = this.#capture
     this.#leave((capture) => {
-      capture.isLeft = true
+      this.#left.add(capture)
       capture.totalMs ??= this.#elapsed(capture)
     })
     if (capture) this.#settleLeft(capture)
   }
 
   retryFailed = () => {
-    const capture = this.#capture
-    for (const { index, status } of capture?.segments ?? [])
-      if (status === 'failed') void this.#upload(capture!, index)
+    for (const capture of [...this.#left, ...(this.#capture ? [this.#capture] : [])])
+      for (const { index, status } of capture.segments)
+        if (status === 'failed') void this.#upload(capture, index)
   }
 
   #begin(
@@ -247,7 +249,7 @@ export class MeetingRecorder extends Store<MeetingView> {
       const { path } = await capture.owner.upload(file, capture.dir, capture.stop.signal)
       if (capture.stop.signal.aborted) return
       this.#update(capture, index, { status: 'uploaded', hostPath: path, blob: undefined })
-      if (capture.keptAs && !capture.isLeft) this.parts.kept.removeSound(capture.keptAs, index)
+      if (capture.keptAs && !this.#left.has(capture)) this.parts.kept.removeSound(capture.keptAs, index)
       this.#complete(capture)
     } catch (error) {
       this.#update(capture, index, { status: 'failed', error: messageOf(error) })
@@ -280,12 +282,16 @@ export class MeetingRecorder extends Store<MeetingView> {
 
   /** The phone forgets one that was left once all of it lies on the computer. */
   #settleLeft(capture: MeetingCapture) {
-    const { isLeft, open, segments } = capture
-    if (!isLeft || open !== undefined || segments.some(({ status }) => status === 'uploading')) return
-    if (segments.every(({ status }) => status === 'uploaded')) return this.#forget(capture)
-    capture.isLeft = false
-    // The conversation may still be there, out of sight.
-    if (capture.owner !== this.#owner || this.#capture || this.#isStarting) return capture.unmark()
+    const { open, segments } = capture
+    const isUnderWay = open !== undefined || segments.some(({ status }) => status === 'uploading')
+    if (!this.#left.has(capture) || isUnderWay) return
+    const isSafe = segments.every(({ status }) => status === 'uploaded')
+    // The conversation may still be there, out of sight. Where the next meeting has begun, this one goes on trying.
+    if (!isSafe && capture.owner === this.#owner && (this.#capture || this.#isStarting))
+      return capture.unmark()
+    this.#left.delete(capture)
+    if (isSafe) return this.#forget(capture)
+    if (capture.owner !== this.#owner) return capture.unmark()
     this.#capture = capture
     this.change({ state: 'error', error: tr(cutShortText), durationMs: capture.totalMs!, segments })
   }

@@ -44,7 +44,7 @@ export function MeetingRecorderBar({ meeting, onCancel }: Props) {
           wide
           kind="primary"
           busy={isFinishing && !hasFailed}
-          disabled={isFinishing || state === 'requesting'}
+          disabled={isFinishing || segments.length === 0}
           onClick={meeting.finish}
         >
           {tr(isFinishing ? '整理中…' : '结束并整理')}

@@ -46,8 +46,6 @@ export interface MeetingCapture {
   open: number | undefined
   isCancelled: boolean
   isFinishing: boolean
-  /** Its conversation was left: nobody will ask for its minutes. */
-  isLeft: boolean
   /** The length, once nothing is added any more. */
   totalMs: number | undefined
   endSound: () => void
@@ -75,7 +73,6 @@ export const restingCapture = (
   open: undefined,
   isCancelled: false,
   isFinishing: false,
-  isLeft: false,
   totalMs: undefined,
   endSound: () => {},
   release: () => {},
