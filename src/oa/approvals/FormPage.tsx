@@ -15,7 +15,7 @@ interface Props {
 /** A long form with what sends it. */
 export const FormPage = ({ title, organisation, back, foot, children }: Props) => (
   <div className={styles.page}>
-    <OaPageHeader title={title} orgName={organisation.summary?.name ?? ''} back={back} />
+    <OaPageHeader title={title} organisation={organisation} back={back} />
     <div className={styles.content}>
       {children}
       <div className={styles.foot}>{foot}</div>

@@ -51,7 +51,7 @@ export function TypesPage({
     <div className={styles.page}>
       <OaPageHeader
         title={tr(isDesign ? '配置审批' : '发起审批')}
-        orgName={organisation.summary?.name ?? ''}
+        organisation={organisation}
         back={() => !isSeeding && onBack()}
         switchOrg={onSwitchOrg}
       />

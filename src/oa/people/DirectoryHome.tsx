@@ -1,5 +1,4 @@
 import { useTr } from '#i18n/locale.ts'
-import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -29,7 +28,6 @@ export function DirectoryHome({ organisation, desk, onBack, onSwitchOrg }: Props
   const tr = useTr()
   const { busy } = useStore(desk)
   const { departments, detail, invites, members, myRole } = useStore(organisation)
-  const { orgs } = useOaOrgs(organisation.ctl)
   const search = useSearchBox()
   const isAdmin = isOaAdmin(myRole)
   const found = searchMembers(members, search.applied)
@@ -42,7 +40,7 @@ export function DirectoryHome({ organisation, desk, onBack, onSwitchOrg }: Props
       header={
         <OaPageHeader
           title={tr('组织成员')}
-          orgName={orgs.find(({ id }) => id === organisation.id)?.name ?? ''}
+          organisation={organisation}
           back={onBack}
           switchOrg={onSwitchOrg}
         >

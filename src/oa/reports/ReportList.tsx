@@ -1,5 +1,4 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -44,7 +43,6 @@ const emptyTexts: Record<ReportScope, string> = {
 
 export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }: Props) {
   const tr = useTr()
-  const { orgs } = useOaOrgs(organisation.ctl)
   const { abilities, kind, scope } = useStore(desk)
   const list = useStore(desk.list)
   const choosing = useOver()
@@ -52,12 +50,7 @@ export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }:
   const readOn = () => void desk.list.loadMore()
   return (
     <div className={styles.page}>
-      <OaPageHeader
-        title={tr('汇报')}
-        orgName={orgs.find(({ id }) => id === organisation.id)?.name ?? ''}
-        back={onBack}
-        switchOrg={onSwitchOrg}
-      >
+      <OaPageHeader title={tr('汇报')} organisation={organisation} back={onBack} switchOrg={onSwitchOrg}>
         <Button kind="primary" size="small" onClick={onWrite}>
           {tr('写汇报')}
         </Button>

@@ -108,7 +108,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
     <div className={styles.page}>
       <OaPageHeader
         title={tr('审批中心')}
-        orgName={summary?.name ?? ''}
+        organisation={organisation}
         back={opened ? fold : onBack}
         switchOrg={onSwitchOrg && (() => guard(onSwitchOrg))}
       >

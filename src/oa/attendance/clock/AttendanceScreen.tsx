@@ -69,7 +69,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
     <div className={styles.page}>
       <OaPageHeader
         title={tr('考勤打卡')}
-        orgName={organisation.summary?.name ?? ''}
+        organisation={organisation}
         back={onBack}
         {...(onSwitchOrg && { switchOrg: onSwitchOrg })}
       />
