@@ -17,7 +17,6 @@ export default defineConfig({
   ],
   use: {
     viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 2,
     locale: 'zh-CN',
     hasTouch: true,
     launchOptions: {

@@ -10,9 +10,11 @@ import { testsAlone } from './scripts/testsAlone.ts'
 
 /**
  * A microphone and a camera that show and say the same to every test; sounds start without a tap, and the screens of
- * computers are seen without a network, too.
+ * computers are seen without a network, too. All pages are drawn by one thread, for which the tests would wait: half
+ * the resolution is a quarter of its work.
  */
 const fakeDevices = [
+  '--force-device-scale-factor=0.5',
   '--allow-loopback-in-peer-connection',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
