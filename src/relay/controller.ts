@@ -342,6 +342,14 @@ export class Controller extends DelegatingController implements ControllerLink {
   #isHostThere = () =>
     this.hostsSeen && this.hosts.some(({ device, online }) => device === this.host && online)
 
+  /** Those of an earlier start, until the relay tells them. */
+  showKnownHosts(known: readonly HostRow[]) {
+    const hosts = this.#hostEdits.apply(known)
+    if (!hosts.length) return
+    this.hosts = hosts
+    this.changed()
+  }
+
   renameHost(device: string, name: string) {
     this.#hostEdits.rename(device, name, this.hosts.find((row) => row.device === device)?.name)
     this.#showHostEdits()

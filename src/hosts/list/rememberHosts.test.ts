@@ -51,6 +51,13 @@ test('a start without a network shows the last list a moment later, as offline',
   expect(shown()).toEqual(['pc on'])
 })
 
+test('a computer that is removed without a network stays away, also the last one', async () => {
+  const { clock, shown, ctl } = startApp(usedBefore())
+  await clock.advance(1000)
+  for (const device of ['pc', 'mac', 'nas']) ctl.forgetHost(device)
+  expect(shown()).toEqual([])
+})
+
 test('once one region has told its computers, those of the others are not missing', () => {
   const { shown, tell } = startApp(usedBefore())
   tell('cn', mac)

@@ -37,8 +37,7 @@ export function rememberHosts(
       if (!region.conn || region.hostsSeen || region.hosts.length || !rows?.length) continue
       // The first of them opens by itself, so it should be one that people talk to.
       const lastOnlineFirst = [...rows].sort((one, other) => Number(other.online) - Number(one.online))
-      region.hosts = lastOnlineFirst.map((host) => ({ ...host, online: false }))
-      region.changed()
+      region.showKnownHosts(lastOnlineFirst.map((host) => ({ ...host, online: false })))
     }
   }
   const stopWaiting = clock.after(patienceMs, () => {
