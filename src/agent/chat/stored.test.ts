@@ -102,6 +102,20 @@ test('a change isn’t safe when another window has taken the message over as it
   expect(await pending.update({ id: 'a', text: 'z' })).toBe(false)
 })
 
+test('a message that another window had taken over is in sight where its turn begins later', async () => {
+  let taken = ['a']
+  const takeFrom = (ids: readonly string[]) => {
+    taken = taken.filter((id) => !ids.includes(id))
+  }
+  const others = { ...alone, haveTaken: (id: string) => taken.includes(id), takeFrom }
+  const notes = new LeavingNotes(memoryKeyValue(), 'notes')
+  const pending = new PendingInsertStore(memoryOutbox(), 'k', notes, others)
+  const message = { id: 'a', text: 'x', state: 'unknown' } as const
+  pending.note(message)
+  await pending.keep(message, { optimistic: true })
+  expect(pending.snapshot().items).toEqual([message])
+})
+
 test('the conversations used last stay in memory, each world with a share of its own', () => {
   const cache = new TranscriptCache(1000)
   const transcript = (text: string) => ({

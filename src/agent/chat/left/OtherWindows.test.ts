@@ -59,6 +59,16 @@ test('a message that another window has rewritten and holds back stays so, whate
   expect(there.begin()).toMatchObject({ text: 'leave it' })
 })
 
+test('a message that another window has sent or deleted no longer waits in the one that put it into the queue', () => {
+  const storage = memoryKeyValue()
+  const here = new LocalQueue(storage, 'q', 'lin')
+  here.add('a', { text: 'buy it' })
+  here.add('b', { text: 'and this' })
+  const there = new LocalQueue(storage, 'q', 'lin')
+  there.remove('a')
+  expect(here.begin()).toMatchObject({ text: 'and this' })
+})
+
 test('what somebody has cancelled in one window isn’t forgotten when they cancel something else in another', () => {
   const storage = memoryKeyValue()
   const open = () => new UnheardOrders(storage, 'cancels')

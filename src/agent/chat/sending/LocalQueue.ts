@@ -18,7 +18,7 @@ const longestStored = 1536 * 1024
 export class LocalQueue extends Store<LocalQueueView> {
   /** The messages whose pictures are stored by themselves. */
   readonly #beside: Set<string>
-  /** Those that were stored before: another window, or an earlier visit, may take them from there. */
+  /** Those that have been in the store: another window, or an earlier visit, may take them from there. */
   readonly #found: Set<string>
   /** Those whose turn begins, and that are still stored. */
   readonly #begun = new Set<string>()
@@ -128,7 +128,7 @@ export class LocalQueue extends Store<LocalQueueView> {
   }
 
   add(id: string, input: UserInput) {
-    this.#setLocalQueue((entries) => [...entries, this.#entry(id, input)])
+    this.#setLocalQueue((entries) => [...without(entries, id), this.#entry(id, input)])
   }
 
   addFirst(id: string, input: UserInput) {
@@ -192,6 +192,7 @@ export class LocalQueue extends Store<LocalQueueView> {
     const stored = change(loadLocalQueue(this.storage, this.key))
     const whole = stored.map((entry) => withPicturesOf(shown.get(entry.id), entry))
     const areLeftOut = saveChatQueue(this.storage, this.key, whole)
+    for (const { id } of loadLocalQueue(this.storage, this.key)) this.#found.add(id)
     // Pictures that weren't read yet are nowhere else.
     const ids = new Set(whole.flatMap(({ id, leftOut }) => (areLeftOut || leftOut ? [id] : [])))
     for (const id of this.#beside) if (!ids.has(id)) this.#dropPictures(id)

@@ -106,6 +106,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** Takes a message down at once; false when there is no room for that. One that was taken back may be sent again. */
   note(entry: PendingUserMessage) {
     this.#retired.delete(entry.id)
+    // Another window may have had it before it waited for a turn.
+    if (this.others.haveTaken(entry.id)) this.others.takeFrom([entry.id])
     if (!this.#order.includes(entry.id)) this.#order = [...this.#order, entry.id]
     return this.notes.add(entry)
   }
