@@ -120,6 +120,7 @@ test('files for an assistant leave together, and are stopped and deleted togethe
   }, names)
   await page.locator('.im-thread-page').dispatchEvent('drop', { dataTransfer: files })
   await chats.field.press('Enter')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
   const preparing = page.getByRole('status').filter({ hasText: '正在准备附件，全部就绪后发送' })
   await expect(preparing).toContainText('1 / 2')
   for (const name of names)

@@ -1,9 +1,10 @@
+import { aiConsentAccepted, ensureAiConsent } from '#account/consent/aiConsent.ts'
 import { apkFileName } from '#files/phone/apk.ts'
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { randomId } from '#platform/randomId.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { isDirectChat, isGroupChat, newChatWith } from '#shared/im/conversationIds.ts'
+import { isDirectChat, isGroupChat, isPrivateAiChat, newChatWith } from '#shared/im/conversationIds.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
@@ -54,6 +55,10 @@ function unreachable(parts: readonly OutgoingPart[]) {
     texts.push(tr('附件尚未上传，请联网后重试；关闭应用后可能需要重新选择'))
   return texts.join('；')
 }
+
+/** All that is written to an AI goes to its model, which the user has to agree to. */
+const isAgreedTo = async (conv: string) =>
+  !isPrivateAiChat(conv) || aiConsentAccepted() || (await ensureAiConsent())
 
 const localFileKeys = (entry: SendQueueEntry) =>
   rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
@@ -189,7 +194,8 @@ export class Sending {
     const error = await this.#turns.of(threads.currentId(conv))(async () => {
       const entries = await shown
       if (typeof entries === 'string') return entries
-      return (await isReady) === false ? '' : this.#queue(conv, entries)
+      const isWanted = (await isReady) !== false && (await isAgreedTo(conv))
+      return isWanted ? this.#queue(conv, entries) : ''
     })
     if (error === undefined) {
       notice.withdraw(tr(notKept))

@@ -348,6 +348,20 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   expect(outbox.queue.items()).toEqual([])
   expect(await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"1"}' })).toBe(false)
   expect(messaging.notice.snapshot().text).toBe('此消息类型暂不支持发送给 AI')
+
+  // Whoever wants no AI sends it nothing, and loses nothing.
+  consent.accepted = false
+  composer.write('那就第一张')
+  await submitComposer(messaging, conv)
+  expect(await sending.sendChatMessage(conv, { type: 'file', fileId: 'f-1', sticker: { id: 's1' } })).toBe(
+    false,
+  )
+  expect([composer.snapshot().text, ...shown(messaging, conv)]).toEqual([
+    '那就第一张',
+    '哪张好',
+    'a.png',
+    'b.png',
+  ])
 })
 
 test('a text that is too long for a message travels as a file', async () => {
