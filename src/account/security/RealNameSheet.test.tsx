@@ -11,10 +11,12 @@ test('what is typed is checked here first, and survives a refusal', async () => 
   const sent: unknown[] = []
   const replies = [
     Response.json({ error: '姓名与身份证号不一致' }, { status: 422 }),
-    Response.json({ ok: true }),
+    // The name was proven, but the answer got lost.
+    new Response(null, { status: 502 }),
+    Response.json({ enabled: true, required: false, verified: true }),
   ]
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
-    sent.push(JSON.parse(String(body)))
+    if (body) sent.push(JSON.parse(String(body)))
     return replies.shift()!
   })
   const ctl = { httpAuth: () => ({ base: 'https://relay.test', token: 't' }) } as MultiNodeController

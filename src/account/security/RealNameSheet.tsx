@@ -3,6 +3,7 @@ import { currentLocale, useTr } from '#i18n/locale.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { realNameVerifyPath } from '#shared/account/realName.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -13,7 +14,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
 import styles from '../login/signInForms.module.css'
-import { checkIdNumber, checkRealName } from './realName.ts'
+import { checkIdNumber, checkRealName, isRealNameVerified } from './realName.ts'
 
 const verifyTimeoutMs = 25_000
 
@@ -57,8 +58,9 @@ export function RealNameSheet({ ctl, reason = '', onClose, onVerified }: Props) 
     const body = { userName: userName.value, identifyNum: identifyNum.value, lang: currentLocale() }
     const options = { hints: true, timeoutMs: verifyTimeoutMs }
     const reply = await accountRequest(ctl, 'POST', realNameVerifyPath, body, options)
+    const isVerified = reply.ok || (isUncertain(reply) && (await isRealNameVerified(ctl)))
     setBusy(false)
-    if (reply.ok) onVerified()
+    if (isVerified) onVerified()
     else setError(reply.error)
   }
   return (

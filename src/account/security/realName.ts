@@ -41,11 +41,20 @@ export function readRealNameStatus(reply: Record<string, unknown>): RealNameStat
   }
 }
 
-/** Whether the user has to prove their name first. Without a clear answer the server decides when it is asked to act. */
-export async function fetchRealNameRequirement(ctl: Pick<MultiNodeController, 'httpAuth'>) {
+type Ctl = Pick<MultiNodeController, 'httpAuth'>
+
+async function fetchStatus(ctl: Ctl) {
   const options = { hints: true, timeoutMs: statusTimeoutMs }
   const reply = await accountRequest(ctl, 'GET', realNameStatusPath, undefined, options)
-  const status = reply.ok ? readRealNameStatus(reply.body) : undefined
+  return reply.ok ? readRealNameStatus(reply.body) : undefined
+}
+
+/** Whether the user's name is proven: the answer to its check may have got lost. */
+export const isRealNameVerified = async (ctl: Ctl) => (await fetchStatus(ctl))?.verified === true
+
+/** Whether the user has to prove their name first. Without a clear answer the server decides when it is asked to act. */
+export async function fetchRealNameRequirement(ctl: Ctl) {
+  const status = await fetchStatus(ctl)
   return status?.required ? { required: true, reason: status.reason ?? '' } : { required: false, reason: '' }
 }
 
