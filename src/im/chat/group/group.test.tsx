@@ -327,12 +327,21 @@ test('a second tap never removes whoever moves up', async () => {
   pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /查看全部成员/ }).click()
   const members = page.getByRole('dialog', { name: /群成员/ })
-  await members.getByRole('button', { name: '移出' }).first().click()
-  await expect.element(members.getByText('lin')).not.toBeInTheDocument()
-  const next = members.getByRole('button', { name: '移出' }).element() as HTMLElement
-  next.click()
+  const remove = members.getByRole('button', { name: '移出' })
+  // As soon as the next one has moved up: the button rests for a moment only.
+  const secondTap = new Promise<void>((resolve) => {
+    const rows = new MutationObserver(() => {
+      if (members.getByText('lin').query()) return
+      rows.disconnect()
+      ;(remove.element() as HTMLElement).click()
+      resolve()
+    })
+    rows.observe(document.body, { childList: true, subtree: true })
+  })
+  await remove.first().click()
+  await secondTap
   expect(kick).toHaveBeenCalledTimes(1)
-  await expect.element(members.getByRole('button', { name: '移出' })).toBeEnabled()
+  await expect.element(remove).toBeEnabled()
 })
 
 test('whoever has lost the group reads so, beside what they were writing', async () => {
