@@ -38,7 +38,8 @@ export class PetStore extends Store<PetStoreState> {
   }
 
   configure = (patch: Partial<PetPreferences>) => {
-    const preferences = { ...this.snapshot().preferences, ...patch }
+    // Another window of the app may have changed the rest.
+    const preferences = { ...readPetPreferences(this.store, this.scope), ...patch }
     preferences.selectedId = currentPetId(preferences.selectedId)
     writePetPreferences(this.store, this.scope, preferences)
     this.change({ preferences })

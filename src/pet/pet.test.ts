@@ -38,6 +38,14 @@ describe('the preferences', () => {
     expect(read({ selectedId: 'builtin:unknown' }).selectedId).toBe('builtin:unknown')
   })
 
+  it('keep what was chosen in another window of the app', () => {
+    const store = memoryKeyValue()
+    const [one, other] = [new PetStore('account:1', store), new PetStore('account:1', store)]
+    one.configure({ enabled: false })
+    other.configure({ position: { x: 0, y: 0 } })
+    expect(other.snapshot().preferences).toMatchObject({ enabled: false, position: { x: 0, y: 0 } })
+  })
+
   it('offer only pets whose sheet can be drawn', () => {
     const pet = {
       id: 'a',
