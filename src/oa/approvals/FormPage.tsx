@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { bottomBar } from '#ui/KnownElements.ts'
 import { OaPageHeader } from '../kit/OaPageHeader.tsx'
 import type { Organisation } from '../Organisation.ts'
 import styles from './FormPage.module.css'
@@ -18,7 +19,9 @@ export const FormPage = ({ title, organisation, back, foot, children }: Props) =
     <OaPageHeader title={title} organisation={organisation} back={back} />
     <div className={styles.content}>
       {children}
-      <div className={styles.foot}>{foot}</div>
+      <div ref={bottomBar} className={styles.foot}>
+        {foot}
+      </div>
     </div>
   </div>
 )

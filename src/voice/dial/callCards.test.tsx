@@ -134,17 +134,26 @@ test('another try that was called off elsewhere is announced no more', async () 
   await expect.element(stop).not.toBeInTheDocument()
 })
 
-test('no further try: the call that nobody answered is called off, not the one that is planned', async () => {
-  const nextRetry = { id: 'd2', attempt: 2, status: 'scheduled', scheduledAt: Date.now() + 600_000 }
-  const { known, ask, within } = relayWith({ ...over, outcome: 'no_answer', nextRetry })
-  await render(within(card))
-  const stop = page.getByRole('button', { name: '不再重拨' })
-  await expect.element(stop).toBeEnabled()
-  known.dial = { ...over, nextRetry: { ...nextRetry, status: 'cancelled' } }
-  await stop.click()
-  await expect.element(stop).not.toBeInTheDocument()
-  expect(ask.mock.lastCall?.slice(0, 2)).toEqual(['POST', '/v1/aiccs/dials/d1/cancel'])
-})
+test.each([
+  ['', false],
+  [', also when the answer gets lost', true],
+])(
+  'no further try%s: the call that nobody answered is called off, not the one that is planned',
+  async (_, isLost) => {
+    const nextRetry = { id: 'd2', attempt: 2, status: 'scheduled', scheduledAt: Date.now() + 600_000 }
+    const { known, ask, within } = relayWith({ ...over, outcome: 'no_answer', nextRetry })
+    await render(within(card))
+    const stop = page.getByRole('button', { name: '不再重拨' })
+    await expect.element(stop).toBeEnabled()
+    known.dial = { ...over, nextRetry: { ...nextRetry, status: 'cancelled' } }
+    if (isLost) ask.mockResolvedValueOnce({ status: undefined as never, body: undefined })
+    await stop.click()
+    await expect.element(stop).not.toBeInTheDocument()
+    await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+    const [order] = ask.mock.calls.filter(([method]) => method === 'POST')
+    expect(order?.slice(0, 2)).toEqual(['POST', '/v1/aiccs/dials/d1/cancel'])
+  },
+)
 
 test('whoever has hung up isn’t offered it again while the call comes to its end', async () => {
   const { ask, within } = relayWith(talking)

@@ -159,7 +159,7 @@ export function OutboundCallCard({ args, index = 0, who }: Props) {
             {hangup.message}
           </p>
         )}
-        {cancel.message && (!final || nextRetry) && (
+        {cancel.message && (!final || (nextRetry && nextRetry.status !== 'cancelled')) && (
           <p role="alert" className={styles.error}>
             {cancel.message}
           </p>
