@@ -53,6 +53,15 @@ test.each<[string, (here: Drafts, there: Drafts) => void, Answer | undefined]>([
     undefined,
   ],
   [
+    'what is written on there while this window sends it stays',
+    (here, there) => {
+      here.keep('a', { text: 'Hi', images })
+      there.keep('a', { text: 'Hi Ann' })
+      here.drop('a', { text: 'Hi' })
+    },
+    { text: 'Hi Ann', images },
+  ],
+  [
     'what is written elsewhere leaves this one as it is',
     (here, there) => {
       here.keep('a', { text: 'Hi', images })

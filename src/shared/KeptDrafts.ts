@@ -48,8 +48,10 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
     return isStored
   }
 
-  drop(id: string) {
-    if (!this.has(id)) return
+  /** What was sent goes only if it still says that: somebody may have written on, be it in another window. */
+  drop(id: string, sent: Partial<Draft> = {}) {
+    const draft = this.get(id)
+    if (!draft || !sameJson({ ...draft, ...sent }, draft)) return
     this.#unstored.delete(id)
     this.#change(id)
   }

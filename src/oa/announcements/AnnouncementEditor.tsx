@@ -57,7 +57,7 @@ export function AnnouncementEditor(props: Props) {
     if (!outcome) finish()
   }
   const finish = () => {
-    kept.drop(draftKey)
+    kept.drop(draftKey, { title: draft.title, body: draft.body })
     close()
     onSaved()
   }

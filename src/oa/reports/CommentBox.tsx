@@ -49,7 +49,7 @@ export function CommentBox({ opened, kept, draftKey, disabled, trouble, onTroubl
     const outcome = await opened.comment(draft, (lost) => keep({ lost }))
     onTrouble(outcome)
     if (outcome) return
-    kept.drop(draftKey)
+    kept.drop(draftKey, { body: draft.body })
     onSent()
   }
   const rows = opened.hasPages ? paged : report.comments

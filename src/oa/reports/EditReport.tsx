@@ -39,7 +39,7 @@ export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
     const outcome = await opened.edit(draft)
     setTrouble(outcome)
     if (outcome) return
-    kept.drop(draftKey)
+    kept.drop(draftKey, { title: draft.title, body: draft.body })
     close()
     onSaved()
   }

@@ -68,7 +68,7 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, cl
     if (!outcome) finish()
   }
   const finish = () => {
-    kept.drop(draftKey)
+    kept.drop(draftKey, { title: draft.title, body: draft.body })
     close()
     onSent()
   }

@@ -86,6 +86,12 @@ export function followNote(workbench: Workbench, id: string, note: OpenNote) {
   return stop
 }
 
+/** What another window of the app has made of a note since it was sent; nothing where that has left it alone. */
+export function writtenSince(workbench: Workbench, id: string, sent: string) {
+  const kept = keptNotesOf(workbench).get(id)
+  return kept?.draft === sent ? undefined : kept
+}
+
 /** For words that mention nobody and answer nothing. */
 export function keepWords(workbench: Workbench, id: string, draft: string) {
   const notes = keptNotesOf(workbench)

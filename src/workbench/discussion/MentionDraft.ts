@@ -113,6 +113,4 @@ export class MentionDraft extends Store<View> {
     })
     return [...new Map(people.map((person) => [`${person.kind}:${person.id}`, person])).values()]
   }
-
-  clearDraft = () => this.change(nothing)
 }

@@ -2,7 +2,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
-import { keepWords, keptNotesOf } from '../discussion/KeptNotes.ts'
+import { keepWords, keptNotesOf, writtenSince } from '../discussion/KeptNotes.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import type { WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -189,7 +189,7 @@ export class NewTask extends Store<View> {
       })
       isMade = true
       this.files.settle()
-      this.type('')
+      this.type(writtenSince(this.workbench, keptAs(this.space), this.snapshot().text)?.draft ?? '')
       const [assignee] = assignees
       if (!task || !assignee) return
       const { id, revision } = task

@@ -8,7 +8,7 @@ import {
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { followNote, keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { followNote, keptNotesOf, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
@@ -132,8 +132,9 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     request.settle()
     this.#open = undefined
     this.uploads.clear()
-    this.draft.clearDraft()
-    this.answer(undefined)
+    const left = writtenSince(this.parts.workbench, this.parts.id, this.draft.snapshot().draft)
+    this.draft.show(left)
+    this.answer(left?.target)
   }
 
   #what(): OnceOnly {

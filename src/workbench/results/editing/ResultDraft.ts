@@ -139,9 +139,12 @@ export class ResultDraft extends Store<View> {
     const { selection, ...typed } = this.snapshot()
     if (typed.isBusy || !canSave(selection, typed)) return false
     this.change({ isBusy: true, hasFailed: false })
+    const { kept, name } = this.parts
+    const sent = kept.get(name)
     try {
       await this.parts.write(orderFor(selection, typed, await this.#begunOver()))
-      this.discard()
+      // Another window of the app may have written on meanwhile.
+      if (sameJson(kept.get(name), sent)) this.discard()
       return true
     } catch (error) {
       const isOutdated = error instanceof WorkbenchError && error.status === 409

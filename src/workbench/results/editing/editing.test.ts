@@ -107,41 +107,44 @@ interface Form {
   subscribe: (listener: () => void) => () => void
   typed: () => string
   type: (text: string) => void
+  send: () => Promise<unknown>
 }
 
 test.each<[string, (workbench: Workbench) => Form]>([
   [
     'a new result',
     (workbench) => {
-      const { subscribe, snapshot, type } = open(creating, { ...testRelay(), workbench }).draft
-      return { subscribe, typed: () => snapshot().text, type: (text) => type({ text }) }
+      const { subscribe, snapshot, submit, type } = open(creating, { ...testRelay(), workbench }).draft
+      return { subscribe, typed: () => snapshot().text, type: (text) => type({ text }), send: submit }
     },
   ],
   [
     'a new task',
     (workbench) => {
-      const { subscribe, snapshot, type } = newTaskOf(workbench, '')
-      return { subscribe, typed: () => snapshot().text, type }
+      const { create, subscribe, snapshot, type } = newTaskOf(workbench, '')
+      const send = () => create({ needsResult: false, assignees: [] })
+      return { subscribe, typed: () => snapshot().text, type, send }
     },
   ],
   [
     'a word about a task',
     (workbench) => {
-      const { draft, follow } = new TaskNote(workbench, 'wb-1')
+      const { draft, follow, send } = new TaskNote(workbench, 'wb-1')
       const type = (text: string) => draft.editDraft(text, text.length)
-      return { subscribe: follow, typed: () => draft.snapshot().draft, type }
+      return { subscribe: follow, typed: () => draft.snapshot().draft, type, send }
     },
   ],
   [
     'a comment',
     (workbench) => {
-      const { draft, follow } = openResult(workbench, stored).writing
+      const { draft, follow, send } = openResult(workbench, stored).writing
       const type = (text: string) => draft.editDraft(text, text.length)
-      return { subscribe: follow, typed: () => draft.snapshot().draft, type }
+      return { subscribe: follow, typed: () => draft.snapshot().draft, type, send }
     },
   ],
-])('%s that another window writes on, or sends, isn’t left as it was in this one', (_, openIn) => {
+])('%s that another window writes on, or sends, isn’t left as it was in this one', async (_, openIn) => {
   const relay = testRelay()
+  relay.answers.undefined = () => ({ task: { id: 'wb-1', revision: 1 } })
   const windows = [relay.workbench, restarted(relay).workbench] as const
   const [here, there] = [openIn(windows[0]), openIn(windows[1])]
   here.type('周报')
@@ -153,6 +156,12 @@ test.each<[string, (workbench: Workbench) => Form]>([
   })
   expect(seen).toEqual(['周报写完了', ''])
   expect(openIn(windows[0]).typed()).toBe('')
+
+  here.type('周报')
+  const sending = here.send()
+  there.type('周报写完了')
+  await sending
+  expect(openIn(restarted(relay).workbench).typed()).toBe('周报写完了')
 })
 
 test('what was given up after a lost answer is another result when it is written again', async () => {

@@ -3,7 +3,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { followNote, keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { followNote, keptNotesOf, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import { peopleOf } from '../../people/People.ts'
@@ -154,8 +154,9 @@ export class TaskNote extends Store<View> {
 
   #clear() {
     this.files.settle()
-    this.draft.clearDraft()
-    this.answer(undefined)
+    const left = writtenSince(this.workbench, this.id, this.draft.snapshot().draft)
+    this.draft.show(left)
+    this.answer(left?.target)
     this.change({ isOpen: false })
   }
 
