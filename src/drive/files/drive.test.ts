@@ -191,6 +191,8 @@ test('a file that was copied although the answer got lost is said to be there', 
   const { answerNext, conv, open } = await driveOwner(relay)
   const [own, group] = [open(), open(conv)]
   await Promise.all([own.listing.loadDriveListing(), group.listing.loadDriveListing()])
+  await group.actions.saveToOwnDrive(group.file('保险单.pdf'))
+  expect(group.desk.snapshot().notice).toBe('已转存到我的云盘')
   answerNext('POST', '/save', lost, { done: 1 })
   await group.actions.saveToOwnDrive(group.file('集合地点.png'))
   expect(group.desk.snapshot().notice).toBe('我的云盘里已有这个文件')
