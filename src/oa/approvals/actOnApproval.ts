@@ -67,10 +67,10 @@ export async function actOnApproval(
   const reply = await organisation.ask(method, path, { body })
   if (!reply) return
   if (reply.ok) return { ok: reply.ok }
-  if (isUncertain(reply)) {
-    lost.set(name, before)
-    const later = await fetchApproval(organisation, id)
-    if (later?.approval && hasArrived(lost, action, later.approval, me)) return { ok: {} }
-  }
+  // A refusal may be about the second request with which browsers follow one whose line broke.
+  lost.set(name, before)
+  const later = await fetchApproval(organisation, id)
+  if (later?.approval && hasArrived(lost, action, later.approval, me)) return { ok: {} }
+  if (!isUncertain(reply)) lost.delete(name)
   return { error: reply.error || tr('操作未成功，请重试') }
 }

@@ -109,11 +109,14 @@ test.each<[OaApprovalAction, boolean]>([
   expect(wasDone(action, before, after, 'me')).toBe(isDone),
 )
 
-test('an approval whose answer was lost was given all the same; sent once, it counts once', async () => {
+test.each([
+  ['whose answer was lost', 502],
+  ['that a browser sent once more, and the relay refused then,', 409],
+])('an approval %s was given all the same; sent once, it counts once', async (_, answer) => {
   let status = 'pending'
   const act = vi.fn(() => {
     status = 'approved'
-    return 502
+    return answer
   })
   const office = testOffice(
     {},

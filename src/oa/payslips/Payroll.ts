@@ -10,6 +10,7 @@ import {
   type OaMyPayslip,
   type OaPayslipBatch,
   type OaPayslipRow,
+  payslipRowState,
   readBatch,
   readMyPayslip,
   readPayslipPeople,
@@ -69,19 +70,26 @@ export class Payroll extends Store<PayrollView> {
   }
 
   /** Sends payslips of the batch that the user saw to those whom they are about: one row's, or all that are matched. */
-  push = (batch: OaPayslipBatch, row?: OaPayslipRow) =>
-    this.#change(batch, 'push', row ? { item: row.id } : { all: true }, ({ blocked, pushed }) => {
+  push = (batch: OaPayslipBatch, row?: OaPayslipRow) => {
+    const meant = row ? [row] : this.snapshot().rows.filter((one) => payslipRowState(one) === 'ready')
+    const countSent = () => meant.filter(({ id }) => (this.#row(id)?.pushedAt ?? 0) > 0).length
+    const outcome = ({ blocked, pushed }: Record<string, unknown>) => {
       const names = readRows(blocked, filledText)
-      const count = `${tr('已推送')} ${finiteNumber(pushed) ?? 1} ${tr('人')}`
+      const count = `${tr('已推送')} ${Math.max(finiteNumber(pushed) ?? 1, countSent())} ${tr('人')}`
       const rest = names.length > 0 && `${names.length} ${tr('人没推出去')}:${names.join('、')}`
       return [count, rest].filter(Boolean).join(' · ')
-    })
+    }
+    const body = row ? { item: row.id } : { all: true }
+    return this.#change(batch, 'push', body, () => countSent() > 0, outcome)
+  }
 
-  revoke = (batch: OaPayslipBatch, row: OaPayslipRow) =>
-    this.#change(batch, 'revoke', { item: row.id }, () => tr('工资条已撤回'))
+  revoke = (batch: OaPayslipBatch, { id }: OaPayslipRow) => {
+    const isRevoked = () => this.#row(id)?.pushedAt === 0
+    return this.#change(batch, 'revoke', { item: id }, isRevoked, () => tr('工资条已撤回'))
+  }
 
-  bind = (batch: OaPayslipBatch, row: OaPayslipRow, username: string) =>
-    this.#change(batch, 'bind', { item: row.id, username })
+  bind = (batch: OaPayslipBatch, { id }: OaPayslipRow, username: string) =>
+    this.#change(batch, 'bind', { item: id, username }, () => this.#row(id)?.who?.username === username)
 
   /** Whether somebody may handle the salaries. */
   grant = async (username: string, on: boolean) => {
@@ -90,28 +98,37 @@ export class Payroll extends Store<PayrollView> {
     this.change({ isBusy: true })
     const answer = await ask('POST', `${path}/payroll-admin`, { body: { username, on } })
     if (answer) {
-      this.say(answer.error || tr(on ? '已授予' : '已收回'))
       await reloadRole()
+      const member = this.organisation.snapshot().members.find((one) => one.username === username)
+      this.say(answer.ok || member?.payroll === on ? tr(on ? '已授予' : '已收回') : answer.error)
     }
     this.change({ isBusy: false })
   }
 
-  /** One at a time, and the next only once the list shows what has become of it. */
+  #row = (id: string) => this.snapshot().rows.find((row) => row.id === id)
+
+  /**
+   * One at a time, and the next only once the list shows what has become of it: with `hasHappened` it was done, though
+   * the answer got lost.
+   */
   async #change(
     batch: OaPayslipBatch,
     action: string,
     body: object,
+    hasHappened: () => boolean,
     outcome?: (answer: Record<string, unknown>) => string,
   ) {
     if (this.snapshot().isBusy) return false
     this.change({ isBusy: true })
     const path = `/app/oa/payslips/${encodeURIComponent(batch.id)}/${action}`
     const answer = await this.organisation.ask('POST', path, { body })
-    const told = answer && (answer.ok ? outcome?.(answer.ok) : answer.error)
-    if (told) this.say(told)
-    if (answer) await this.#show()
+    const trouble = answer && (await this.#load())
     this.change({ isBusy: false })
-    return answer?.ok !== undefined
+    if (!answer) return false
+    const isDone = answer.ok !== undefined || (!trouble && hasHappened())
+    const told = isDone ? outcome?.(answer.ok ?? {}) : answer.error
+    if (told) this.say(told)
+    return isDone
   }
 
   async #loadMine() {

@@ -5,6 +5,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../testOffice.ts'
 import { OaPayslipsView } from './OaPayslipsView.tsx'
+import { Payroll } from './Payroll.ts'
 import { payslipPage } from './payslipPage.ts'
 
 setLocale('zh')
@@ -72,6 +73,38 @@ test('a month that doesn’t come, or comes too late, leaves the one that is sho
   const asked = vi.spyOn(globalThis, 'fetch')
   tellOa({ event: 'payslip', org: 'o1' })
   await expect.poll(() => asked.mock.calls.map(([url]) => `${url}`).join()).toContain('month=2026-05')
+})
+
+test.each<[string, string, 'push' | 'revoke', object, object]>([
+  ['sent', '已推送 2 人', 'push', {}, { pushedAt: 1 }],
+  ['revoked', '工资条已撤回', 'revoke', { pushedAt: 1 }, {}],
+  ['neither', 'HTTP 502', 'push', {}, {}],
+])('payslips whose answer got lost are %s', async (_, told, action, before, after) => {
+  const [first] = batchOf('2026-05').items
+  const batch = (traits: object) => ({
+    ...batchOf('2026-05'),
+    items: ['1', '2'].map((id) => ({ ...first, ...traits, id })),
+  })
+  const lost = () => {
+    replies[managed] = batch(after)
+    return 502
+  }
+  const { organisation, replies } = testOffice(
+    { members: [{ username: 'a', payroll: true }] },
+    {
+      [managed]: batch(before),
+      [mine]: { payslips: [] },
+      [`POST /app/oa/payslips/batch%202026-05/${action}`]: lost,
+      'POST /app/oa/orgs/o1/payroll-admin': 502,
+    },
+  )
+  const say = vi.fn()
+  const payroll = new Payroll(organisation, say)
+  await payroll.reload()
+  const { batch: shown, rows } = payroll.snapshot()
+  await (action === 'push' ? payroll.push(shown!) : payroll.revoke(shown!, rows[0]!))
+  await payroll.grant('a', true)
+  expect(say.mock.calls).toEqual([[told], ['已授予']])
 })
 
 test('whose payslip moves up under the finger doesn’t get it by the same taps', async () => {

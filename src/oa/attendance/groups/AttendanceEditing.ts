@@ -256,6 +256,8 @@ export class AttendanceEditing extends Store<EditingView> {
     const answer = await this.#ask(method, path, body)
     this.change({ busy: false })
     if (!answer) return false
+    // Browsers follow a request whose line broke with a second one, which finds the group gone.
+    if (method === 'DELETE' && answer.status === 404) return true
     if (!answer.ok) {
       // Saved twice a new group would be there twice; everything else would only be as it is.
       const isNew = method === 'POST' && path === '/groups'

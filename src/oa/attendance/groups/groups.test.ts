@@ -160,6 +160,12 @@ test('after a lost answer nothing is saved a second time', async () => {
   expect(count(request)).toBe(1)
 })
 
+test('a group that a browser asks twice to delete is deleted', async () => {
+  const { editor, path, replies } = office()
+  replies[`DELETE ${path}/attendance/groups/day`] = 404
+  expect(await (await editor('group', 'day')).remove()).toBe(true)
+})
+
 test.each([
   [
     'those who never came are proposed',

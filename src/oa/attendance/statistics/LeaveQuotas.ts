@@ -47,12 +47,17 @@ export class LeaveQuotas extends Store<QuotasView> {
   }
 
   /** The answer is why it failed. */
-  set = (username: string, kind: string, hours: number) =>
-    this.#save({ username: username.trim(), kind: kind.trim(), hours })
+  set = (username: string, kind: string, hours: number) => {
+    const body = { username: username.trim(), kind: kind.trim(), hours }
+    return this.#save(body, (quota) => quota.username === body.username && quota.kind === body.kind)
+  }
 
   /** Deletes what somebody had who has left. */
   delete = ({ kind, memberId }: LeaveQuota) =>
-    this.#save({ memberId, kind, year: this.snapshot().year, hours: -1 })
+    this.#save(
+      { memberId, kind, year: this.snapshot().year, hours: -1 },
+      (quota) => quota.memberId === memberId && quota.kind === kind,
+    )
 
   /** Changes how hours are shown as days; the answer is why it failed. */
   async saveDisplay(hoursPerDay: number): Promise<string | undefined> {
@@ -61,7 +66,10 @@ export class LeaveQuotas extends Store<QuotasView> {
     })
     this.#displaySaves++
     if (!answer) return ''
-    if (!answer.ok) return answer.error
+    if (!answer.ok) {
+      await this.reload()
+      return this.snapshot().display?.hoursPerDay === hoursPerDay ? undefined : answer.error
+    }
     const display = parseLeaveDisplay(answer.ok)
     if (!display) return tr(upgradeDisplay)
     this.change({ display })
@@ -77,14 +85,25 @@ export class LeaveQuotas extends Store<QuotasView> {
     }
   }
 
-  async #save(body: object): Promise<string | undefined> {
+  async #save(
+    body: { hours: number } & Record<string, unknown>,
+    isMeant: (quota: LeaveQuota) => boolean,
+  ): Promise<string | undefined> {
     if (this.snapshot().isSaving) return ''
+    /** -1 for none. */
+    const find = () => {
+      const quota = this.snapshot().quotas?.find(isMeant)
+      return quota ? quota.hours?.total : -1
+    }
+    const before = find()
     this.change({ isSaving: true })
     const answer = await this.organisation.ask('POST', this.#path, { body })
+    const reloaded = this.reload()
+    // After a lost answer the list tells what has happened.
+    if (!answer?.ok) await reloaded
     this.change({ isSaving: false })
-    // After a lost answer too the list tells what has happened.
-    void this.reload()
-    return answer?.ok ? undefined : (answer?.error ?? '')
+    const isDone = answer?.ok || (before !== body.hours && find() === body.hours)
+    return isDone ? undefined : (answer?.error ?? '')
   }
 
   async #load({ isOutdated, signal }: LoadTurn) {

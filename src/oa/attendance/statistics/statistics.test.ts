@@ -86,6 +86,37 @@ test('a list that was under way when the day was given other hours leaves them a
   expect(store.snapshot()).toMatchObject({ quotas: undefined, error: expect.stringContaining('小时额度') })
 })
 
+test.each([
+  ['was given', 80, 80, 502, undefined],
+  ['was deleted, for a browser that asked twice,', -1, undefined, 404, undefined],
+  ['was never there', -1, undefined, 404, 'HTTP 404'],
+  ['stays as it was', 80, 40, 502, 'HTTP 502'],
+])('leave that %s is told so, whatever the answer', async (_, hours, total, status, trouble) => {
+  const { organisation, path, replies } = testOffice({})
+  const ann = (totalHours: number) => ({
+    who: { username: 'ann' },
+    kind: '年假',
+    unit: 'hours',
+    totalHours,
+    usedHours: 0,
+    leftHours: totalHours,
+  })
+  const listed = (totalHours: number | undefined) => ({
+    ...quotas(8),
+    quotas: totalHours === undefined ? [] : [ann(totalHours)],
+  })
+  replies[`GET ${path}/leave-quota`] = listed(hours === -1 && trouble ? undefined : 40)
+  replies[`POST ${path}/leave-quota`] = () => {
+    replies[`GET ${path}/leave-quota`] = listed(total)
+    return status
+  }
+  replies[`POST ${path}/leave-display`] = 502
+  const store = new LeaveQuotas(organisation, true)
+  await store.reload()
+  expect(await store.set('ann', '年假', hours)).toBe(trouble)
+  expect([await store.saveDisplay(8), await store.saveDisplay(9)]).toEqual([undefined, 'HTTP 502'])
+})
+
 test('only hours that make a day, and quotas that were converted, count', () => {
   expect([0, 169, '8'].map((hoursPerDay) => parseLeaveDisplay({ hoursPerDay, canManage: true }))).toEqual(
     Array(3).fill(undefined),
