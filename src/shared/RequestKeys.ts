@@ -10,8 +10,8 @@ const prefix = 'tovra.request.'
 export type OnceOnly = readonly [account: string, ...what: unknown[]]
 
 /** Nobody knows whether the relay has acted: no answer came, or only word of some trouble behind it. */
-export const isUncertain = ({ status }: { status?: number }) =>
-  status === undefined || status === 408 || status >= 500
+export const isUncertain = ({ ok, status }: { ok?: unknown; status?: number }) =>
+  !ok && (status === undefined || status === 408 || status >= 500)
 
 interface Kept {
   key: string

@@ -422,12 +422,14 @@ test('others are where they were seen last, for a while; a deleted document says
   expect(item.snapshot()).toMatchObject({ gone: true, error: '文档已被创建者删除' })
 })
 
-test('a document that was deleted though the answer got lost is gone', async () => {
-  const relay = new TestRelay()
+test('a document that was deleted is gone without a word, and also though the answer got lost', async () => {
+  const [relay, other] = [new TestRelay(), new TestRelay()]
   const { item } = relay.open()
   await relay.clock.advance(0)
-  relay.troubles.push('lost answer')
   expect(await item.remove()).toBe(true)
+  expect(item.snapshot().error).toBe('')
+  other.troubles.push('lost answer')
+  expect(await other.open().item.remove()).toBe(true)
 })
 
 test('two people write in one paragraph at once, and each keeps their words', async () => {

@@ -165,7 +165,7 @@ export class DriveActions {
   /** The relay copies no file to where it is already, and says so: a lost answer is asked for again. */
   async #copy(path: string, body?: object) {
     const answer = await this.#ask('POST', path, body)
-    return answer?.error && isUncertain(answer) ? this.#ask('POST', path, body) : answer
+    return answer && isUncertain(answer) ? this.#ask('POST', path, body) : answer
   }
 
   deleteSelectedDriveFiles = async () => {
