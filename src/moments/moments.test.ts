@@ -195,6 +195,20 @@ test.each([
   expect(said).toEqual(['网络错误'])
 })
 
+test('a new audience whose answer got lost counts as taken', async () => {
+  id = newPost('早安', 'demo')
+  await vi.waitFor(() => expect(post()).toBeDefined())
+  const { signIn } = page.messaging
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...request) => {
+    await ask(...request)
+    return { error: '网络错误' }
+  })
+  const nobody = { users: [], groups: [], orgs: [] }
+  expect(await page.moments.acts.setVisibility(post(), 'private', nobody)).toBe(true)
+  expect([post().visibility, said]).toEqual(['private', []])
+})
+
 test('of two quick taps on a heart the last one counts, unless the relay takes neither', async () => {
   const { acts } = page.moments
   const { signIn } = page.messaging

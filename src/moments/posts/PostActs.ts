@@ -3,6 +3,7 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { finiteNumber } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience } from '../records/audience.ts'
 import { type Moment, type MomentComment, readComment, readMoment, readNames } from '../records/moment.ts'
@@ -103,7 +104,7 @@ export class PostActs {
     const key = JSON.stringify([id, replyTo, text])
     const before = this.#underWay.has(key) ? undefined : unanswered.get(key)
     if (before) {
-      const reply = await signIn.ask('GET', `/app/im/moments/one?id=${encodeURIComponent(id)}`)
+      const reply = await this.#askFor(id)
       if (!reply?.ok) return { error: reply?.error ?? '' }
       const post = readMoment(reply.ok.moment)
       const isThisOne = (it: MomentComment) =>
@@ -158,16 +159,23 @@ export class PostActs {
   /** Answers whether the relay has taken it. */
   setVisibility = async ({ id }: Moment, visibility: MomentVisibility, audience: MomentAudience) => {
     const { edit, signIn } = this.parts
-    const body = { id, visibility, audience }
-    const reply = await signIn.ask('POST', '/app/im/moments/visibility', { body })
-    if (!reply?.ok) {
-      if (reply) this.#tellFailure(reply.error)
+    const wanted = { visibility, audience: normalizeAudience(audience) }
+    const reply = await signIn.ask('POST', '/app/im/moments/visibility', {
+      body: { id, visibility, audience },
+    })
+    if (!reply) return false
+    const isLost = !reply.ok && isUncertain(reply)
+    const stored = readMoment((isLost ? await this.#askFor(id) : reply)?.ok?.moment)
+    const taken = stored && { visibility: stored.visibility, audience: stored.audience }
+    if (!reply.ok && !sameJson(taken, wanted)) {
+      this.#tellFailure(reply.error)
       return false
     }
-    const taken = readMoment(reply.ok.moment) ?? { visibility, audience: normalizeAudience(audience) }
-    edit(id, (post) => ({ ...post, visibility: taken.visibility, audience: taken.audience }))
+    edit(id, (post) => ({ ...post, ...(taken ?? wanted) }))
     return true
   }
+
+  #askFor = (id: string) => this.parts.signIn.ask('GET', `/app/im/moments/one?id=${encodeURIComponent(id)}`)
 
   /** It may have been done all the same. */
   #tellFailure(error: string) {
