@@ -259,6 +259,11 @@ test('a refused comment never takes the place of one that was begun since', asyn
   await draft.send()
   draft.open(post())
   expect(draft.snapshot().text).toBe('')
+
+  afterRestart.open(post())
+  afterRestart.write('在另一个窗口')
+  draft.subscribe(() => {})()
+  expect(draft.snapshot().text).toBe('在另一个窗口')
 })
 
 test.each([

@@ -17,7 +17,7 @@ interface Comment {
 const keyOf = ({ post, replyTo }: Comment) => `${post.id} ${replyTo}`
 
 /** What was written and not sent, by what it is about; what was sent has its own words in its key as well. */
-export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'all' | 'drop' | 'get' | 'keep'>
+export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'all' | 'drop' | 'get' | 'keep' | 'subscribe'>
 
 /** What is being sent stays kept until the answer comes, but isn't offered to be written any further. */
 const leaving = new Set<string>()
@@ -33,6 +33,17 @@ export class CommentDraft extends Store<{ text: string }> {
     private readonly say: (text: string) => void,
   ) {
     super({ text: '' })
+  }
+
+  protected override whileHeard() {
+    this.#follow()
+    return this.unsent.subscribe(this.#follow)
+  }
+
+  /** Another window of the app may have written on, or sent it. */
+  #follow = () => {
+    const { now } = this.bar.snapshot()
+    if (now) this.change({ text: this.unsent.get(keyOf(now.what))?.text ?? '' })
   }
 
   /** What was written is there again when the same is commented on. */
