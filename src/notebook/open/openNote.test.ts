@@ -1,14 +1,17 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { keyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { type NotebookNote, newNotebookPage, pageOf } from '../notes/note.ts'
 import { resumeNotes } from '../resumeNotes.ts'
+import { deviceUnlockKey } from '../store/deviceUnlock.ts'
 import { keptDraftKey } from '../store/keptDraft.ts'
 import { notebookOf } from '../store/notebooks.ts'
 import { NotebookDesk } from './NotebookDesk.ts'
 import { noteSnapshotIntervalMs } from './OpenNote.ts'
+import { hasDeviceUnlock } from './passkey.ts'
 
 const phone = testPhone(startSandbox, { speed: 20 })
 
@@ -21,6 +24,10 @@ beforeAll(() => {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => void kept.set(key, value),
     removeItem: (key: string) => void kept.delete(key),
+    key: (at: number) => [...kept.keys()][at] ?? null,
+    get length() {
+      return kept.size
+    },
   })
 })
 
@@ -349,6 +356,21 @@ test('a locked note is read and written with its password only', async () => {
   expect(open().snapshot().draft).toBeUndefined()
   await open().unlock('open')
   expect(open().snapshot().draft?.markdown).toBe('secret too')
+})
+
+test('the passkey of a locked note opens the copy that a conflict makes of it', async () => {
+  const { notebook, order, synced, write } = await openDesk()
+  const note = await write('Plan', 'one')
+  await note.lockWith('open')
+  await synced()
+  const { id } = note
+  keyValue.set(deviceUnlockKey(notebook.scope, id), JSON.stringify({ id: 'passkey', salt: '', box: {} }))
+  await note.unlock('open')
+  note.edit({ markdown: 'two' })
+  order('lock-note')
+  await note.store()
+  await vi.waitFor(() => expect(note.id).not.toBe(id))
+  expect(hasDeviceUnlock(note)).toBe(true)
 })
 
 test('a note that is deleted while somebody types in it stays away', async () => {

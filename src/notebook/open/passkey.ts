@@ -1,4 +1,5 @@
 import { keyValue } from '#platform/keyValue.ts'
+import { boundId } from '../notes/note.ts'
 import {
   createDeviceUnlock,
   deviceUnlockKey,
@@ -9,7 +10,13 @@ import {
 import type { OpenNote } from './OpenNote.ts'
 
 const keysOf = ({ notebook, id }: OpenNote) => deviceUnlockKeys(notebook.scope, id)
-const keptKey = (note: OpenNote) => keysOf(note).find((key) => storedDeviceUnlock(key))
+
+/** What a conflict has split off from a locked note has the same password. */
+function keptKey({ notebook, snapshot }: OpenNote) {
+  const { stored } = snapshot()
+  const ids = stored ? [stored.id, boundId(stored)] : []
+  return ids.flatMap((id) => deviceUnlockKeys(notebook.scope, id)).find((key) => storedDeviceUnlock(key))
+}
 
 export const hasDeviceUnlock = (note: OpenNote) => keptKey(note) !== undefined
 
