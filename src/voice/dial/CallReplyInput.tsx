@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useId, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './CallReplyInput.module.css'
@@ -72,6 +73,7 @@ export function CallReplyInput(props: Props) {
           onKeyDown={sendOnEnter}
         />
         <Button
+          ref={keepFree}
           size="pill"
           kind={urgent ? 'primary' : 'plain'}
           busy={isSending}
