@@ -47,5 +47,5 @@ export const hostDraftId = (account: string, ...place: string[]) => JSON.stringi
 
 export function forgetHostDrafts({ username }: { username: string }) {
   const own = hostDraftId(username).slice(0, -1)
-  for (const id of hostDrafts.snapshot().drafts.keys()) if (id.startsWith(`${own},`)) hostDrafts.drop(id)
+  for (const id of hostDrafts.all().keys()) if (id.startsWith(`${own},`)) hostDrafts.drop(id)
 }

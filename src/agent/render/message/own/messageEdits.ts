@@ -26,5 +26,5 @@ export const messageEdits = (storage: KeyValueStore, key: string): MessageEdits 
 
 /** The computer is within reach again, so nothing keeps these messages from being sent. */
 export function forgetPassingErrors(edits: MessageEdits) {
-  for (const [id, { text, isPassing }] of edits.snapshot().drafts) if (isPassing) edits.keep(id, { text })
+  for (const [id, { text, isPassing }] of edits.all()) if (isPassing) edits.keep(id, { text })
 }
