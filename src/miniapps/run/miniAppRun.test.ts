@@ -156,6 +156,17 @@ test('a page that never loads ends the run after 15 seconds; a silent one is sho
   expect(late.view().phase).toBe('shown')
   await late.clock.advance(20_000)
   expect(late.getReady()).toBeDefined()
+
+  let isOffline = false
+  const authorize = async () => {
+    if (isOffline) throw new MiniAppError('No network', 'network_unavailable')
+    return authorization(launch)
+  }
+  const empty = await start({}, { authorize })
+  isOffline = true
+  empty.run.pageLoaded()
+  await empty.clock.advance(2500)
+  expect(empty.view()).toMatchObject({ phase: 'over', failure: {} })
 })
 
 test.each([
