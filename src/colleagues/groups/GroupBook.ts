@@ -77,8 +77,20 @@ export class GroupBook extends Store<GroupBookView> {
   /** Moves the colleague into the chosen group. */
   save = () =>
     this.#run(async () => {
-      const path = `/app/colleagues/${encodeURIComponent(this.colleagueId)}`
-      await this.#request('PATCH', path, { groupId: this.snapshot().chosen })
+      const { colleagueId } = this
+      const { chosen } = this.snapshot()
+      // Taken before the wait: somebody else may be signed in after it.
+      const roster = rosterFor(this.ctl)
+      const path = `/app/colleagues/${encodeURIComponent(colleagueId)}`
+      try {
+        await this.#request('PATCH', path, { groupId: chosen })
+      } catch (error) {
+        // They may be there though the answer got lost.
+        await roster.refreshColleagueList()
+        const { errored, rows } = roster.snapshot()
+        const isThere = rows.some(({ groupId = '', id }) => id === colleagueId && groupId === chosen)
+        if (errored || !isThere) throw error
+      }
     })
 
   /**

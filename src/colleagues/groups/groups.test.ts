@@ -1,10 +1,11 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { GroupBook } from './GroupBook.ts'
 
 const design = { id: 'g1', name: '设计', position: 0, updatedAt: 0 }
 const sales = { id: 'g2', name: '销售', position: 1, updatedAt: 0 }
 
+beforeEach(() => void vi.stubGlobal('document', new EventTarget()))
 afterEach(() => vi.unstubAllGlobals())
 
 /** A book over a relay that answers from a table: a record, or the number of a refusal. */
@@ -63,6 +64,15 @@ test('who was in a deleted group is in none, and is saved so', async () => {
     ['DELETE /app/colleague-groups/g1', undefined],
     ['PATCH /app/colleagues/a%2Fb', { groupId: '' }],
   ])
+})
+
+test.each([
+  ['design', 'g1', true],
+  ['no group', '', false],
+])('a place whose answer got lost is told by the roster: they are in %s', async (_, groupId, isSaved) => {
+  const { book } = setUp({ 'GET /app/colleagues': { colleagues: [{ id: 'a/b', hostId: 'mac', groupId }] } })
+  book.choose('g1')
+  expect([await book.save(), book.snapshot().error]).toEqual([isSaved, isSaved ? '' : '不行'])
 })
 
 test('a refusal is told in the relay’s words and changes nothing', async () => {

@@ -65,7 +65,7 @@ export function HandoverDetails({ children, hosts, isCopy, record, role }: Props
         (targetCwd && (
           <PlaceLine
             label={tr('目标工作目录')}
-            host={hostDisplayName(hosts, targetHostId, tr)}
+            host={role === 'sender' ? tr('对方的电脑') : hostDisplayName(hosts, targetHostId, tr)}
             cwd={targetCwd}
           />
         ))}
