@@ -61,6 +61,7 @@ export const chatWrites: Writes = {
       id,
       acts,
       shownRevision: () => 1,
+      readNew: async () => {},
       onPosted: () => {},
     })
     return {

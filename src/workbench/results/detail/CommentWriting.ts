@@ -25,6 +25,8 @@ interface Parts {
   id: string
   acts: DetailActs
   shownRevision: () => number
+  /** Asks what has been said since. */
+  readNew: () => Promise<unknown>
   onPosted: (comment: ResultComment | undefined, mentions: readonly ParticipantRef[]) => void
   keys?: RequestKeys
 }
@@ -32,6 +34,7 @@ interface Parts {
 /** Nobody knows whether it has arrived. */
 interface OpenPost {
   text: string
+  fileIds: readonly string[]
   request: KeyedRequest
   /** What had been said before. */
   before: readonly ResultComment[]
@@ -86,23 +89,34 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
   /** A comment whose answer was lost may turn up in the discussion. */
   look(comments: readonly ResultComment[]) {
     this.#seen = comments
+    if (!this.parts.acts.snapshot().isBusy) this.#findOpen()
+  }
+
+  #findOpen() {
     const open = this.#open
     const me = this.#people().find(({ self }) => self)
-    if (!open || !me || this.parts.acts.snapshot().isBusy) return
+    if (!open || !me) return
     const before = new Set(open.before.map(({ id }) => id))
-    const isIt = ({ author, id, text }: ResultComment) =>
-      text === open.text && isSame(author, me) && !before.has(id)
-    if (!comments.some(isIt)) return
+    const own = this.#seen.filter(({ author, id }) => isSame(author, me) && !before.has(id))
+    // An earlier try may have brought only some of the files.
+    this.#drop(own.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
+    const isIt = ({ attachments, text }: ResultComment) =>
+      text === open.text && attachments.length === open.fileIds.length
+    if (!own.some(isIt)) return
     this.parts.acts.forgive()
-    // Somebody who has gone on writing keeps that.
-    if (this.#text() === open.text) return this.#posted(open.request)
-    open.request.settle()
-    this.#open = undefined
+    this.#posted(open)
   }
 
   #postResultComment = async () => {
-    const { id, keys = requestKeys, onPosted, shownRevision, workbench } = this.parts
+    const { id, keys = requestKeys, onPosted, readNew, shownRevision, workbench } = this.parts
     await this.#forgotten
+    if (this.#open) {
+      // What has arrived after all doesn't go once more with what was added since.
+      await readNew()
+      this.#findOpen()
+      if (!canPost(this.draft.snapshot().draft, this.snapshot().reply, this.uploads.snapshot().uploads))
+        return
+    }
     await peopleOf(workbench).readNamed(this.draft.snapshot().draft)
     const { reply } = this.snapshot()
     const fileIds = this.uploads.snapshot().uploads.flatMap((upload) => upload.id ?? [])
@@ -116,25 +130,33 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     // A new version of the result doesn't make it another comment.
     const before = this.#seen
     const request = await keys.begin(this.#what(), content)
+    const sent = { text: content.text, fileIds, request }
     const comment = { ...content, id, viewedRevision: shownRevision(), requestId: request.key }
     try {
       const posted = await workbench.api.results.postComment(comment)
-      this.#posted(request)
+      this.#posted(sent)
       onPosted(posted, mentions)
     } catch (error) {
-      if (isUncertain(error as { status?: number })) this.#open = { text: content.text, request, before }
+      if (isUncertain(error as { status?: number })) this.#open = { ...sent, before }
       else request.settle()
       throw error
     }
   }
 
-  #posted(request: KeyedRequest) {
+  #posted({ fileIds, request, text }: Omit<OpenPost, 'before'>) {
     request.settle()
     this.#open = undefined
-    this.uploads.clear()
+    this.#drop(fileIds)
+    // Somebody who has gone on writing keeps that.
+    if (this.#text() !== text) return
     const left = writtenSince(this.parts.workbench, this.parts.id, this.draft.snapshot().draft)
     this.draft.show(left)
     this.answer(left?.target)
+  }
+
+  #drop(fileIds: readonly string[]) {
+    for (const { id, key } of this.uploads.snapshot().uploads)
+      if (id !== undefined && fileIds.includes(id)) this.uploads.remove(key)
   }
 
   #what(): OnceOnly {

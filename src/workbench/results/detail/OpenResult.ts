@@ -75,6 +75,7 @@ export class OpenResult extends Store<View> {
       id,
       acts: this.acts,
       shownRevision: () => shownResult(this.version.snapshot()).revision,
+      readNew: this.discussion.read,
       onPosted: (comment, mentions) => {
         this.search.close()
         if (comment) {

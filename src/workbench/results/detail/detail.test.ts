@@ -3,6 +3,7 @@ import { settled } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
+import type { Workbench } from '../../Workbench.ts'
 import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
 import { openResult, shownResult } from './OpenResult.ts'
 import { comment, type Fields, weekly as item, page, refuse, testRelay } from './testRelay.ts'
@@ -32,6 +33,14 @@ async function followed() {
   const stop = result.follow()
   await settled()
   return { result, stop, ids: () => result.discussion.snapshot().comments.map(({ id }) => id) }
+}
+
+const recording = (id: string) =>
+  ({ name: id, kind: 'file', release: vi.fn(), upload: async () => id }) satisfies DraftAttachment
+
+function knowMyself(workbench: Workbench) {
+  const me = { kind: 'human', id: 'p1', self: true, name: '林陌', subtitle: '' }
+  vi.spyOn(peopleOf(workbench), 'snapshot').mockReturnValue({ members: [me] } as never)
 }
 
 test('after the first read only what is new is asked for', async () => {
@@ -144,11 +153,8 @@ test.each([
   ['好', ''],
   ['好，还有一句', '好，还有一句'],
 ])('a comment that turns up though its answer got lost is done with: %s', async (text, left) => {
-  const me = { kind: 'human', id: 'p1' }
   const { result } = await followed()
-  vi.spyOn(peopleOf(result.workbench), 'snapshot').mockReturnValue({
-    members: [{ ...me, self: true, name: '林陌', subtitle: '' }],
-  } as never)
+  knowMyself(result.workbench)
   const { draft } = result.writing
   draft.editDraft('好', 1)
   answers.comment = () => refuse()
@@ -184,11 +190,26 @@ test('whoever a comment names is told, though the members weren’t known yet', 
 
 test('two recordings in a row both arrive', async () => {
   const { result } = await followed()
-  const recording = (id: string) =>
-    ({ name: id, kind: 'file', release: vi.fn(), upload: async () => id }) satisfies DraftAttachment
   answers.comment = () => ({})
   await Promise.all([result.record(recording('f1')), result.record(recording('f2'))])
   expect(askedFor('comment').map(({ fileIds }) => fileIds)).toEqual([['f1'], ['f2']])
+})
+
+test.each([
+  ['when the line is back', false],
+  ['on a line that is still down', true],
+])('a recording that arrived without an answer doesn’t go again with one made %s', async (_, isDown) => {
+  const { result } = await followed()
+  knowMyself(result.workbench)
+  answers.comment = answers.comments = () => refuse()
+  await result.record(recording('f1'))
+  if (isDown) await result.record(recording('f2'))
+  answers.comment = () => ({})
+  answers.comments = () => page([comment('mine', { text: '', attachments: [{ fileId: 'f1' }] })])
+  if (isDown) await result.read()
+  await (isDown ? result.send() : result.record(recording('f2')))
+  expect(askedFor('comment').at(-1)).toMatchObject({ fileIds: ['f2'] })
+  expect(result.writing.uploads.snapshot().uploads).toEqual([])
 })
 
 test('a file that can’t be sent holds the comment back, and is still there when the result is opened again', async () => {

@@ -104,8 +104,11 @@ export class TaskNote extends Store<View> {
     if (!this.#unsure || !me || this.snapshot().isSending) return
     const { before, order } = this.#unsure
     const known = new Set(before.map(({ id }) => id))
-    const isIt = ({ author, id, text }: ResultComment) =>
-      text === order.text && isSame(author, me) && !known.has(id)
+    const isIt = ({ attachments, author, id, text }: ResultComment) =>
+      text === order.text &&
+      attachments.length === (order.fileIds?.length ?? 0) &&
+      isSame(author, me) &&
+      !known.has(id)
     if (!replies.some(isIt)) return
     this.#unsure = undefined
     tasksOf(this.workbench).settle(order)
