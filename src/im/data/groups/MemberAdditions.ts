@@ -1,7 +1,9 @@
 import { tr } from '#i18n/locale.ts'
+import { inTime } from '#platform/clock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
+import { lookWithinMs } from '../live/revokeMessage.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Group } from './Group.ts'
 import { type GroupAgent, type GroupEvent, type ImGroupInfo, readGroupInfo } from './groupRecord.ts'
@@ -94,17 +96,27 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
   ) {
     const { groupOf, signIn, surroundings } = this.parts
     const group = groupOf(conv)
-    const failed: MemberFailure[] = []
+    const refused: MemberFailure[] = []
     let count = added
     for (const target of targets) {
       const error = known && isIn(known, target) ? undefined : await this.#add(group, target)
       if (!signIn.isCurrent()) return
       if (error === undefined) count++
-      else failed.push({ key: target.key, name: target.name, error })
+      else refused.push({ key: target.key, name: target.name, error })
     }
-    this.#edit(id, { isPending: false, added: count, failed })
+    const failed = await this.#stillOut(group, refused)
+    if (!signIn.isCurrent()) return
+    this.#edit(id, { isPending: false, added: count + refused.length - failed.length, failed })
     if (failed.length === 0) surroundings.clock.after(doneShownForMs, () => this.close(id))
     await group.refreshAll()
+  }
+
+  /** Whoever is in is in, whatever the answer. */
+  async #stillOut(group: Group, refused: readonly MemberFailure[]) {
+    if (refused.length === 0) return refused
+    const { clock } = this.parts.surroundings
+    const info = await inTime(clock, lookWithinMs, group.loadGroupInfo(), undefined)
+    return refused.filter((one) => !info || !isIn(info, one))
   }
 
   async #add(group: Group, { agent, key }: MemberTarget) {

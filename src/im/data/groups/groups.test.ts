@@ -205,28 +205,34 @@ test('members get in one after the other; who failed can be tried again', async 
   expect(group.snapshot().info).toMatchObject({ members: { length: 2 }, agents: [] })
 })
 
-test('whoever was taken out isn’t said to be there, though the answer got lost', async () => {
+test('whoever was taken out or got in isn’t said to have failed, though the answer got lost', async () => {
   const { conv, messaging } = await ownGroup()
+  const { additions } = messaging.groups
+  it.order('hinder', { request: 'POST /app/im/groups/:conv/invite' })
+  additions.startMemberAdd(conv, [{ key: 'h:lin', name: '林夏' }])
+  const outcome = { isPending: false, added: 1, failed: [] }
+  await vi.waitFor(() => expect(additions.snapshot().batches).toMatchObject([outcome]))
   it.order('hinder', { request: 'POST /app/im/groups/:conv/kick' })
   expect(await messaging.groups.removePickedMembers(conv, [{ key: 'h:yuan', name: '阿元' }])).toEqual([])
   expect(messaging.notice.snapshot().text).toBe('已移出 1 人')
 })
 
-test('whoever got in although the answer was lost isn’t invited again', async () => {
+test('whoever got in before the line broke isn’t invited again', async () => {
   const { conv, messaging } = await ownGroup()
   const { additions } = messaging.groups
   const { ask } = messaging.signIn
   const invited: unknown[] = []
+  let isOffline = true
   messaging.signIn.ask = async (...request) => {
     const [, path, { body } = {}] = request
     const reply = await ask(...request)
-    if (!path.endsWith('/invite')) return reply
-    invited.push(body)
-    return invited.length === 1 ? { error: 'offline' } : reply
+    if (path.endsWith('/invite')) invited.push(body)
+    return isOffline ? { error: 'offline' } : reply
   }
   additions.startMemberAdd(conv, [{ key: 'h:lin', name: '林夏' }])
   const batch = () => additions.snapshot().batches[0]
   await vi.waitFor(() => expect(batch()).toMatchObject({ isPending: false, failed: [{ name: '林夏' }] }))
+  isOffline = false
   additions.retry(batch()!.id)
   await vi.waitFor(() => expect(batch()).toMatchObject({ isPending: false, failed: [], added: 1 }))
   expect(invited).toEqual([{ username: 'lin' }])
