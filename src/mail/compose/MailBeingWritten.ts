@@ -78,15 +78,6 @@ export class MailBeingWritten extends Store<View> {
     this.#keepText()
   }
 
-  /** Another window of the app has written on; or it has sent the mail or dropped it, and nothing is left to be sent. */
-  readonly follow = (kept: (Written & { isSaved?: boolean }) | undefined) => {
-    const { busy, fate } = this.snapshot()
-    if (busy || fate !== 'kept' || this.#mayHaveLeft) return
-    if (!kept) return this.change({ draft: empty, fate: undefined, isUnsaved: false })
-    const { isSaved = false, ...draft } = kept
-    this.takeLoaded({ draft, isUnsaved: !isSaved })
-  }
-
   readonly save = () =>
     this.#alone('saving', async () => {
       const saved = await this.#save()

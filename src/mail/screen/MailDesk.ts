@@ -32,10 +32,6 @@ export class MailDesk extends Store<View> {
   readonly pages = new OpenPages<MailPage>(({ written }) => (written ? 'written' : 'read'))
   readonly #recent = new RecentMails(systemClock)
   readonly #kept
-  /** By which the phone keeps the mails that are written here. */
-  readonly #names = new WeakMap<MailBeingWritten, string>()
-  #writing: MailBeingWritten | undefined
-  readonly #stopFollowing
   #isHome = true
 
   constructor(
@@ -48,16 +44,14 @@ export class MailDesk extends Store<View> {
     this.accounts.subscribe(this.#followAccount)
     this.pages.subscribe(this.#followPages)
     this.#kept = keptMailOf(kept, me)
-    this.#stopFollowing = this.#kept.subscribe(this.#followKept)
-    const [name, unfinished] = [...this.#kept.all()].at(-1) ?? []
+    const unfinished = [...this.#kept.snapshot().drafts.values()].at(-1)
     if (!unfinished) return
     const { account, isSaved = false, ...text } = unfinished
-    this.write(account, text, name).resume(isSaved)
+    this.write(account, text).resume(isSaved)
   }
 
   /** Nothing comes any more. What was being written is there the next time. */
   readonly close = () => {
-    this.#stopFollowing()
     this.accounts.leave()
     this.#leaveFolder()
     this.backend.release()
@@ -88,26 +82,13 @@ export class MailDesk extends Store<View> {
   /** While a page is open the list rests, for whatever it began would end what the page waits for. */
   readonly #followPages = () => {
     const { open } = this.pages.snapshot()
-    const writing = open.find(({ written }) => written)?.written
-    const left = this.#writing
-    this.#writing = writing
     // Whoever goes back from a mail drops it.
-    if (left && left !== writing) this.#kept.drop(this.#nameOf(left))
+    if (!open.some(({ written }) => written)) this.#kept.forget()
     const isHome = open.length === 0
     if (isHome === this.#isHome) return
     this.#isHome = isHome
     if (isHome) this.#showList()
     else this.snapshot().folder?.rest()
-  }
-
-  #nameOf = (written: MailBeingWritten) => this.#names.get(written) ?? ''
-
-  readonly #followKept = () => {
-    if (!this.#writing) return
-    const kept = this.#kept.get(this.#nameOf(this.#writing))
-    if (!kept) return this.#writing.follow(undefined)
-    const { account: _, ...draft } = kept
-    this.#writing.follow(draft)
   }
 
   readonly lineIsBack = () => {
@@ -137,16 +118,14 @@ export class MailDesk extends Store<View> {
   readonly write = (
     account: Pick<MailAccountRow, 'id' | 'email'>,
     begun?: MailDraftText & Partial<MailDraft>,
-    name = crypto.randomUUID() as string,
   ) => {
     const { email, id } = account
     const keep = (draft: MailDraftText | undefined) => {
-      if (draft) return this.#kept.keep(name, { account: { id, email }, ...draft }) !== false
-      this.#kept.drop(name)
+      if (draft) return this.#kept.keep(id, { account: { id, email }, ...draft }) !== false
+      this.#kept.forget()
       return true
     }
     const written = new MailBeingWritten(account, this.backend, begun, keep)
-    this.#names.set(written, name)
     this.pages.open({ written })
     return written
   }

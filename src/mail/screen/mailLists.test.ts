@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
 import type { MailAccounts } from '../engine/mailRecords.ts'
 import { account, summary, testBackend } from '../engine/testBackend.ts'
@@ -298,36 +298,6 @@ test('a mail that is being written is there again after a reload, until somebody
   next.pages.closeAll()
   expect(writing(open())).toBeUndefined()
   expect(storage.keys()).toEqual([])
-})
-
-test('a mail that one window has sent isn’t ready to be sent in another; where only others are read, it stays', async () => {
-  const windows = new Set<(key: string | undefined) => void>()
-  const storage: KeyValueStore = {
-    ...memoryKeyValue(),
-    watch(listener) {
-      windows.add(listener)
-      return () => windows.delete(listener)
-    },
-  }
-  const { backend } = testBackend({
-    'mail.draftSave': ({ draft }) => ({ draft: { ...draft, id: 'saved', updatedAt: 0 } }),
-    'mail.grant': () => ({ token: 'once' }),
-    'mail.send': () => ({ outcome: 'sent' }),
-  })
-  const open = () => new MailDesk(backend, storage, 'ann')
-  const writing = (desk: MailDesk) => {
-    for (const hear of windows) hear(undefined)
-    return desk.pages.snapshot().open[0]!.written!
-  }
-  const [reader, here] = [open(), open()]
-  here.write(account('home')).write({ body: '七点见。' })
-  const there = open()
-  writing(there).write({ body: '八点见。' })
-  reader.openMail(account('home'), summary(1))
-  reader.pages.closeAll()
-  expect([here, open()].map((desk) => writing(desk).snapshot().draft.body)).toEqual(['八点见。', '八点见。'])
-  expect(await writing(here).send(async () => true)).toBe(true)
-  expect(writing(there).snapshot()).toMatchObject({ draft: { body: '' }, isUnsaved: false })
 })
 
 test('a sync that a mail has cut short goes on afterwards; one that has ended is repeated for a new password or new numbers only', async () => {
