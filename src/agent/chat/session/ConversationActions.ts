@@ -142,8 +142,11 @@ export class ConversationActions {
       notices.screen(recycle + tr('已开始新话题'))
       news.historyDue()
     } catch (error) {
-      if (mayLeave && last && isUnconfirmed(error) && (await this.#isArchived(last)))
-        return notices.screen(recycle + tr('已开始新话题'))
+      if (mayLeave && last && isUnconfirmed(error)) {
+        await this.#readAgain()
+        const isThere = transcript.window.messages.some(({ id, carried }) => id === last && !carried)
+        if (!isThere) return notices.screen(recycle + tr('已开始新话题'))
+      }
       const reason = isUnknownMethodError(error)
         ? tr('这台电脑上的 Pemberlo 版本旧，还不支持开始新话题，请先更新那台电脑')
         : tr('新话题失败：') + tr(errorMessage(error))
@@ -151,28 +154,38 @@ export class ConversationActions {
     }
   }
 
-  /** Whether a message has left the transcript by the time the computer tells of it again. */
-  async #isArchived(id: string) {
+  /** Settles when the transcript shows whether an order whose answer got lost was carried out. */
+  #readAgain() {
     const { transcript, news } = this.parts
     news.historyDue()
-    await transcript.nextAnswer()
-    return !transcript.window.messages.some((message) => message.id === id && !message.carried)
+    return transcript.nextAnswer()
   }
 
   /** Sums the history up on the computer, so that the model reads less. */
   async compact() {
-    const { binding, notices, news } = this.parts
+    const { binding, notices, transcript, news } = this.parts
     const { id: sessionId, model, worldParams } = binding
+    const findLast = () => transcript.window.messages.findLast(({ compaction }) => compaction)
+    const earlier = findLast()
+    const mayLeave = binding.reach === 'there'
+    const tellSizes = ({ tokensBefore, tokensAfter }: Record<string, unknown>) => {
+      const thousands = (tokens: unknown) => Math.round(Number(tokens) / 1000)
+      const sizes = `${thousands(tokensBefore)}k → ${thousands(tokensAfter)}k tokens`
+      notices.screen(`${recycle + tr('已压缩：约')} ${sizes}`, longNoteMs)
+    }
     notices.screen(recycle + tr('正在压缩上下文…'), Number.POSITIVE_INFINITY)
     try {
       const params = { sessionId, providerId: model?.providerId, model: model?.model, ...worldParams }
       const reply = await binding.hostCommand('agent.compact', params, compactingMs)
       if (!isRecord(reply)) return notices.screen(tr('历史太短，无需压缩。'))
-      const thousands = (tokens: unknown) => Math.round(Number(tokens) / 1000)
-      const sizes = `${thousands(reply.tokensBefore)}k → ${thousands(reply.tokensAfter)}k tokens`
-      notices.screen(`${recycle + tr('已压缩：约')} ${sizes}`, longNoteMs)
+      tellSizes(reply)
       news.historyDue()
     } catch (error) {
+      if (mayLeave && isUnconfirmed(error)) {
+        await this.#readAgain()
+        const { id, compaction } = findLast() ?? {}
+        if (compaction && id !== earlier?.id) return tellSizes(compaction)
+      }
       notices.screen(tr('压缩失败：') + tr(errorMessage(error)), longNoteMs)
     }
   }

@@ -60,22 +60,38 @@ test.each<[string, () => unknown, RegExp]>([
   expect(chat.notices.snapshot().screen).toMatch(notice)
 })
 
-test.each([
-  ['has begun', true, /已开始新话题/],
-  ['has not', false, /^新话题失败：/],
-])('a new topic whose answer got lost says that it %s', async (_, hasBegun, notice) => {
+test.each<['startNewTopic' | 'compact', string, (computer: TestPhone['computer']) => void, RegExp]>([
+  [
+    'startNewTopic',
+    'is said to be done',
+    (computer) => {
+      computer.messages = [{ ...said('m1', 'hello'), carried: true }]
+      computer.write()
+    },
+    /已开始新话题/,
+  ],
+  ['startNewTopic', 'is said to have failed when it has', () => {}, /^新话题失败：/],
+  [
+    'compact',
+    'is said to be done',
+    (computer) =>
+      computer.write({ ...said('m2', 'so far'), compaction: { tokensBefore: 90_000, tokensAfter: 12_000 } }),
+    /已压缩：约 90k → 12k tokens/,
+  ],
+  ['compact', 'is said to have failed when it has', () => {}, /^压缩失败：/],
+])('%s, whose answer got lost, %s', async (order, _, carryOut, notice) => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.write(said('m1', 'hello'))
   const chat = await phone.open()
-  computer.answers['sessions.newTopic'] = () => {
-    if (hasBegun) computer.messages = [{ ...said('m1', 'hello'), carried: true }]
-    if (hasBegun) computer.write()
+  const answer = () => {
+    carryOut(computer)
     computer.cutLink()
   }
-  void chat.actions.startNewTopic()
+  Object.assign(computer.answers, { 'sessions.newTopic': answer, 'agent.compact': answer })
+  void chat.actions[order]()
   await clock.advance(10_000)
-  expect(chat.notices.snapshot().screen).toMatch(/正在开始新话题/)
+  expect(chat.notices.snapshot().screen).toMatch(/正在/)
   computer.restoreLink()
   await clock.advance(1000)
   expect(chat.notices.snapshot().screen).toMatch(notice)
