@@ -35,7 +35,7 @@ const percent = (frac: number) => `${Math.floor(frac * 100)}%`
 function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads: Drive['uploads'] }) {
   const tr = useTr()
   const nameId = useId()
-  const { error, frac, key, name, phase } = upload
+  const { error, frac, isGone, key, name, phase } = upload
   if (phase !== 'failed') {
     const isHashing = phase === 'hash'
     const state = isHashing ? tr('校验中') : percent(frac)
@@ -43,9 +43,11 @@ function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads:
   }
   return (
     <TransferCard nameId={nameId} name={name} trouble={error}>
-      <Button size="small" aria-describedby={nameId} onClick={() => uploads.retry(key)}>
-        {tr('重试')}
-      </Button>
+      {!isGone && (
+        <Button size="small" aria-describedby={nameId} onClick={() => uploads.retry(key)}>
+          {tr('重试')}
+        </Button>
+      )}
       <IconButton
         icon="close"
         size={14}

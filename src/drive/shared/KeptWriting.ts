@@ -19,8 +19,8 @@ interface Surroundings {
 const usual: Surroundings = { storage: keyValue, windows, watch: watchKeyValue }
 
 /**
- * What is written in tables and documents and isn't sent yet, by their paths. Each window of the app keeps its own, for
- * two that sent the same words would have them there twice.
+ * What is written in tables and documents and isn't sent yet, by their paths; and which files are on their way to the
+ * drive. Each window of the app keeps its own, for two that sent the same words would have them there twice.
  */
 export class KeptWriting {
   readonly #own: KeptDrafts<Unsent>

@@ -5,14 +5,18 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
 import { onLineBack } from '#relay/onLineBack.ts'
+import { definedFields } from '#shared/definedFields.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { fieldsOf, filledText, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { drivePaths } from '../files/drivePaths.ts'
 import { type DriveFile, readDriveReply } from '../files/records.ts'
 import { Additions } from '../shared/Additions.ts'
+import { KeptWriting } from '../shared/KeptWriting.ts'
 import { isPassing, Retry } from '../shared/Retry.ts'
+import { uploadingKey } from '../shared/unsentWriting.ts'
 import { FileHasher } from './FileHasher.ts'
 import { Senders } from './Senders.ts'
 import { type DrivePlace, uploadDriveFile } from './uploadDriveFile.ts'
@@ -31,6 +35,8 @@ export interface DriveUploadProgress {
   readonly frac: number
   /** Why it failed, for the user. */
   readonly error?: string
+  /** The app ended during the upload, and has the file no more. */
+  readonly isGone?: true
 }
 
 interface Ended {
@@ -64,6 +70,8 @@ interface UploadSurroundings {
   hash?: FileHasher['hash']
   /** Tells of a failure wherever the user is now. */
   sayElsewhere?: (text: string) => void
+  /** What is under way, for the next run of the app. */
+  kept: Pick<KeptWriting, 'drop' | 'keep' | 'takeOver'>
 }
 
 /** Brings files to the drive and to groups for as long as the sign-in lasts, whatever is on the screen. */
@@ -85,6 +93,8 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
       sayElsewhere: showToast,
       ...surroundings,
     }
+    const { kept, signIn } = this.#parts
+    kept.takeOver('', signIn.isCurrent, (key, [left]) => void this.#brokeOff(key, left))
   }
 
   protected override whileHeard() {
@@ -103,7 +113,8 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const { clock, signIn } = this.#parts
     const onLinkRestored = (listener: () => void) => onLineBack(signIn.ctl, listener)
     const jobs = taken.map((file) => {
-      const key = `${file.name}:${clock.now()}:${++this.#count}`
+      const key = `${clock.now()}:${++this.#count}`
+      this.#parts.kept.keep(key, { ops: [{ name: file.name, size: file.size, ...place }] })
       return new Job(key, file, place, new Retry(() => void this.#run(key), { clock, onLinkRestored }))
     })
     for (const job of jobs) this.#jobs.set(job.key, job)
@@ -129,6 +140,19 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   /** Takes away a failure that the user has seen. */
   dismiss = (key: string) => {
     if (this.#find(key)?.phase === 'failed') this.#remove(key)
+  }
+
+  /** Tells of a file that an earlier run of the app was still sending, unless it has arrived. */
+  async #brokeOff(key: string, left: unknown) {
+    const { conv, folder, name, size } = fieldsOf(left)
+    const file = { name: filledText(name) ?? '', size: finiteNumber(size) ?? 0 }
+    const place = definedFields({ conv: filledText(conv), folder: filledText(folder) })
+    this.#parts.kept.keep(key, { ops: [left] })
+    const arrived = await this.#filesLike(file, place)
+    if (Array.isArray(arrived) && arrived.length > 0) return this.#parts.kept.drop(key)
+    const error = tr('应用关闭时这个文件还没有传完，请重新选择它')
+    const upload = { key, name: file.name, place, phase: 'failed', frac: 0, error, isGone: true } as const
+    this.change({ uploads: [...this.snapshot().uploads, upload] })
   }
 
   async #run(key: string) {
@@ -168,7 +192,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     })
   }
 
-  async #filesLike({ name, size }: File, { conv, folder }: DrivePlace) {
+  async #filesLike({ name, size }: Pick<File, 'name' | 'size'>, { conv, folder }: DrivePlace) {
     const query = new URLSearchParams()
     if (conv === undefined) query.set('q', name.trim())
     else if (folder !== undefined) query.set('folder', folder)
@@ -197,10 +221,12 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   #remove(key: string) {
     this.#jobs.get(key)?.retry.end()
     this.#jobs.delete(key)
+    this.#parts.kept.drop(key)
     this.change({ uploads: this.snapshot().uploads.filter((upload) => upload.key !== key) })
   }
 }
 
 export const driveUploadsFor = perSignIn(
-  (_ctl: UploadController, _me, signIn) => new DriveUploads({ signIn }),
+  (_ctl: UploadController, me, signIn) =>
+    new DriveUploads({ signIn, kept: new KeptWriting(uploadingKey(me)) }),
 )

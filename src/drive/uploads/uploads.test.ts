@@ -1,12 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import type { UploadRequest, UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { TestWindow } from '#im/data/outbox/testWindow.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { readDriveReply } from '../files/records.ts'
+import { KeptWriting } from '../shared/KeptWriting.ts'
 import { DriveUploads } from './DriveUploads.ts'
 import { hashFileSha256 } from './hashFileSha256.ts'
 import { Senders } from './Senders.ts'
@@ -41,7 +44,12 @@ async function uploader() {
     return onProgress(1) ? sha256 : undefined
   }
   const said = vi.fn<(text: string) => void>()
-  const uploads = new DriveUploads({ signIn, clock, transport, hash, sayElsewhere: said })
+  const storage = memoryKeyValue()
+  const window = new TestWindow()
+  const keptIn = (windows: TestWindow) => new KeptWriting('k', { storage, windows, watch: () => () => {} })
+  const open = (window: TestWindow) =>
+    new DriveUploads({ signIn, clock, transport, hash, kept: keptIn(window), sayElsewhere: said })
+  const uploads = open(window)
   const phases = () => uploads.snapshot().uploads.map(({ phase }) => phase)
   const until = (...expected: string[]) =>
     vi.waitFor(async () => {
@@ -53,7 +61,23 @@ async function uploader() {
     return readDriveReply(reply?.ok ?? {}).files.map(({ name, size }) => `${name} ${size}`)
   }
   const sent = () => transport.mock.calls.map(([{ path }]) => Number(/seq=(\d+)/.exec(path)?.[1]))
-  return { account, clock, ctl, files, order, said, sent, signIn, transport, until, uploads }
+  return {
+    account,
+    clock,
+    ctl,
+    files,
+    keptIn,
+    open,
+    order,
+    said,
+    sent,
+    signIn,
+    storage,
+    transport,
+    until,
+    uploads,
+    window,
+  }
 }
 
 test('a file that broke off goes on with the pieces that are missing, and is known afterwards', async () => {
@@ -208,6 +232,24 @@ test('an upload that the relay knows no more, since a browser has ended it twice
   uploads.add([fileOf('a\u202e.txt', 10)], {})
   await until()
   expect(await files()).toEqual(['a.txt 10'])
+})
+
+test('a file that the app took along when it ended is told at the next start, unless it had arrived', async () => {
+  const { files, keptIn, open, storage, transport, until, uploads, window } = await uploader()
+  uploads.add([fileOf('a.txt', 10)], {})
+  await until()
+  expect(await files()).toEqual(['a.txt 10'])
+  keptIn(window).keep('1', { ops: [{ name: 'a.txt', size: 10 }] })
+  transport.mockImplementation(() => new Promise(() => {}))
+  uploads.add([fileOf('film.mp4', 4500)], {})
+  const next = open(new TestWindow())
+  expect(next.snapshot().uploads).toEqual([])
+  window.close()
+  await vi.waitFor(() =>
+    expect(next.snapshot().uploads).toMatchObject([{ name: 'film.mp4', phase: 'failed', isGone: true }]),
+  )
+  next.dismiss(next.snapshot().uploads[0]!.key)
+  await vi.waitFor(() => expect(storage.keys()).toEqual([]))
 })
 
 test('nothing goes to the drive of whoever signs in next', async () => {

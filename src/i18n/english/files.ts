@@ -36,6 +36,8 @@ export default {
   '当前版本无法预览 HTML，请保存后打开': 'This version cannot preview HTML. Save the file to open it.',
   '秒传完成(内容已在云端,零流量)': 'Instant upload (content already in the cloud)',
   '整个文件夹': 'Entire folder',
+  '应用关闭时这个文件还没有传完，请重新选择它':
+    'The app closed before this file was uploaded. Please choose it again.',
   '一次最多上传 {most} 个文件，还有 {n} 个没有上传': 'Up to {most} files at a time. {n} were left out.',
   '剩 {n} 天': '{n} day(s) left',
   '{n} 项': '{n} item(s)',
