@@ -1,6 +1,6 @@
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
-import { type AssistanceDirection, assistanceRoles } from './assistanceRecord.ts'
+import { type AssistanceDirection, assistanceRoles, isAssistanceClosed } from './assistanceRecord.ts'
 import { assistanceRequests } from './assistanceRequests.ts'
 
 interface Wish {
@@ -24,9 +24,10 @@ export async function beginAssistance(
   const begun = begunId && (await requests.find(begunId))
   const isWanted =
     begun &&
-    begun.state === 'pending' &&
+    !isAssistanceClosed(begun) &&
     begun.direction === direction &&
-    begun.hostDevice === hostDevice &&
+    // Whoever accepts a request chooses the computer, which may have happened by now.
+    (direction === 'request' || begun.hostDevice === hostDevice) &&
     assistanceRoles(begun, accountKeyOf(ctl)).isCreator
   return isWanted ? begun : requests.create(to, direction, hostDevice)
 }

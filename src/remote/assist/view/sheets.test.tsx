@@ -100,6 +100,7 @@ const invitation = {
 
 test.each([
   ['whose answer was lost isn’t sent again', { session: invitation }, 1],
+  ['that the friend has accepted by then isn’t either', { session: { ...invitation, state: 'accepted' } }, 1],
   ['is sent again when the relay has forgotten the one before', 404, 2],
 ])('an invitation %s', async (_, latest, times) => {
   const create = vi.fn<() => number | object>(() => ({ session: invitation })).mockReturnValueOnce(504)
