@@ -12,6 +12,8 @@ interface KeptNote {
   draft: string
   mentions: readonly MentionRecord[]
   target?: ReplyTarget
+  /** These words are on their way as a new task; when the newest one was made that was there before. */
+  sentAfter?: number
 }
 
 const prefix = 'tovra.workbenchNotes.'
@@ -44,10 +46,12 @@ function readTarget(value: unknown): ReplyTarget | undefined {
 function readNote(value: unknown): KeptNote | undefined {
   if (!isRecord(value)) return undefined
   const target = readTarget(value.target)
+  const sentAfter = finiteNumber(value.sentAfter)
   return {
     draft: textOf(value.draft),
     mentions: readRows(value.mentions, readMention),
     ...(target && { target }),
+    ...(sentAfter !== undefined && { sentAfter }),
   }
 }
 

@@ -48,8 +48,10 @@ export class NewTask extends Store<View> {
     /** Empty for the default one. */
     readonly space = '',
   ) {
-    const text = keptNotesOf(workbench).get(keptAs(space))?.draft ?? ''
+    const { draft: text = '', sentAfter: after } = keptNotesOf(workbench).get(keptAs(space)) ?? {}
     super({ text, isSending: false, canRetry: false })
+    // The app may have ended before the answer came.
+    if (after !== undefined) this.#unsure = { text: text.trim(), after, isGivenAway: false }
     this.files = new StagedAttachments({
       files: workbench.files,
       tell: (problem) => {
@@ -148,6 +150,14 @@ export class NewTask extends Store<View> {
     this.#look()
   }
 
+  /** Another window of the app may have written on since: then there is nothing to tell of these words. */
+  #keepSent(sent: { sentAfter?: number }) {
+    const notes = keptNotesOf(this.workbench)
+    const { text: draft } = this.snapshot()
+    const key = keptAs(this.space)
+    if (notes.get(key)?.draft === draft) notes.keep(key, { draft, mentions: [], ...sent })
+  }
+
   #canSend() {
     const { isSending, text } = this.snapshot()
     const { isPicking, staged } = this.files.snapshot()
@@ -182,9 +192,12 @@ export class NewTask extends Store<View> {
         ...(needsResult && { expectedDeliverable: 'result' }),
         ...(space && { workbenchId: space }),
       }
+      const canTell = text !== '' && (last !== undefined || isLoaded)
+      if (canTell) this.#keepSent({ sentAfter: after })
       const task = await tasks.write(order).catch((error: unknown) => {
-        if (text && (last || isLoaded) && isUncertain(error as { status?: number }))
-          this.#unsure = { text, after, isGivenAway: assignees.length > 0 }
+        const isLost = isUncertain(error as { status?: number })
+        if (canTell && isLost) this.#unsure = { text, after, isGivenAway: assignees.length > 0 }
+        if (!isLost) this.#keepSent({})
         throw error
       })
       isMade = true

@@ -406,6 +406,21 @@ test.each([
   expect(newTask.snapshot().text).toBe('发周报')
 })
 
+test('a task that was made though the app ended before the answer came leaves its field', async () => {
+  tasks = [{ id: 'wb-1', text: '发周报', createdAt: 5000 }]
+  await open()
+  const newTask = new NewTask(relay.workbench)
+  newTask.type('发周报')
+  relay.answers.createWithDeliverable = () => new Promise(() => {})
+  void newTask.create({ needsResult: true, assignees: [] })
+  await vi.waitFor(() => expect(relay.askedFor('createWithDeliverable')).toHaveLength(1))
+  const next = new NewTask(relay.workbench)
+  next.subscribe(() => {})
+  expect(next.snapshot().text).toBe('发周报')
+  await change({ id: 'wb-2', text: '发周报', createdAt: 6000 }, ...tasks)
+  expect(next.snapshot().text).toBe('')
+})
+
 test.each([
   ['all of them', 'running', true],
   ['only this one', 'awaiting', false],
