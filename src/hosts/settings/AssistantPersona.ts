@@ -83,7 +83,11 @@ export class AssistantPersona extends Store<PersonaView> {
       },
       (error) => errorMessage(error) || '保存失败',
     )
-    if (error) return this.change({ isSaving: false, saved: { error } })
+    if (error) {
+      this.change({ isSaving: false, saved: { error } })
+      // The computer may have it all the same.
+      return void this.load()
+    }
     this.change({ isSaving: false, saved: {}, file: { ...file, text, state: undefined } })
     const { draft: now } = this.snapshot()
     this.#keep(now === text ? undefined : now)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ManualClock } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { AssistantMemory } from './AssistantMemory.ts'
 import { AssistantPersona } from './AssistantPersona.ts'
@@ -127,7 +127,7 @@ test('what was typed is given up only once the computer’s text is there', asyn
   expect(persona.snapshot()).toMatchObject({ draft: undefined, saved: undefined })
 })
 
-test('a save whose answer was lost counts as soon as the computer shows the text', async () => {
+test('a save whose answer was lost counts, since the computer shows the text', async () => {
   const kept = drafts()
   let text = 'old'
   const persona = new AssistantPersona(
@@ -142,8 +142,7 @@ test('a save whose answer was lost counts as soon as the computer shows the text
   await persona.load()
   persona.type('new')
   await persona.save()
-  expect(persona.snapshot().saved?.error).toBe('连接已断开')
-  await persona.load()
+  await settled()
   expect(persona.snapshot()).toMatchObject({ draft: undefined, saved: {}, file: { text: 'new' } })
   expect(persona.snapshot().saved?.error).toBeUndefined()
 })
