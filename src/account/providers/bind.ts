@@ -21,8 +21,11 @@ export async function bindApple(ctl: MultiNodeController): Promise<BindResult> {
   if (!auth) return failure('not_signed_in', tr('请先登录'))
   const isSame = sameSignIn(ctl)
   const result = await linkApple(auth.base, auth.token, currentLocale())
+  // The relay may have added it without an answer.
+  if (result.kind === 'error') await refreshAccount(ctl)
   if (!isSame()) return { kind: 'cancelled' }
-  if (result.kind === 'error') return failure(result.code, result.message)
+  if (result.kind === 'error')
+    return ctl.authMethods?.appleLinked ? { kind: 'bound' } : failure(result.code, result.message)
   if (result.kind === 'cancelled') return result
   if (result.identity) {
     ctl.identity = result.identity

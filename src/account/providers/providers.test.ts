@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
@@ -75,6 +75,22 @@ test('an Apple ID has no account at first, and opens the one that it was added t
   expect([ctl.identity?.regime, fetchHosted.mock.calls.length]).toEqual(['mainland', 1])
   expect(await apple()).toMatchObject({ kind: 'authenticated', username })
 })
+
+test.each([true, false])(
+  'an Apple ID whose addition had no answer was added or not: %s',
+  async (appleLinked) => {
+    const { ctl, fetchHosted } = signedIn()
+    fetchHosted.mockImplementation(async () => void Object.assign(ctl, { authMethods: { appleLinked } }))
+    const { fetch } = globalThis
+    const lose = async (...request: Parameters<typeof fetch>) =>
+      String(request[0]).endsWith('/account/apple/link')
+        ? new Response(null, { status: 502 })
+        : fetch(...request)
+    vi.spyOn(globalThis, 'fetch').mockImplementation(lose)
+    onTestFinished(() => void vi.mocked(globalThis.fetch).mockRestore())
+    expect((await bindApple(ctl)).kind).toBe(appleLinked ? 'bound' : 'error')
+  },
+)
 
 test('an Apple ID that is added late isn’t taken for the next person’s', async () => {
   const { ctl } = signedIn()
