@@ -8,6 +8,7 @@ import { testOffice } from '../../testOffice.ts'
 import { OaApprovalsView } from '../OaApprovalsView.tsx'
 import { ApprovalTypeEditor } from './ApprovalTypeEditor.tsx'
 import { ApprovalTypeList } from './ApprovalTypeList.tsx'
+import { disableApprovalType } from './saveApprovalType.ts'
 
 const types = 'GET /app/oa/orgs/o1/types'
 const members = [
@@ -191,6 +192,16 @@ test('a new kind that was made before the app was killed isn’t made once more'
   await page.save.click()
   await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
   expect(page.office.count('POST /app/oa/orgs/o1/types')).toBe(0)
+})
+
+test('a kind that a browser asks twice to take out of use is out of use', async () => {
+  const { organisation, replies, stop } = await load('admin')
+  stop()
+  const [type] = organisation.snapshot().types
+  const disable = () => disableApprovalType(organisation, type!)
+  expect(await disable()).toBe('HTTP 404')
+  replies[types] = { types: [] }
+  expect(await disable()).toBe(undefined)
 })
 
 test('nothing counts as saved when the sign-in ends meanwhile', async () => {

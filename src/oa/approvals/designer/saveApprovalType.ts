@@ -22,8 +22,8 @@ async function isDone(
   answer: Refusal,
   shows: (types: readonly OaApprovalType[]) => boolean,
 ) {
-  // A name that is taken may be so by an earlier try.
-  if (!isUncertain(answer) && answer.status !== 409) return false
+  // A name that is taken may be so by an earlier try; a kind that is gone, too.
+  if (!isUncertain(answer) && answer.status !== 409 && answer.status !== 404) return false
   await organisation.reloadTypes()
   const { typeList, types } = organisation.snapshot()
   return !typeList.error && shows(types)
