@@ -125,13 +125,16 @@ export class ApiAccess extends Store<View> {
   #read = () => this.#signIn.ask('GET', this.#address())
 
   async #act(send: () => Promise<Answer | undefined>, done: (body: Record<string, unknown>) => void) {
-    if (this.snapshot().busy) return
+    const { busy, key: before } = this.snapshot()
+    if (busy) return
     this.change({ busy: true })
     const reply = await send()
     if (!reply) return
     this.change({ error: reply.ok ? '' : reply.error || tr('操作失败') })
     if (reply.ok) done(reply.ok)
     else await this.#makeSure()
+    // Another key than before, or none, says that it was done.
+    if (this.snapshot().key?.createdAt !== before?.createdAt) this.change({ error: '' })
     this.change({ busy: false })
   }
 

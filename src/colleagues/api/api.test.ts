@@ -116,11 +116,15 @@ test('after a change without an answer the state is read anew, and doubted when 
   answer({}, 500)
   answer({ key: { createdAt: 5 }, secret: 'sk-2' })
   await access.create()
+  expect(access.snapshot()).toMatchObject({ error: '', secret: 'sk-2', uncertain: false })
+  answer({}, 500)
+  answer({ key: { createdAt: 5 }, secret: 'sk-2' })
+  await access.revoke()
   expect(access.snapshot()).toMatchObject({ error: 'HTTP 500', secret: 'sk-2', uncertain: false })
   answer({}, 500)
   answer({}, 500)
   await access.create()
-  expect(access.snapshot()).toMatchObject({ secret: 'sk-2', uncertain: true })
+  expect(access.snapshot()).toMatchObject({ error: 'HTTP 500', secret: 'sk-2', uncertain: true })
 })
 
 test('whether a key was revoked is known again as soon as the relay is back', async () => {
