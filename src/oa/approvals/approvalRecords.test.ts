@@ -144,6 +144,26 @@ test.each([
   expect([opened.snapshot().approval?.status, act.mock.calls.length]).toEqual(['approved', 1])
 })
 
+test('an approval that was refused is sent again, though another was given elsewhere since', async () => {
+  const steps = [step(1, 'me')]
+  const act = vi.fn<() => object | number>(() => 403)
+  const { organisation } = testOffice(
+    {},
+    {
+      'GET /app/oa/approvals/a1': () => ({ id: 'a1', status: 'pending', stepNo: 1, canAct: true, steps }),
+      'POST /app/oa/approvals/a1/act': act,
+    },
+  )
+  const opened = new OpenApproval(organisation, 'a1')
+  await opened.refresh()
+  const approve = () => opened.act({ kind: 'approve', comment: '' }, new AbortController().signal)
+  expect(await approve()).toEqual({ error: 'HTTP 403' })
+  steps.unshift(step(1, 'me', 'approved'))
+  act.mockReturnValue({})
+  await approve()
+  expect(act).toHaveBeenCalledTimes(2)
+})
+
 test('an opinion stays until it went along, or somebody else has to decide', async () => {
   const asked = { id: 'a1', status: 'pending', stepNo: 1, canAct: true, mine: true, steps: [step(1, 'me')] }
   const office = testOffice(
