@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { isUnknownMethodError } from '#relay/errors.ts'
+import { isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -108,10 +108,12 @@ export class FusionSettings extends Store<FusionView> {
     this.change({ saved: fusion })
     const saving = ++this.#savings
     const isLatest = () => saving === this.#savings
+    const save = () => this.binding.hostCommand('fusion.set', { ...this.#session(), fusion: fusion ?? null })
     try {
-      const reply = await this.binding.hostCommand('fusion.set', {
-        ...this.#session(),
-        fusion: fusion ?? null,
+      // The answer may have got lost on a breaking line; to save the same twice does no harm.
+      const reply = await save().catch((error) => {
+        if (!isLinkDownError(error) || !isLatest()) throw error
+        return save()
       })
       if (!isLatest()) return
       this.#unsaved = undefined

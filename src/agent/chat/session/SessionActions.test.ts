@@ -136,7 +136,7 @@ test('the models that deliberate are saved when the settings close', async () =>
   expect(await pick('b', 'b')).toBeNull()
 })
 
-test('models that couldn’t be saved stay chosen, and go again when the settings close', async () => {
+test('models that couldn’t be saved stay chosen, and go again when the settings close, also over a breaking line', async () => {
   const phone = new TestPhone()
   const { computer } = phone
   let kept: unknown = { models: [{ model: 'a' }, { model: 'b' }], maxRounds: 2 }
@@ -150,18 +150,26 @@ test('models that couldn’t be saved stay chosen, and go again when the setting
   expect(fusion.snapshot().saved?.models).toEqual(chosen)
   expect(notices.snapshot().screen).toContain('商议设置保存失败')
 
+  let isBreaking = true
   computer.answers['fusion.set'] = ({ fusion }) => {
     kept = fusion
+    if (isBreaking) {
+      isBreaking = false
+      computer.cutLink()
+      computer.restoreLink()
+    }
     return { fusion }
   }
+  notices.screen(undefined)
   fusion.openFusionSettings()
   await phone.clock.advance(10)
   expect(fusion.snapshot().draft?.models).toEqual(chosen)
   await fusion.close()
   expect(kept).toEqual({ models: chosen, maxRounds: 2 })
+  expect(notices.snapshot().screen).toBeUndefined()
   fusion.openFusionSettings()
   await fusion.close()
-  expect(computer.asked('fusion.set')).toHaveLength(2)
+  expect(computer.asked('fusion.set')).toHaveLength(3)
 })
 
 test('another model is shown as chosen, and a failed choice is told', async () => {
