@@ -4,7 +4,7 @@ import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
-import { errorMessage, isHostReplyError } from '#relay/errors.ts'
+import { errorMessage, isHostReplyError, isUnconfirmed } from '#relay/errors.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { isAbortError } from '#shared/aborted.ts'
 import { lastSegment } from '#shared/files/paths.ts'
@@ -109,7 +109,12 @@ export class Transfers extends Store<TransfersView> {
           return
         }
         const { shouldAbort } = this
-        await sendFileToHost(this.ctl, this.host, file, folder, { onPct: progress, shouldAbort })
+        const options = { onPct: progress, shouldAbort }
+        await sendFileToHost(this.ctl, this.host, file, folder, options).catch(async (error) => {
+          // It has its name only once it is whole: one that is new there has arrived, though the answer got lost.
+          const mayBeThere = isUnconfirmed(error) && !replaced
+          if (!mayBeThere || !(await this.#sameFile(file.name, folder))) throw error
+        })
       } catch (error) {
         this.#failed(tr('上传失败：'), error)
         return

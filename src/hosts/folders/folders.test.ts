@@ -101,6 +101,21 @@ test('a file goes to a computer and comes back the same; one that lies there is 
   }
 })
 
+test('a file whose last answer got lost has arrived if it lies there', async () => {
+  const reach = link()
+  const losing = {
+    ...reach,
+    async commandBinary(...args: Parameters<typeof reach.commandBinary>) {
+      await reach.commandBinary(...args)
+      throw new UnconfirmedError('电脑端无响应')
+    },
+  }
+  const transfers = new Transfers(losing, windows)
+  expect(await transfers.upload(new File(['a'], 'a.txt'), 'D:\\in')).toBe(true)
+  expect(await transfers.upload(new File(['a'.repeat(5 << 20)], 'b.txt'), 'D:\\in')).toBeUndefined()
+  expect(transfers.snapshot().toast?.text).toBe('上传失败：电脑端无响应')
+})
+
 test('one transfer runs at a time, one that fails says so, and one that was left stops', async () => {
   const save = vi.fn()
   const transfers = new Transfers(link(), windows, { save, clock: new ManualClock() })
