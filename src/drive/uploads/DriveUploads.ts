@@ -94,7 +94,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
       ...surroundings,
     }
     const { kept, signIn } = this.#parts
-    kept.takeOver('', signIn.isCurrent, (key, [left]) => void this.#brokeOff(key, left))
+    kept.takeOver('', signIn.isCurrent, (key, [left]) => this.#brokeOff(key, left))
   }
 
   protected override whileHeard() {
@@ -110,13 +110,17 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   /** Begins with the first 20 of the files; the answer is how many were left out, which the user is to hear. */
   add(files: readonly File[], place: DrivePlace): number {
     const taken = files.slice(0, mostFilesOfOnePick)
-    const { clock, signIn } = this.#parts
-    const onLinkRestored = (listener: () => void) => onLineBack(signIn.ctl, listener)
+    const { clock, kept } = this.#parts
     const jobs = taken.map((file) => {
       const key = `${clock.now()}:${++this.#count}`
-      this.#parts.kept.keep(key, { ops: [{ name: file.name, size: file.size, ...place }] })
-      return new Job(key, file, place, new Retry(() => void this.#run(key), { clock, onLinkRestored }))
+      kept.keep(key, { ops: [{ name: file.name, size: file.size, ...place }] })
+      const retry = this.#retry(() => this.#run(key))
+      return new Job(key, file, place, retry)
     })
+    for (const { isGone, key, name, place: former } of this.snapshot().uploads) {
+      const isHere = former.conv === place.conv && former.folder === place.folder
+      if (isGone && isHere && taken.some((file) => file.name === name)) this.#remove(key)
+    }
     for (const job of jobs) this.#jobs.set(job.key, job)
     const uploads = jobs.map(({ key, file: { name } }) => ({
       key,
@@ -143,16 +147,28 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   }
 
   /** Tells of a file that an earlier run of the app was still sending, unless it has arrived. */
-  async #brokeOff(key: string, left: unknown) {
+  #brokeOff(key: string, left: unknown) {
     const { conv, folder, name, size } = fieldsOf(left)
     const file = { name: filledText(name) ?? '', size: finiteNumber(size) ?? 0 }
     const place = definedFields({ conv: filledText(conv), folder: filledText(folder) })
     this.#parts.kept.keep(key, { ops: [left] })
-    const arrived = await this.#filesLike(file, place)
-    if (Array.isArray(arrived) && arrived.length > 0) return this.#parts.kept.drop(key)
-    const error = tr('应用关闭时这个文件还没有传完，请重新选择它')
-    const upload = { key, name: file.name, place, phase: 'failed', frac: 0, error, isGone: true } as const
-    this.change({ uploads: [...this.snapshot().uploads, upload] })
+    const look = async () => {
+      const arrived = await this.#filesLike(file, place)
+      if (arrived && !Array.isArray(arrived) && isPassing(arrived)) return retry.failed()
+      retry.end()
+      if (Array.isArray(arrived) && arrived.length > 0) return this.#parts.kept.drop(key)
+      const error = tr('应用关闭时这个文件还没有传完，请重新选择它')
+      const upload = { key, name: file.name, place, phase: 'failed', frac: 0, error, isGone: true } as const
+      this.change({ uploads: [...this.snapshot().uploads, upload] })
+    }
+    const retry = this.#retry(look)
+    void look()
+  }
+
+  #retry(action: () => Promise<void>) {
+    const { clock, signIn } = this.#parts
+    const onLinkRestored = (listener: () => void) => onLineBack(signIn.ctl, listener)
+    return new Retry(() => void action(), { clock, onLinkRestored })
   }
 
   async #run(key: string) {

@@ -235,21 +235,27 @@ test('an upload that the relay knows no more, since a browser has ended it twice
 })
 
 test('a file that the app took along when it ended is told at the next start, unless it had arrived', async () => {
-  const { files, keptIn, open, storage, transport, until, uploads, window } = await uploader()
+  const { clock, files, keptIn, open, signIn, storage, transport, until, uploads, window } = await uploader()
   uploads.add([fileOf('a.txt', 10)], {})
   await until()
   expect(await files()).toEqual(['a.txt 10'])
   keptIn(window).keep('1', { ops: [{ name: 'a.txt', size: 10 }] })
   transport.mockImplementation(() => new Promise(() => {}))
   uploads.add([fileOf('film.mp4', 4500)], {})
+  await until('upload')
   const next = open(new TestWindow())
   expect(next.snapshot().uploads).toEqual([])
+  vi.spyOn(signIn, 'ask').mockResolvedValueOnce({ error: '网络错误' })
   window.close()
   await vi.waitFor(() =>
     expect(next.snapshot().uploads).toMatchObject([{ name: 'film.mp4', phase: 'failed', isGone: true }]),
   )
-  next.dismiss(next.snapshot().uploads[0]!.key)
+  transport.mockImplementation(send)
+  next.add([fileOf('film.mp4', 4500)], {})
+  expect(next.snapshot().uploads).toMatchObject([{ name: 'film.mp4', phase: 'hash' }])
+  await clock.advance(2000)
   await vi.waitFor(() => expect(storage.keys()).toEqual([]))
+  expect(next.snapshot().uploads).toEqual([])
 })
 
 test('nothing goes to the drive of whoever signs in next', async () => {

@@ -20,7 +20,9 @@ export async function askToSignOut(
   const { queue } = messagingFor(ctl).outbox
   // A database that never opens keeps nobody signed in.
   await inTime(systemClock, 2000, queue.ready, false)
-  const { uploads } = driveUploadsFor(ctl).snapshot()
+  const uploads = driveUploadsFor(ctl)
+    .snapshot()
+    .uploads.filter(({ isGone }) => !isGone)
   const losses = [
     { n: queue.items().length, text: tr('还有 {n} 条消息没有发出，退出登录后会丢失。') },
     { n: uploads.length, text: tr('还有 {n} 个文件没有上传完，退出登录后会中断。') },
