@@ -191,6 +191,7 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   const file = new File(['x'], 'a.png', { type: 'image/png' })
   await note.text.click()
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{Home}{ArrowRight}')
+  await expect.poll(() => getSelection()?.anchorOffset).toBe(1)
   await new Promise((resolve) => setTimeout(resolve, 50))
   paste(carried({ file, text: 'left out' }))
   await userEvent.keyboard('{Control>}{End}{/Control}d')
