@@ -39,11 +39,14 @@ export function TypesPage({
     if (isSeeding || !isKnownAdmin(office)) return
     setIsSeeding(true)
     const reply = await organisation.ask('POST', `${organisation.path}/seed-types`)
+    await organisation.reloadTypes()
     setIsSeeding(false)
     if (!reply) return
-    if (!reply.ok) return say(reply.error || tr('操作未成功，请重试'))
-    say(`${tr('已补齐内置模板')} (+${Number(reply.ok.added) || 0})`)
-    void organisation.reloadTypes()
+    // Where the answer got lost, the list tells.
+    const { types } = organisation.snapshot()
+    const added = types.filter((type) => office.types.every(({ id }) => id !== type.id)).length
+    if (!reply.ok && added === 0) return say(reply.error || tr('操作未成功，请重试'))
+    say(`${tr('已补齐内置模板')} (+${added || Number(reply.ok?.added) || 0})`)
   }
 
   const isStranger = isDesign && !isOaAdmin(myRole)
