@@ -45,7 +45,7 @@ export function CodeSheet({ language, onClose }: Props) {
     const isSent = await sending.sendChatMessage(visit.conv, { type: 'code', body })
     setIsSending(false)
     if (!isSent) return
-    forms.drop(form)
+    forms.drop(form, { code })
     onClose()
   }
   return (
