@@ -271,6 +271,27 @@ test('a meeting that was left is brought over also when the next one began befor
   expect([stored, view().state]).toEqual([['段01.webm: first'], 'recording'])
 })
 
+test('a meeting that was left outlives the app also when the next one has begun', async () => {
+  open('me|chat')
+  isOffline = true
+  await recorder.start()
+  device.sounds[0]!.say('first')
+  recorder.stopForExit()
+  await recorder.start()
+  device.sounds[1]!.say('second')
+  leave()
+  await settled()
+  isOffline = false
+  for (const _ of ['first', 'second']) {
+    open('me|chat')
+    await settled()
+    recorder.finish()
+    await settled()
+    leave()
+  }
+  expect([stored.sort(), store.keys()]).toEqual([['段01.webm: first', '段01.webm: second'], []])
+})
+
 test('a new meeting doesn’t take the place of one that is just coming back', async () => {
   open('me|chat')
   await recorder.start()

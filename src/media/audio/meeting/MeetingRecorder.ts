@@ -6,9 +6,9 @@ import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { microphoneError } from '../microphone/microphoneError.ts'
 import { type OpenMicrophone, openMicrophone } from '../microphone/openMicrophone.ts'
 import { Releases } from '../Releases.ts'
-import { type RecorderFormat, voiceRecorderFormat } from '../recorder/recorderFormats.ts'
+import { voiceRecorderFormat } from '../recorder/recorderFormats.ts'
 import { recordSound } from '../recorder/recordSound.ts'
-import { type KeptMeeting, type KeptMeetings, keptMeetings } from './keptMeetings.ts'
+import { type KeptMeeting, type KeptMeetings, keptMeetings, meetingKey } from './keptMeetings.ts'
 import {
   type MeetingCapture,
   type MeetingOwner,
@@ -117,8 +117,10 @@ export class MeetingRecorder extends Store<MeetingView> {
         throw named(error, '无法确定上传目录')
       })
       if (!isWanted()) return releases.run()
-      const dir = `${withoutEnding(folder, '/\\')}/${meetingRecordName(new Date())}`
-      this.#begin(owner, { stream, format, dir }, releases)
+      const name = meetingRecordName(new Date())
+      const dir = `${withoutEnding(folder, '/\\')}/${name}`
+      const keptAs = this.#keepAs && meetingKey(this.#keepAs, name)
+      this.#begin(restingCapture(owner, keptAs, format, dir), stream, releases)
     } catch (error) {
       releases.run()
       if (!isWanted()) return
@@ -165,14 +167,10 @@ export class MeetingRecorder extends Store<MeetingView> {
         if (status === 'failed') void this.#upload(capture, index)
   }
 
-  #begin(
-    owner: MeetingOwner,
-    { stream, format, dir }: { stream: MediaStream; format: RecorderFormat; dir: string },
-    releases: Releases,
-  ) {
+  #begin(resting: MeetingCapture, stream: MediaStream, releases: Releases) {
     const now = this.parts.clock.now()
     const capture: MeetingCapture = {
-      ...restingCapture(owner, this.#keepAs, format, dir),
+      ...resting,
       stream,
       startedAt: now,
       segmentSince: now,
@@ -319,17 +317,17 @@ export class MeetingRecorder extends Store<MeetingView> {
     this.change(idle)
   }
 
-  async #comeBack(owner: MeetingOwner, keptAs: string) {
-    const found = await this.parts.kept.load(keptAs).catch(() => undefined)
+  async #comeBack(owner: MeetingOwner, keepAs: string) {
+    const found = await this.parts.kept.load(keepAs).catch(() => undefined)
     if (!found || this.#capture || owner !== this.#owner) return
-    const { format, dir, totalMs, sounds } = found
+    const { key, format, dir, totalMs, sounds } = found
     const segments = found.segments.map(({ index, hostPath }): MeetingSegment => {
       const name = segmentName(index, format)
       return hostPath === undefined
         ? { index, name, status: 'failed', blob: sounds.get(index) }
         : { index, name, status: 'uploaded', hostPath }
     })
-    this.#capture = { ...restingCapture(owner, keptAs, format, dir), segments, totalMs }
+    this.#capture = { ...restingCapture(owner, key, format, dir), segments, totalMs }
     this.#mark(this.#capture)
     this.change({ state: 'error', error: tr(cutShortText), durationMs: totalMs, segments })
     this.retryFailed()
@@ -365,7 +363,7 @@ export class MeetingRecorder extends Store<MeetingView> {
   }
 
   #forget(capture: MeetingCapture) {
-    if (capture.keptAs) this.parts.kept.remove(capture.keptAs, capture)
+    if (capture.keptAs) this.parts.kept.remove(capture.keptAs, capture.segments)
     capture.keptAs = undefined
     capture.unmark()
   }

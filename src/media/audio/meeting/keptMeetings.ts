@@ -14,11 +14,15 @@ export interface KeptMeeting {
 }
 
 interface FoundMeeting extends KeptMeeting {
+  key: string
   /** The sound of the segments that didn't reach the computer, by their index. */
   sounds: Map<number, Blob>
 }
 
-/** Keeps a meeting until its minutes are asked for or its owner drops it: one for each conversation. */
+/** Under which key a meeting is kept; what is kept for its conversation begins with that one's key. */
+export const meetingKey = (conversation: string, name: string) => `${conversation}|meeting|${name}`
+
+/** Keeps each meeting until its minutes are asked for or its owner drops it. */
 export class KeptMeetings {
   constructor(
     private readonly store: KeyValueStore = keyValue,
@@ -43,8 +47,20 @@ export class KeptMeetings {
     this.sounds.remove(soundKey(key, index)).catch(() => {})
   }
 
-  async load(key: string): Promise<FoundMeeting | undefined> {
-    const kept = this.#stored(key)
+  /** The first meeting of a conversation that nobody has in hand. */
+  async load(conversation: string): Promise<FoundMeeting | undefined> {
+    const start = nameOf(meetingKey(conversation, ''))
+    // Earlier versions kept one for each conversation, under its key.
+    const names = this.store.keys().filter((name) => name === nameOf(conversation) || name.startsWith(start))
+    for (const name of names.sort()) {
+      const found = await this.#load(name.slice(keyPrefix.length))
+      if (found) return found
+    }
+    return undefined
+  }
+
+  async #load(key: string): Promise<FoundMeeting | undefined> {
+    const kept = readMeeting(parseJson(this.store.get(nameOf(key)) ?? ''))
     if (!kept || (await isRunning(key))) return undefined
     const sounds = new Map<number, Blob>()
     let { totalMs } = kept
@@ -57,19 +73,17 @@ export class KeptMeetings {
     const segments = kept.segments.filter(
       ({ index, hostPath }) => hostPath !== undefined || sounds.has(index),
     )
-    return segments.length > 0 ? { ...kept, totalMs, segments, sounds } : undefined
+    if (segments.length > 0) return { ...kept, key, totalMs, segments, sounds }
+    this.store.remove(nameOf(key))
+    return undefined
   }
-
-  #stored = (key: string) => readMeeting(parseJson(this.store.get(nameOf(key)) ?? ''))
 
   /** Drops the meetings whose keys begin so; their sound is dropped with all other recordings. */
   removeAll(start: string) {
     for (const name of this.store.keys()) if (name.startsWith(keyPrefix + start)) this.store.remove(name)
   }
 
-  /** Drops that meeting, unless the next one of its conversation is kept in its place by now. */
-  remove(key: string, { dir, segments }: { dir: string; segments: readonly { index: number }[] }) {
-    if (this.#stored(key)?.dir !== dir) return
+  remove(key: string, segments: readonly { index: number }[]) {
     this.store.remove(nameOf(key))
     for (const { index } of segments) this.removeSound(key, index)
   }
