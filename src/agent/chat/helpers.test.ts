@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { mapToolArgLabel, mapToolResultSummary } from '../render/mapTools.ts'
 import { renameHostSession } from '../sessions/renameHostSession.ts'
@@ -25,10 +26,11 @@ describe('a message sent into a running turn', () => {
 })
 
 describe('renaming a session', () => {
-  test('asks its computer and takes the title that it keeps', async () => {
+  test('asks its computer, over a breaking line too, and takes the title that it keeps', async () => {
     const command = vi.fn(async (method: string) =>
       method === 'system.info' ? { sessionRename: 1 } : { title: 'Kept' },
     )
+    command.mockResolvedValueOnce({ sessionRename: 1 }).mockRejectedValueOnce(new RelayLinkError('cut'))
     expect(await renameHostSession(command, { online: true }, 's', 'Wish')).toBe('Kept')
     expect(command).toHaveBeenLastCalledWith('sessions.rename', { sessionId: 's', title: 'Wish' })
   })

@@ -1,3 +1,4 @@
+import { isLinkDownError } from '#relay/errors.ts'
 import { renameSession } from '#shared/hosts/sessionTitles.ts'
 
 type Command = (method: string, params: object) => Promise<unknown>
@@ -15,10 +16,12 @@ export async function renameHostSession(
   sessionId: string,
   title: string,
 ): Promise<string> {
+  const rename = () => command('sessions.rename', { sessionId, title })
   const outcome = await renameSession({
     ...host,
     capabilities: () => command('system.info', {}),
-    send: () => command('sessions.rename', { sessionId, title }),
+    // The answer may have got lost on a breaking line; to give the same name twice does no harm.
+    send: () => rename().catch((error) => (isLinkDownError(error) ? rename() : Promise.reject(error))),
   })
   if (outcome.kind !== 'renamed') throw new Error(failures[outcome.kind])
   return outcome.title
