@@ -6,7 +6,7 @@ import { AssistantTalkField } from '#agent/chat/dock/AssistantTalkField.tsx'
 import { VoiceNoteBar } from '#composer/result/VoiceNoteBar.tsx'
 import { setLocale } from '#i18n/locale.ts'
 import { ChatTalkField } from '#im/chat/composer/ChatTalkField.tsx'
-import type { ChatVoice } from '#im/chat/composer/ChatVoice.ts'
+import { ChatVoice } from '#im/chat/composer/ChatVoice.ts'
 import { type Im, ImContext } from '#im/Im.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
@@ -25,6 +25,9 @@ navigator.mediaDevices.getUserMedia = async function (this: MediaDevices, wish) 
   return stream
 }
 
+/** Until then a recorder that was told to end hasn't got its sound together. */
+let hearing = Promise.resolve()
+
 /** It has heard something at once: on a busy machine the browser's own may need longer than a test talks. */
 class QuickRecorder extends EventTarget {
   static isTypeSupported = () => true
@@ -37,8 +40,10 @@ class QuickRecorder extends EventTarget {
 
   stop() {
     this.state = 'inactive'
-    this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob(['a']) }))
-    this.dispatchEvent(new Event('stop'))
+    void hearing.then(() => {
+      this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob(['a']) }))
+      this.dispatchEvent(new Event('stop'))
+    })
   }
 }
 vi.stubGlobal('MediaRecorder', QuickRecorder)
@@ -51,13 +56,22 @@ const assistant = {
   sendVoiceDraft: async () => sent(),
   notices: { screen: nothing },
 } as unknown as ConversationCoordinator
-const waiting = { waiting: [], nextId: '1' }
-const chat = {
-  keyOf: (id: string) => id,
-  snapshot: () => waiting,
-  subscribe: () => nothing,
-  take: async (_: unknown, isToBeSent: boolean) => (isToBeSent ? sent() : kept()),
-} as unknown as ChatVoice
+let ids = 0
+const chat = new ChatVoice({
+  key: 'chat',
+  earlierKey: 'earlier',
+  drafts: {
+    keys: async () => [],
+    load: async () => undefined,
+    save: async () => kept(),
+    remove: async () => {},
+  },
+  newId: () => String(ids++),
+  send: async ({ id }) => {
+    sent(id)
+    return true
+  },
+})
 
 const fields = {
   'an assistant': () => <AssistantTalkField chat={assistant} onBusy={nothing} />,
@@ -140,10 +154,29 @@ test.each(Object.entries(fields))(
       await comeBack(show)
       await expect.element(bar).toHaveTextContent('按住 说话')
       expect(sent, way).not.toHaveBeenCalled()
-      // A chat finds it among the recordings that a page didn't live to finish.
-      if (way !== 'another chat' || name === 'a discussion')
+      // A conversation finds it among the recordings that a page didn't live to finish.
+      if (way !== 'another chat' || name !== 'an assistant')
         await expect.poll(() => kept.mock.calls.length, { message: way }).toBe(1)
       await show('one')
     }
   },
 )
+
+test('a chat is sent all that was said, also when somebody left the bar and talked again before the recorder was ready', async () => {
+  sent.mockClear()
+  let isReady = () => {}
+  hearing = new Promise((resolve) => {
+    isReady = resolve
+  })
+  const { rerender } = await render(fields['a chat']())
+  await talk()
+  finger('pointerup')
+  await rerender(<p>键盘</p>)
+  await rerender(fields['a chat']())
+  await talk()
+  isReady()
+  await expect.poll(() => sent.mock.calls.length).toBe(1)
+  await expect.element(bar).toHaveTextContent('松开 发送')
+  finger('pointerup')
+  await expect.poll(() => new Set(sent.mock.calls.flat()).size).toBe(2)
+})

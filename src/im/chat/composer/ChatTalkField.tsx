@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import { ComposerSendButton } from '#composer/ComposerCard.tsx'
 import { HoldToTalkBar } from '#composer/talk/HoldToTalkBar.tsx'
 import { useHeldRecording } from '#composer/talk/useHeldRecording.ts'
 import { useTr } from '#i18n/locale.ts'
 import { AudioMessagePlayer } from '#media/audio/player/VoiceMessageBubble.tsx'
 import { chatVoiceBitsPerSecond } from '#media/audio/recorder/recorderFormats.ts'
+import type { UnfinishedRecording } from '#media/audio/recorder/unfinishedRecordings.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -13,11 +15,14 @@ import type { ChatVoice } from './ChatVoice.ts'
 export function ChatTalkField({ voice }: { voice: ChatVoice }) {
   const tr = useTr()
   const { notice } = useIm().messaging
-  const nextId = useStore(voice, (view) => view.nextId)
+  const id = useStore(voice, ({ nextId }) => nextId)
+  const take = (recording: UnfinishedRecording, sends: boolean) => void voice.take(id, recording, sends)
+  useEffect(() => voice.renewId, [voice])
   const held = useHeldRecording({
-    keepAs: voice.keyOf(nextId),
+    keepAs: voice.keyOf(id),
     bitsPerSecond: chatVoiceBitsPerSecond,
-    onRecorded: (draft, sends) => void voice.take(draft, sends),
+    onRecorded: take,
+    onLeft: take,
     onError: ({ message }) => notice.showImNotice(tr(message)),
   })
   return <HoldToTalkBar {...held} />

@@ -1,3 +1,4 @@
+import type { UnfinishedRecording } from '#media/audio/recorder/unfinishedRecordings.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import {
   type StoredVoiceDraft,
@@ -51,10 +52,12 @@ export class ChatVoice extends Store<ChatVoiceView> {
     }
   }
 
+  /** Gives the next recording another id: what was said under the last one may still be on its way here. */
+  renewId = () => this.change({ nextId: this.parts.newId() })
+
   /** Takes over a recording that has ended; whoever made it may let go of it. */
-  take = async ({ url: _, ...recording }: VoiceDraft, isToBeSent: boolean) => {
-    const id = this.snapshot().nextId
-    this.change({ nextId: this.parts.newId() })
+  take = async (id: string, recording: UnfinishedRecording, isToBeSent: boolean) => {
+    if (id === this.snapshot().nextId) this.renewId()
     if (isToBeSent && (await this.#send(id, recording))) return
     const draft = { ...recording, requestId: id }
     this.#show(id, draft)

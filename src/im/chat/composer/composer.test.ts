@@ -80,7 +80,7 @@ const idsOf = (voice: ChatVoice) => voice.snapshot().waiting.map(({ id }) => id)
 test('an interrupted recording waits, also in the next run, and is sent once', async () => {
   const send = vi.fn(async (_: { id: string }) => true)
   const { kept, make } = voiceWith(send)
-  await make().take(recording, false)
+  await make().take('id 0', recording, false)
   expect(send).not.toHaveBeenCalled()
   const next = make()
   next.start()
@@ -109,7 +109,7 @@ test('recordings that the phone could not take for sending are all still there',
     () => new Promise((resolve) => (isFull ? refusals.push(() => resolve(false)) : resolve(true))),
   )
   const voice = make()
-  const taken = [voice.take(recording, true), voice.take(recording, true)]
+  const taken = ['id 0', 'id 1'].map((id) => voice.take(id, recording, true))
   for (const refuse of refusals) refuse()
   await Promise.all(taken)
   expect(idsOf(voice)).toEqual(['id 0', 'id 1'])
