@@ -259,6 +259,7 @@ export class Sending {
     const base = relayBaseOf(this.parts.signIn)
     if (!base) return notice.showImNotice(tr(relayUnknown))
     if (!entry.relayBase && !(await confirm(relayQuestion(base)))) return
+    if (!(await isAgreedTo(entry.convKey))) return
     const found = await Promise.all(localFileKeys(entry).map(this.files.find))
     const hasFiles = !found.includes(undefined)
     if (queue.isOwn(entry) && !hasFiles) return notice.showImNotice(tr('原文件已不在,请重新选择发送'))

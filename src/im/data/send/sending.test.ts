@@ -343,7 +343,13 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   )
   stop()
   phones.sandbox.control({ action: 'chunks', on: true })
-  await sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!, async () => true)
+  const retry = () =>
+    sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!, async () => true)
+  consent.accepted = false
+  await retry()
+  expect(shown(messaging, conv)).toEqual(['哪张好 failed', 'a.png failed', 'b.png failed'])
+  consent.accepted = true
+  await retry()
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['哪张好', 'a.png', 'b.png']))
   expect(outbox.queue.items()).toEqual([])
   expect(await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"1"}' })).toBe(false)
