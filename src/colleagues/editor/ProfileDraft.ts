@@ -18,6 +18,7 @@ import { isVersionNewer } from '#shared/hosts/versions.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { truncateCodePoints } from '#shared/text/graphemes.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
 import { type Attempt, attemptOn, readAttempt, resultOf } from './attempt.ts'
 import { profileOf, textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
 
@@ -56,6 +57,8 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   #written: Partial<WrittenProfile>
   #visit = new AbortController()
   #attempt: Attempt | undefined
+  /** The persona that a computer wrote last. */
+  #drafted: string | undefined
   /** What was to be saved last. */
   #sent: Readonly<Record<string, string>> = {}
   /** What the phone has of it; another opening of the editor may have put its own there. */
@@ -306,6 +309,10 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     if (isDrafting) return
     const profile = validateColleagueProfile({ name, title })
     if (!profile.value) return this.fail(tr(profile.error))
+    // What somebody has written themselves and not saved exists nowhere else.
+    const { persona: own = '' } = this.#written
+    const isOwn = !isBlank(own) && own !== this.#drafted
+    if (isOwn && !(await this.#mayReplacePersona())) return
     this.change({ isDrafting: true, error: '' })
     const { persona, error } = await this.#askForPersona(host, {
       name: profile.value.name,
@@ -315,7 +322,15 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     if (!this.isOpen) return
     if (error) this.fail(error)
     // What was written meanwhile is worth more.
-    else if (this.snapshot().persona === before) this.edit({ persona })
+    else if (this.snapshot().persona === before) {
+      this.#drafted = persona
+      this.edit({ persona })
+    }
+  }
+
+  #mayReplacePersona() {
+    const message = fillPlaceholders(tr('覆盖「{name}」？'), { name: tr('人设') })
+    return this.confirm({ message, confirmText: tr('覆盖'), until: this.#visit.signal })
   }
 
   async #askForPersona(

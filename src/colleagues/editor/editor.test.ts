@@ -34,10 +34,10 @@ function setUp(
   } as unknown as MultiNodeController
   const rows: Partial<AiColleague>[] = []
   const roster = { refreshColleagueList: async () => {}, snapshot: () => ({ rows }) as unknown as RosterView }
-  const mayMakeAnother = vi.fn(async (_: { message: string }) => false)
-  const draft = new ProfileDraft(ctl, target, roster, mayMakeAnother)
+  const mayDo = vi.fn(async (_: { message: string }) => false)
+  const draft = new ProfileDraft(ctl, target, roster, mayDo)
   draft.meetHosts(hosts as HostRow[])
-  return { asked, ctl, draft, mayMakeAnother, roster, rows }
+  return { asked, ctl, draft, mayDo, roster, rows }
 }
 
 const profile = { name: ' 阿磊 ', title: '前端', avatar: '', persona: '' }
@@ -91,15 +91,15 @@ test.each([
 })
 
 test('a computer that is chosen after a lost answer holds; whether there shall be two is asked', async () => {
-  const { asked, draft, mayMakeAnother, rows } = setUp({ kind: 'create' }, [lost, {}], two)
+  const { asked, draft, mayDo, rows } = setUp({ kind: 'create' }, [lost, {}], two)
   draft.edit(profile)
   await draft.save()
   rows.push(made)
   draft.chooseHost('b')
   expect(await draft.save()).toBeUndefined()
-  expect(mayMakeAnother.mock.lastCall?.[0].message).toMatch(/「阿磊」.*「Mac」.*「PC」/)
+  expect(mayDo.mock.lastCall?.[0].message).toMatch(/「阿磊」.*「Mac」.*「PC」/)
   expect(asked).toHaveLength(1)
-  mayMakeAnother.mockResolvedValue(true)
+  mayDo.mockResolvedValue(true)
   expect(await draft.save()).toBe('all')
   expect(asked[1]).toEqual(['colleagues.create', written, 'b'])
 })
@@ -144,11 +144,11 @@ test('who was given up is not mistaken for the next one', async () => {
 })
 
 test('who is there by now isn’t written over by the next new colleague', async () => {
-  const { asked, ctl, draft, mayMakeAnother, roster, rows } = setUp({ kind: 'create' }, [lost, {}])
+  const { asked, ctl, draft, mayDo, roster, rows } = setUp({ kind: 'create' }, [lost, {}])
   draft.edit(profile)
   await draft.save()
   rows.push(made)
-  const next = new ProfileDraft(ctl, { kind: 'create' }, roster, mayMakeAnother)
+  const next = new ProfileDraft(ctl, { kind: 'create' }, roster, mayDo)
   next.meetHosts([{ device: 'a', online: true } as HostRow])
   expect(next.snapshot().name).toBe('')
   next.edit({ ...profile, name: 'Mia' })
@@ -157,12 +157,12 @@ test('who is there by now isn’t written over by the next new colleague', async
 })
 
 test('what was written after a lost answer is there still, and changes whom it has made', async () => {
-  const { asked, ctl, draft, mayMakeAnother, roster, rows } = setUp({ kind: 'create' }, [lost, {}])
+  const { asked, ctl, draft, mayDo, roster, rows } = setUp({ kind: 'create' }, [lost, {}])
   draft.edit(profile)
   await draft.save()
   draft.edit({ persona: 'Likes tests' })
   rows.push(made)
-  const next = new ProfileDraft(ctl, { kind: 'create' }, roster, mayMakeAnother)
+  const next = new ProfileDraft(ctl, { kind: 'create' }, roster, mayDo)
   next.meetHosts([{ device: 'a', online: true } as HostRow])
   expect(next.snapshot().persona).toBe('Likes tests')
   await next.save()
@@ -326,6 +326,17 @@ test('when all are too old, the first one is named; what was written meanwhile s
   other.draft.edit({ persona: '自己写的' })
   await drafting
   expect(other.draft.snapshot().persona).toBe('自己写的')
+})
+
+test('a persona of one’s own gives way to another only after a question', async () => {
+  const { asked, draft, mayDo } = setUp({ kind: 'create' }, [{ persona: '一' }, { persona: '二' }])
+  draft.edit({ ...profile, persona: '自己写的' })
+  await draft.draftPersona()
+  expect([draft.snapshot().persona, asked]).toEqual(['自己写的', []])
+  mayDo.mockResolvedValueOnce(true)
+  await draft.draftPersona()
+  await draft.draftPersona()
+  expect([draft.snapshot().persona, mayDo.mock.calls.length]).toEqual(['二', 2])
 })
 
 test('a persona that comes after the sheet was closed ends up nowhere', async () => {
