@@ -144,8 +144,9 @@ export class BridgeCalls {
     const { client, session, confirmLogin, onLoginConsented } = this.options
     if (!(await confirmLogin()))
       throw new MiniAppError('The user declined to share their identity', 'login_declined')
-    await client.loginConsent(session.app.id, session.launchId, this.signal)
+    // The relay may store it without an answer, and then it can be taken back.
     onLoginConsented()
+    await client.loginConsent(session.app.id, session.launchId, this.signal)
   }
 
   #network(params: unknown) {

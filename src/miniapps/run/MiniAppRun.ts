@@ -149,7 +149,9 @@ export class MiniAppRun extends Store<RunView> {
   pageLoaded = () => {
     if (this.#over.signal.aborted) return
     if (++this.#loads > 1) return this.pageLeft()
-    this.#stopRevealing = this.clock.after(miniAppRevealDelayMs, this.#revealSilent)
+    this.#stopRevealing = this.clock.after(miniAppRevealDelayMs, this.#reveal)
+    // Without a network the page that has loaded is the browser's own, and empty: the check ends the run then.
+    if (!this.#bridge) this.#keeper!.check().catch(() => {})
   }
 
   pageLeft = () => this.#fail({ text: loadFailed })
@@ -226,12 +228,6 @@ export class MiniAppRun extends Store<RunView> {
   #load() {
     this.#stopWaiting = this.clock.after(miniAppLoadTimeoutMs, () => this.#fail({ text: loadingSlow }))
     this.change({ phase: 'loading' })
-  }
-
-  /** Without a network the page that has loaded is the browser's own, and empty: the check ends the run then. */
-  #revealSilent = () => {
-    this.#stopWaiting()
-    this.#keeper!.check().then(this.#reveal, () => {})
   }
 
   #reveal = () => {

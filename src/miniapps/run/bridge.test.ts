@@ -262,6 +262,22 @@ test.each([
   expect(calls.onLoginConsented).toHaveBeenCalledTimes(consents)
 })
 
+test('an app that was allowed to recognise its user counts as allowed, though the answer got lost', async () => {
+  const { ask, calls } = bridge(
+    {
+      login: async () => {
+        throw new MiniAppError('Not yet', 'login_consent_required', 403)
+      },
+      loginConsent: async () => {
+        throw new Error('The line broke')
+      },
+    },
+    { confirmLogin: async () => true },
+  )
+  expect(await ask('login')).toMatchObject(refusal('request_failed', 'Request failed'))
+  expect(calls.onLoginConsented).toHaveBeenCalledOnce()
+})
+
 test('a login that fails for another reason bothers nobody', async () => {
   const confirmLogin = vi.fn(async () => true)
   const login = async () => {

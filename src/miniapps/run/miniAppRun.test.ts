@@ -165,6 +165,7 @@ test('a page that never loads ends the run after 15 seconds; a silent one is sho
   const empty = await start({}, { authorize })
   isOffline = true
   empty.run.pageLoaded()
+  isOffline = false
   await empty.clock.advance(2500)
   expect(empty.view()).toMatchObject({ phase: 'over', failure: {} })
 })
@@ -233,8 +234,8 @@ test('the relay is asked every 30 seconds and on each return; its first no ends 
     },
   )
   const checks = () => calls.filter((call) => call === 'authorize').length
-  run.pageLoaded()
   getReady()
+  run.pageLoaded()
   await clock.advance(60_000)
   expect(checks()).toBe(3)
 
