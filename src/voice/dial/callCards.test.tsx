@@ -165,6 +165,21 @@ test('whoever has hung up isn’t offered it again while the call comes to its e
   expect(ask.mock.calls.filter(([method]) => method === 'POST')).toHaveLength(1)
 })
 
+test('a call that ended though the answer got lost is no longer said to go on', async () => {
+  const { ask, known, within } = relayWith(talking)
+  await render(within(card))
+  const usual = ask.getMockImplementation()!
+  ask.mockImplementation(async (method, path) =>
+    method === 'GET' ? usual(method, path) : { status: undefined as never, body: undefined },
+  )
+  await page.getByRole('button', { name: '挂断' }).click()
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toHaveTextContent('没能挂断')
+  known.dial = { ...talking, status: 'ended' }
+  await expect.element(page.getByRole('status')).toHaveTextContent('正在确认结果')
+  await expect.element(alert).not.toBeInTheDocument()
+})
+
 test('an answer that came too late is nothing that the next question has to do with', async () => {
   const { known, ask, within } = relayWith({ ...talking, pendingQuestion: question })
   await render(within(card))

@@ -154,7 +154,7 @@ export function OutboundCallCard({ args, index = 0, who }: Props) {
         )}
         {note && !isNoteAside && <p>{tr(note)}</p>}
         {hangup.phase === 'asked' && !final && <p className={styles.dim}>{tr(texts.hangupRequested)}</p>}
-        {hangup.message && (!final || hangup.phase === 'ended') && (
+        {hangup.message && (view.canHangup || hangup.phase === 'ended') && (
           <p role="alert" className={styles.error}>
             {hangup.message}
           </p>
