@@ -294,6 +294,7 @@ export default {
   '已选 {n} 位成员并行执行，全员完成后自动结单': '{n} members will run in parallel; the task closes once everyone finishes.',
   '添加并指派（{n}人）': 'Add & assign ({n})',
   '添加并指派': 'Add & assign',
+  '任务已添加，但还没有指派。': 'The task was added, but not assigned.',
   '确认添加': 'Confirm add',
   '多人协同指派': 'Parallel assignees',
   '选择 1 位或多位成员并行执行': 'Select one or more members',

@@ -14,6 +14,8 @@ interface KeptNote {
   target?: ReplyTarget
   /** These words are on their way as a new task; when the newest one was made that was there before. */
   sentAfter?: number
+  /** Somebody is to get that task. */
+  isGivenAway?: boolean
 }
 
 const prefix = 'tovra.workbenchNotes.'
@@ -51,7 +53,7 @@ function readNote(value: unknown): KeptNote | undefined {
     draft: textOf(value.draft),
     mentions: readRows(value.mentions, readMention),
     ...(target && { target }),
-    ...(sentAfter !== undefined && { sentAfter }),
+    ...(sentAfter !== undefined && { sentAfter, isGivenAway: value.isGivenAway === true }),
   }
 }
 

@@ -48,10 +48,11 @@ export class NewTask extends Store<View> {
     /** Empty for the default one. */
     readonly space = '',
   ) {
-    const { draft: text = '', sentAfter: after } = keptNotesOf(workbench).get(keptAs(space)) ?? {}
+    const kept = keptNotesOf(workbench).get(keptAs(space))
+    const { draft: text = '', isGivenAway = false, sentAfter: after } = kept ?? {}
     super({ text, isSending: false, canRetry: false })
     // The app may have ended before the answer came.
-    if (after !== undefined) this.#unsure = { text: text.trim(), after, isGivenAway: false }
+    if (after !== undefined) this.#unsure = { text: text.trim(), after, isGivenAway }
     this.files = new StagedAttachments({
       files: workbench.files,
       tell: (problem) => {
@@ -83,7 +84,6 @@ export class NewTask extends Store<View> {
     const tasks = tasksOf(this.workbench)
     const isIt = (task: WorkbenchTask) => task.text === unsure.text && task.createdAt > unsure.after
     if (!tasks.open.snapshot().rows.some(isIt)) return
-    const { error } = tasks.snapshot()
     this.#unsure = undefined
     tasks.forget({ op: 'create', workbenchId: this.space })
     // Somebody who has gone on writing keeps that.
@@ -92,7 +92,7 @@ export class NewTask extends Store<View> {
       this.type('')
     }
     // Those who were to do it haven't got it.
-    tasks.tellError(unsure.isGivenAway ? error : '')
+    tasks.tellError(unsure.isGivenAway ? workbenchTr('任务已添加，但还没有指派。') : '')
   }
 
   /** Another window of the app may have written on, or made the task. */
@@ -151,7 +151,7 @@ export class NewTask extends Store<View> {
   }
 
   /** Another window of the app may have written on since: then there is nothing to tell of these words. */
-  #keepSent(sent: { sentAfter?: number }) {
+  #keepSent(sent: { sentAfter?: number; isGivenAway?: boolean }) {
     const notes = keptNotesOf(this.workbench)
     const { text: draft } = this.snapshot()
     const key = keptAs(this.space)
@@ -193,10 +193,11 @@ export class NewTask extends Store<View> {
         ...(space && { workbenchId: space }),
       }
       const canTell = text !== '' && (last !== undefined || isLoaded)
-      if (canTell) this.#keepSent({ sentAfter: after })
+      const isGivenAway = assignees.length > 0
+      if (canTell) this.#keepSent({ sentAfter: after, isGivenAway })
       const task = await tasks.write(order).catch((error: unknown) => {
         const isLost = isUncertain(error as { status?: number })
-        if (canTell && isLost) this.#unsure = { text, after, isGivenAway: assignees.length > 0 }
+        if (canTell && isLost) this.#unsure = { text, after, isGivenAway }
         if (!isLost) this.#keepSent({})
         throw error
       })

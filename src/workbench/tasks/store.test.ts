@@ -380,7 +380,7 @@ test('a task that is written down anew is another one, also if nobody knows what
 
 test.each([
   ['nobody in particular', [], ''],
-  ['a colleague, who hasn’t got it', [{ kind: 'ai', id: 'mia' } as const], '不行'],
+  ['a colleague, who hasn’t got it', [{ kind: 'ai', id: 'mia' } as const], '任务已添加，但还没有指派。'],
 ])('a task whose answer was lost leaves its field once it is listed: for %s', async (_, assignees, error) => {
   const lastWeeks = { id: 'wb-1', text: '发周报', createdAt: 5000 }
   tasks = [lastWeeks]
@@ -406,19 +406,19 @@ test.each([
   expect(newTask.snapshot().text).toBe('发周报')
 })
 
-test('a task that was made though the app ended before the answer came leaves its field', async () => {
+test('a task that was made though the app ended before the answer came leaves its field, and is said to be nobody’s', async () => {
   tasks = [{ id: 'wb-1', text: '发周报', createdAt: 5000 }]
-  await open()
+  const store = await open()
   const newTask = new NewTask(relay.workbench)
   newTask.type('发周报')
   relay.answers.createWithDeliverable = () => new Promise(() => {})
-  void newTask.create({ needsResult: true, assignees: [] })
+  void newTask.create({ needsResult: true, assignees: [{ kind: 'ai', id: 'mia' }] })
   await vi.waitFor(() => expect(relay.askedFor('createWithDeliverable')).toHaveLength(1))
   const next = new NewTask(relay.workbench)
   next.subscribe(() => {})
   expect(next.snapshot().text).toBe('发周报')
   await change({ id: 'wb-2', text: '发周报', createdAt: 6000 }, ...tasks)
-  expect(next.snapshot().text).toBe('')
+  expect([next.snapshot().text, store.snapshot().error]).toEqual(['', '任务已添加，但还没有指派。'])
 })
 
 test.each([
