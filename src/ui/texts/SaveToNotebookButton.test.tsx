@@ -28,8 +28,12 @@ test('the button rests while its text is saved, then tells the outcome', async (
   await expect.element(button).toBeEnabled()
 })
 
-test('without a sign-in it says so', async () => {
-  await render(<SaveToNotebookButton ctl={{ ...ann, httpAuth: () => null }} text="回答" />)
+test.each([
+  ['a sign-in', { ...ann, httpAuth: () => null }, '请先登录'],
+  ['a line', signedIn, '网络错误'],
+])('without %s it says so', async (_, ctl, message) => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await render(<SaveToNotebookButton ctl={ctl} text="回答" />)
   // It stays for a moment only, which may be over when the click returns.
-  await Promise.all([expect.element(page.getByText('请先登录')).toBeVisible(), button.click()])
+  await Promise.all([expect.element(page.getByText(message)).toBeVisible(), button.click()])
 })

@@ -18,6 +18,8 @@ export async function saveToNotebookWithToast(
     await saveTextToNotebook({ account, baseUrl: auth.base, token: auth.token }, tag, text)
     showToast(tr('已保存到笔记本'))
   } catch (failure) {
-    showToast(tr(errorMessageOf(failure) || '保存失败'))
+    // Browsers word a missing line in their own way.
+    const message = failure instanceof TypeError ? '网络错误' : errorMessageOf(failure)
+    showToast(tr(message || '保存失败'))
   }
 }
