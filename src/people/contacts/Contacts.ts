@@ -1,9 +1,10 @@
+import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
-import { normalizeAccount } from '#shared/account/names.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { readImAux, watchImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
@@ -36,6 +37,13 @@ export interface ContactsView extends FriendLists {
   isReady: boolean
   /** Friends or bots couldn't be read, and the phone has none of them. */
   isLacking: boolean
+}
+
+interface Act {
+  body?: object
+  done?: () => void
+  /** Looks at the relay: an answer that got lost is no refusal. */
+  hasHappened?: () => Promise<boolean | undefined>
 }
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onImStatus' | 'username'>
@@ -144,32 +152,50 @@ export class Contacts extends Store<ContactsView> {
   }
 
   answerFriendRequest = (username: string, accept: boolean) =>
-    this.#act('POST', '/app/im/friends/respond', { username, accept })
+    this.#act('POST', '/app/im/friends/respond', { body: { username, accept } })
 
-  removeFriend = (username: string) => this.#act('DELETE', `/app/im/friends/${encodeURIComponent(username)}`)
+  removeFriend = (username: string) =>
+    this.#act('DELETE', `/app/im/friends/${encodeURIComponent(username)}`, {
+      hasHappened: async () => {
+        const lists = readFriendLists((await this.signIn.ask('GET', '/app/im/friends'))?.ok)
+        return lists?.friends.every((one) => !sameAccount(one.username, username))
+      },
+    })
 
   /** My own name for somebody; an empty one gives back theirs. */
   saveRemark = (username: string, remark: string) =>
-    this.#act('POST', '/app/im/remarks', { username, remark }, () =>
-      this.#rename('remarks', username, remark),
-    )
+    this.#act('POST', '/app/im/remarks', {
+      body: { username, remark },
+      done: () => this.#rename('remarks', username, remark),
+    })
 
   block = (username: string) =>
-    this.#act('POST', '/app/im/blocks', { username }, () =>
-      this.#takeBlocked([...this.snapshot().blocked, normalizeAccount(username)]),
-    )
+    this.#act('POST', '/app/im/blocks', {
+      body: { username },
+      done: () => this.#takeBlocked([...this.snapshot().blocked, normalizeAccount(username)]),
+      hasHappened: () => this.#isBlocked(username),
+    })
 
   unblock = (username: string) =>
-    this.#act('DELETE', `/app/im/blocks/${encodeURIComponent(username)}`, undefined, () =>
-      this.#takeBlocked([...this.snapshot().blocked].filter((one) => one !== normalizeAccount(username))),
-    )
+    this.#act('DELETE', `/app/im/blocks/${encodeURIComponent(username)}`, {
+      done: () =>
+        this.#takeBlocked([...this.snapshot().blocked].filter((one) => one !== normalizeAccount(username))),
+      hasHappened: async () => (await this.#isBlocked(username)) === false,
+    })
+
+  async #isBlocked(username: string) {
+    const blocks = parseBlockList((await this.signIn.ask('GET', '/app/im/blocks'))?.ok)
+    return blocks?.some((one) => sameAccount(one.username, username))
+  }
 
   /** What the relay took shows at once; the rest comes with the next load. */
-  async #act(method: string, path: string, body?: object, done = () => {}) {
+  async #act(method: string, path: string, { body, done, hasHappened }: Act): Promise<Answer | undefined> {
     const reply = await this.signIn.ask(method, path, { body })
-    if (reply?.ok) done()
-    if (reply) void this.loadContacts()
-    return reply
+    if (!reply) return undefined
+    const isDone = reply.ok || (await hasHappened?.())
+    if (isDone) done?.()
+    void this.loadContacts()
+    return isDone ? { ok: reply.ok ?? {} } : reply
   }
 }
 

@@ -106,6 +106,25 @@ test('what the relay took of my own changes shows at once, what it refused never
   expect(contactsFor(testRelay('demo', {}).ctl).snapshot().blocked.size).toBe(0)
 })
 
+test('who was blocked, let back in or is no friend any more isn’t said to have failed, though the answer got lost', async () => {
+  const relay = testRelay('demo', {
+    ...replies(),
+    'POST /app/im/blocks': 502,
+    'DELETE /app/im/blocks/lin': 502,
+    'DELETE /app/im/friends/lin': 502,
+  })
+  const { block, removeFriend, unblock } = contactsFor(relay.ctl)
+  expect(await removeFriend('lin')).toMatchObject({ status: 502 })
+  expect(await block('lin')).toMatchObject({ status: 502 })
+  relay.replies['GET /app/im/friends'] = { friends: [] }
+  expect(await removeFriend('lin')).toEqual({ ok: {} })
+  relay.replies['GET /app/im/blocks'] = { blocks: [{ username: 'Lin' }] }
+  expect(await block('lin')).toEqual({ ok: {} })
+  expect(await unblock('lin')).toMatchObject({ status: 502 })
+  relay.replies['GET /app/im/blocks'] = { blocks: [] }
+  expect(await unblock('lin')).toEqual({ ok: {} })
+})
+
 test('people have the name that I gave them, else their real one, else their own', () => {
   const contacts = {
     bots: [{ id: 'b1', name: 'Wiki', createdAt: 0 }],
