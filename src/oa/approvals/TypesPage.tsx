@@ -42,9 +42,10 @@ export function TypesPage({
     await organisation.reloadTypes()
     setIsSeeding(false)
     if (!reply) return
-    // Where the answer got lost, the list tells.
+    // Where the answer got lost, the list tells, if it was there before.
     const { types } = organisation.snapshot()
-    const added = types.filter((type) => office.types.every(({ id }) => id !== type.id)).length
+    const isNew = ({ id }: OaApprovalType) => office.types.every((type) => type.id !== id)
+    const added = office.typeList.isReady ? types.filter(isNew).length : 0
     if (!reply.ok && added === 0) return say(reply.error || tr('操作未成功，请重试'))
     say(`${tr('已补齐内置模板')} (+${added || Number(reply.ok?.added) || 0})`)
   }

@@ -41,7 +41,8 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
       request: ['POST', '/transfer', { username: heir.username }],
       hasHappened: async () => {
         await organisation.reloadRole()
-        return !isOaOwner(organisation.snapshot().myRole)
+        const { members } = organisation.snapshot()
+        return members.some(({ role, username }) => username === heir.username && isOaOwner(role))
       },
     })
     if (isOver) say(tr('已转让'))

@@ -26,7 +26,8 @@ export function PendingInvites({ organisation, desk, say }: Props) {
     desk.runMemberOp(
       memberOps(organisation.path).withdrawInvite(username),
       () => say(tr('已撤回邀请')),
-      (office) => !office.invites.some((invited) => invited.username === username),
+      // Whoever has joined meanwhile isn't among the invited either.
+      ({ invites, members }) => [...invites, ...members].every((person) => person.username !== username),
     )
   return (
     <>

@@ -140,7 +140,11 @@ test.each([
   const namesake = { memberId: 'm4', username: 'xia', realName: '林夏', role: 'member' }
   const office = testOffice({ ...detail, members: [...members, namesake], myRole: 'owner' })
   office.replies['POST /app/oa/orgs/o1/transfer'] = () => {
-    office.replies['GET /app/oa/orgs/o1'] = { ...detail, myRole: 'admin' }
+    const owned = members.map((member) => ({
+      ...member,
+      role: member.username === 'lin' ? 'owner' : 'member',
+    }))
+    office.replies['GET /app/oa/orgs/o1'] = { ...detail, members: owned, myRole: 'admin' }
     return answer
   }
   const page = await open(OaOrgSettings, office)
@@ -152,4 +156,29 @@ test.each([
   await expect.element(page.getByText('转让企业')).not.toBeInTheDocument()
   await expect.element(page.getByRole('textbox', { name: '企业名称' })).toBeDisabled()
   expect(page.say).toHaveBeenCalledWith('已转让')
+})
+
+test('what others have done before isn’t said to be done: an heir was named, the invited one has joined', async () => {
+  const office = testOffice({ ...detail, myRole: 'owner' })
+  const meanwhile = { ...detail, members: [...members, { username: 'ming', role: 'member' }], invites: [] }
+  const refuse = () => {
+    office.replies['GET /app/oa/orgs/o1'] = meanwhile
+    return 404
+  }
+  Object.assign(office.replies, {
+    'POST /app/oa/orgs/o1/transfer': refuse,
+    'POST /app/oa/orgs/o1/invite-revoke': refuse,
+  })
+  const directory = await open(OaMemberDirectory, office)
+  await directory.getByRole('button', { name: /^待接受邀请/ }).click()
+  await directory.getByRole('button', { name: '撤回' }).click()
+  await vi.waitFor(() => expect(directory.say.mock.calls).toEqual([['HTTP 404']]))
+  await directory.unmount()
+
+  office.replies['GET /app/oa/orgs/o1'] = { ...detail, myRole: 'owner' }
+  const settings = await open(OaOrgSettings, office)
+  await settings.getByRole('button', { name: '林夏' }).click()
+  await settings.getByRole('button', { name: '转让', exact: true }).click()
+  await expect.element(settings.getByRole('alertdialog').getByText('HTTP 404')).toBeVisible()
+  expect(settings.say).not.toHaveBeenCalled()
 })

@@ -60,8 +60,8 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   const isAdmin = isKnownAdmin(office)
   const isActing = useStore(opened ?? nothingOpen, (view) => view?.isActing === true)
   const isBusy = isExporting || isActing
-  const hasFailed = () => opened?.snapshot().failed !== undefined
-  const guard = useDiscardGuard(isDirty, isBusy, hasFailed, opened?.discard)
+  const hasFailed = useStore(opened ?? nothingOpen, (view) => view?.failed !== undefined)
+  const guard = useDiscardGuard(isDirty, isBusy, () => hasFailed, opened?.discard)
 
   useEffect(() => void hasJustFiled.delete(organisation), [organisation])
   useProgressSeen(organisation, filter.box, summary)

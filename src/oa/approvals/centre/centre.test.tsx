@@ -215,7 +215,6 @@ test.each([
       await expect.element(page.getByRole('alertdialog').getByText('HTTP 403')).toBeVisible()
       expect(go).not.toHaveBeenCalled()
       await page.getByRole('button', { name: '取消' }).click()
-      await page.getByRole('button', { name: /报销.*林夏/ }).click()
     }
     await vi.waitFor(() => expect(go.mock.calls).toEqual([[true]]))
   },

@@ -245,6 +245,25 @@ test('whoever changes a kind that others change too keeps what they wrote, besid
   expect(bodies.mock.calls[0]).toMatchObject([{ name: '付款申请', fields: [bank] }])
 })
 
+test('kinds that come only now, after an outage, aren’t said to have been added', async () => {
+  const seed = () => {
+    office.replies[types] = { types: [stored] }
+    return 502
+  }
+  const replies = { [types]: 503, 'POST /app/oa/orgs/o1/seed-types': seed }
+  const office = testOffice({ members, myRole: 'admin' }, replies)
+  const [say, nothing] = [vi.fn(), () => {}]
+  const props = { organisation: office.organisation, say, onBack: nothing, onView: nothing }
+  const page = await render(
+    <div style={{ height: 800 }}>
+      <OaApprovalsView view="types" {...props} />
+    </div>,
+  )
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await page.getByRole('button', { name: '补齐内置模板' }).click()
+  await vi.waitFor(() => expect(say.mock.calls).toEqual([['HTTP 502']]))
+})
+
 test('who is no admin sees the kinds and can open none of them', async () => {
   const { organisation } = await load('member')
   const design = { create: () => {}, seed: () => {}, isSeeding: false }

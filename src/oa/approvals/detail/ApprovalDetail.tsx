@@ -79,6 +79,7 @@ export function ApprovalDetail(props: Props) {
       until: wanted,
       act: () => send(action, wanted),
     })
+    opened.forgetFailure(action)
   }
 
   const failure = (

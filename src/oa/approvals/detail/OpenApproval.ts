@@ -77,6 +77,11 @@ export class OpenApproval extends Store<OpenApprovalView> {
   /** Its user wants nothing of what they have written. */
   discard = () => this.write(blank)
 
+  /** The user has read why this wasn't done. */
+  forgetFailure = (action: OaApprovalAction) => {
+    if (this.snapshot().failed?.action === action) this.change({ failed: undefined })
+  }
+
   protected override whileHeard() {
     void this.refresh()
     this.#follow()
