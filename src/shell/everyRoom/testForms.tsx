@@ -98,7 +98,7 @@ export const forms: Record<string, Form> = {
           ctl={ctl}
           peer="lin"
           peerName="林"
-          latestId={() => undefined}
+          latestId={async () => undefined}
           onClose={close}
           onCreated={close}
         />

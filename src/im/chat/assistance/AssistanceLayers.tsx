@@ -22,11 +22,17 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
     onClose()
     visit.layers.show({ kind: 'assistance', id: session.id })
   }
-  const latestId = () =>
-    visit.thread
+  const latestId = async () => {
+    const { chats, threads } = messaging
+    // Neither the last message nor a chat that began with it need have come yet.
+    if (newChatPeer(threads.currentId(conv)) !== undefined) await chats.refreshConversations()
+    await threads.catchUp(conv)
+    const cards = threads
+      .of(conv)
       .snapshot()
       .rows.map(({ quote }) => systemCardOf(quote))
-      .findLast((card) => card?.kind === 'remoteAssistance')?.id
+    return cards.findLast((card) => card?.kind === 'remoteAssistance')?.id
+  }
   return (
     <RemoteAssistCreateSheet
       ctl={ctl}

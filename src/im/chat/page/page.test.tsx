@@ -541,6 +541,39 @@ test('whoever keeps a picture on the phone sees how much of it has come', async 
   await expect.element(page.getByText(/保存中/)).not.toBeInTheDocument()
 })
 
+test('a friend isn’t asked for help twice when the line takes the answer and the message about it', async () => {
+  const rows: object[] = [message(1)]
+  const session = {
+    id: 's',
+    direction: 'request',
+    state: 'pending',
+    creatorUsername: 'demo',
+    ownerUsername: 'ming',
+    controllerUsername: 'demo',
+    conv: 'd:demo+ming',
+    expiresAt: Date.now() + 600_000,
+  }
+  const ask = vi.fn(() => {
+    rows.push({ ...message(2), quote: { remoteAssistance: session } })
+    return 504
+  })
+  const relay = relayWith({
+    'GET /app/im/pull': () => ({ messages: rows, latest: rows.length }),
+    'GET /app/remote-assistance/hosts': { hosts: [] },
+    'GET /app/remote-assistance/s': { session },
+    'POST /app/remote-assistance': ask,
+  })
+  const { page, places } = await openChat(relay, undefined, { onRemoteAssistanceState: () => () => {} })
+  places.visit!.layers.show({ kind: 'askAssistance' })
+  await page.getByRole('radio', { name: /申请控制对方/ }).click()
+  const send = page.getByRole('button', { name: '发送申请' })
+  await send.click()
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible()
+  await send.click()
+  await expect.element(page.getByRole('button', { name: '取消邀请' })).toBeVisible()
+  expect(ask).toHaveBeenCalledOnce()
+})
+
 test('the face of the AI in its own chat leads to what it is', async () => {
   const row = chat({ id: 'p:mia', kind: 'colleague-private', colleagueId: 'mia', title: '小满' })
   const answer = { ...message(20), sender: 'agent:mia', agent: true, agentId: 'mia' }

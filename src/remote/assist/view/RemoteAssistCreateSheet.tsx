@@ -27,8 +27,8 @@ interface Props {
   /** The friend's account, and how they are called. */
   peer: string
   peerName: string
-  /** The last session of which the chat tells. */
-  latestId: () => string | undefined
+  /** The last session of which the chat tells, after a look at the relay. */
+  latestId: () => Promise<string | undefined>
   onClose: Close
   onCreated: (session: RemoteAssistanceSession) => void
 }
@@ -53,7 +53,8 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
   const create = async () => {
     const hostDevice = isInvitation ? computers.shared : undefined
     // Only the answer to the last attempt may have been lost.
-    const session = await beginAssistance(ctl, { to: peer, direction, hostDevice }, error && latestId())
+    const begunId = error && (await latestId())
+    const session = await beginAssistance(ctl, { to: peer, direction, hostDevice }, begunId)
     assistancesFor(ctl)(session.id).isAskedHere = true
     return session
   }

@@ -74,7 +74,7 @@ test('a code leads only to what belongs to this chat', async () => {
       ctl={ctl}
       peer="Lin"
       peerName="林夏"
-      latestId={() => undefined}
+      latestId={async () => undefined}
       onClose={closeWith(() => {})}
       onCreated={onCreated}
     />,
@@ -115,7 +115,7 @@ test.each([
       ctl={ctl}
       peer="lin"
       peerName="林夏"
-      latestId={() => 's'}
+      latestId={async () => 's'}
       onClose={closeWith(() => {})}
       onCreated={onCreated}
     />,
