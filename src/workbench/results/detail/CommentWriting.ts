@@ -137,9 +137,14 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
       this.#posted(sent)
       onPosted(posted, mentions)
     } catch (error) {
-      if (isUncertain(error as { status?: number })) this.#open = { ...sent, before }
-      else request.settle()
-      throw error
+      if (!isUncertain(error as { status?: number })) {
+        request.settle()
+        throw error
+      }
+      this.#open = { ...sent, before }
+      // It may have been seen during the wait.
+      this.#findOpen()
+      if (this.#open) throw error
     }
   }
 

@@ -165,6 +165,21 @@ test.each([
   expect([draft.snapshot().draft, result.acts.snapshot().problem]).toEqual([left, undefined])
 })
 
+test('a comment that was seen to arrive before its answer got lost is done with', async () => {
+  const { result } = await followed()
+  knowMyself(result.workbench)
+  const { draft } = result.writing
+  draft.editDraft('好', 1)
+  answers.comment = async () => {
+    answers.comments = () => page([comment('mine', { text: '好' })])
+    await result.read()
+    answers.comments = () => page()
+    refuse()
+  }
+  await result.send()
+  expect([draft.snapshot().draft, result.acts.snapshot().problem]).toEqual(['', undefined])
+})
+
 test.each([
   ['its answer got lost', 'approved', {}, false],
   ['somebody was faster', 'approved', { unavailable: true }, false],
