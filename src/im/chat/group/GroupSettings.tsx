@@ -52,19 +52,11 @@ export function GroupSettings({ onBack }: ChatPageProps<'groupSettings'>) {
 
 function Settings({ info }: { info: ImGroupInfo }) {
   const tr = useTr()
-  const { messaging, places } = useIm()
+  const { messaging } = useIm()
   const { layers, pages } = useVisit()
-  const confirm = useConfirm()
   const conv = useConv()
   const { group, hasOwnAgent, isOwner, mayEdit } = useGroup()
   const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isAgentCardsHidden(conv))
-  const leave = async () => {
-    const word = tr(isOwner ? '解散群聊' : '退出群聊')
-    const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
-    if (!(await confirm({ message, confirmText: word, danger: true }))) return
-    void (isOwner ? group.dissolve() : group.leave())
-    places.closeChat()
-  }
   return (
     <>
       <GroupMemberGrid info={info} />
@@ -107,13 +99,24 @@ function Settings({ info }: { info: ImGroupInfo }) {
         />
       </Card>
       <Card>
-        <Row
-          danger
-          title={tr(isOwner ? '解散群聊' : '退出群聊')}
-          leads="nowhere"
-          onClick={() => void leave()}
-        />
+        {/* The question closes when the group is handed over meanwhile. */}
+        <LeaveRow key={String(isOwner)} isOwner={isOwner} />
       </Card>
     </>
   )
+}
+
+function LeaveRow({ isOwner }: { isOwner: boolean }) {
+  const tr = useTr()
+  const { places } = useIm()
+  const confirm = useConfirm()
+  const { group } = useGroup()
+  const word = tr(isOwner ? '解散群聊' : '退出群聊')
+  const leave = async () => {
+    const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
+    if (!(await confirm({ message, confirmText: word, danger: true }))) return
+    void (isOwner ? group.dissolve() : group.leave())
+    places.closeChat()
+  }
+  return <Row danger title={word} leads="nowhere" onClick={() => void leave()} />
 }

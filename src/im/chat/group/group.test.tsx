@@ -210,10 +210,14 @@ test('an announcement whose answer got lost in an outage isn’t taken for someb
   expect(page.getByText(/已被别人修改/).query()).toBeNull()
 })
 
-test('a question about one group closes when another chat opens', async () => {
-  const { page, pages, places } = await openGroup(groupWith('member'))
+test('a question about one group closes when it is handed over, or another chat opens', async () => {
+  const { messaging, page, pages, places } = await openGroup(groupWith('owner'))
   const question = page.getByRole('alertdialog')
   pages.open({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: '解散群聊' }).click()
+  await expect.element(question).toBeVisible()
+  messaging.groups.of(conv).apply({ kind: 'transfer', username: 'lin', me: 'demo' })
+  await expect.element(question).not.toBeInTheDocument()
   await page.getByRole('button', { name: '退出群聊' }).click()
   await expect.element(question).toBeVisible()
   places.openChat('g:books')
