@@ -51,12 +51,13 @@ vi.stubGlobal('MediaRecorder', QuickRecorder)
 const nothing = () => {}
 const sent = vi.fn()
 const kept = vi.fn()
+let ids = 0
 const assistant = {
+  isOpen: true,
   voice: { key: 'a', take: async () => kept() },
-  sendVoiceDraft: async () => sent(),
+  sendVoiceDraft: async () => sent(ids++),
   notices: { screen: nothing },
 } as unknown as ConversationCoordinator
-let ids = 0
 const chat = new ChatVoice({
   key: 'chat',
   earlierKey: 'earlier',
@@ -134,7 +135,7 @@ afterEach(() => putAway(false))
 
 test.each(Object.entries(fields))(
   'whoever talks to %s and is led away in any way is heard and sent no more, but what was said is kept',
-  async (name, draw) => {
+  async (_, draw) => {
     const screen = (chat: string, isShown = true) => (
       <PaneShown value={isShown}>
         <div key={chat}>{draw()}</div>
@@ -154,29 +155,30 @@ test.each(Object.entries(fields))(
       await comeBack(show)
       await expect.element(bar).toHaveTextContent('按住 说话')
       expect(sent, way).not.toHaveBeenCalled()
-      // A conversation finds it among the recordings that a page didn't live to finish.
-      if (way !== 'another chat' || name !== 'an assistant')
-        await expect.poll(() => kept.mock.calls.length, { message: way }).toBe(1)
+      await expect.poll(() => kept.mock.calls.length, { message: way }).toBe(1)
       await show('one')
     }
   },
 )
 
-test('a chat is sent all that was said, also when somebody left the bar and talked again before the recorder was ready', async () => {
-  sent.mockClear()
-  let isReady = () => {}
-  hearing = new Promise((resolve) => {
-    isReady = resolve
-  })
-  const { rerender } = await render(fields['a chat']())
-  await talk()
-  finger('pointerup')
-  await rerender(<p>键盘</p>)
-  await rerender(fields['a chat']())
-  await talk()
-  isReady()
-  await expect.poll(() => sent.mock.calls.length).toBe(1)
-  await expect.element(bar).toHaveTextContent('松开 发送')
-  finger('pointerup')
-  await expect.poll(() => new Set(sent.mock.calls.flat()).size).toBe(2)
-})
+test.each(['an assistant', 'a chat'] as const)(
+  '%s is sent all that was said, also when somebody left the bar and talked again before the recorder was ready',
+  async (name) => {
+    sent.mockClear()
+    let isReady = () => {}
+    hearing = new Promise((resolve) => {
+      isReady = resolve
+    })
+    const { rerender } = await render(fields[name]())
+    await talk()
+    finger('pointerup')
+    await rerender(<p>键盘</p>)
+    await rerender(fields[name]())
+    await talk()
+    isReady()
+    await expect.poll(() => sent.mock.calls.length).toBe(1)
+    await expect.element(bar).toHaveTextContent('松开 发送')
+    finger('pointerup')
+    await expect.poll(() => new Set(sent.mock.calls.flat()).size).toBe(2)
+  },
+)

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { HoldToTalkBar } from '#composer/talk/HoldToTalkBar.tsx'
 import { useHeldRecording } from '#composer/talk/useHeldRecording.ts'
 import { useTr } from '#i18n/locale.ts'
-import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
+import type { UnfinishedRecording } from '#media/audio/recorder/unfinishedRecordings.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
 interface Props {
@@ -17,21 +17,26 @@ interface Props {
 export function AssistantTalkField({ chat, disabled, onBusy }: Props) {
   const tr = useTr()
   const [isSending, setIsSending] = useState(false)
-  const take = async (draft: VoiceDraft, sends: boolean) => {
+  const keep = async (recording: UnfinishedRecording, sends: boolean) => {
+    const kept = chat.voice.take(recording)
+    // It is a message before anybody can leave the conversation.
+    if (sends) await chat.sendVoiceDraft()
+    await kept
+  }
+  const take = async (recording: UnfinishedRecording, sends: boolean) => {
     // Told before the recording is there, for which the composer would show its player.
     flushSync(() => {
       setIsSending(sends)
       onBusy(sends ? 'sending' : undefined)
     })
-    const kept = chat.voice.take(draft)
-    // It is a message before anybody can leave the conversation.
-    if (sends) await chat.sendVoiceDraft()
-    await kept
+    await keep(recording, sends)
     setIsSending(false)
   }
   const held = useHeldRecording({
     keepAs: chat.voice.key,
-    onRecorded: (draft, sends) => void take(draft, sends),
+    onRecorded: (recording, sends) => void take(recording, sends),
+    // A conversation that was left finds it at the next visit.
+    onLeft: (recording, sends) => void (chat.isOpen && keep(recording, sends)),
     onError: ({ message }) => chat.notices.screen(tr(message)),
   })
   const busy = held.recording ? 'recording' : isSending ? 'sending' : undefined

@@ -1,5 +1,6 @@
 import type { ConversationBinding } from '#agent/chat/ConversationBinding.ts'
 import { tr } from '#i18n/locale.ts'
+import type { UnfinishedRecording } from '#media/audio/recorder/unfinishedRecordings.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import {
   type StoredVoiceDraft,
@@ -75,7 +76,7 @@ export class VoiceMessage extends Store<VoiceMessageView> {
   }
 
   /** Keeps a recording that was just made. Its maker may let go of it. */
-  async take({ url: _, ...recording }: VoiceDraft) {
+  async take({ url: _, ...recording }: UnfinishedRecording & { url?: string }) {
     const draft = { ...recording, requestId: this.parts.newId() }
     this.#show(draft)
     await this.parts.drafts.save(this.key, draft).catch((error) => {
