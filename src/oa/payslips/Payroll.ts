@@ -127,7 +127,9 @@ export class Payroll extends Store<PayrollView> {
     if (!answer) return false
     const isDone = answer.ok !== undefined || (!trouble && hasHappened())
     const told = isDone ? outcome?.(answer.ok ?? {}) : answer.error
-    if (told) this.say(told)
+    // Over another month it would seem to be about that one.
+    const isShown = this.snapshot().month === batch.month
+    if (told) this.say(isShown ? told : `${batch.month} · ${told}`)
     return isDone
   }
 

@@ -107,6 +107,22 @@ test.each<[string, string, 'push' | 'revoke', object, object]>([
   expect(say.mock.calls).toEqual([[told], ['已授予']])
 })
 
+test('what was sent of a month says so over another one', async () => {
+  const { give, reply } = heldReply<object>()
+  const { count, replies, say } = await open({
+    [managed]: batchOf('2026-05'),
+    'POST /app/oa/payslips/batch%202026-05/push': () => reply,
+  })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  await button(/一键推送全部/).click()
+  await expect.poll(() => count('POST /app/oa/payslips/batch%202026-05/push')).toBe(1)
+  replies[managed] = batchOf('2026-04')
+  await month('2026-04').click()
+  await expect.element(page.getByText('2026-04 的人')).toBeVisible()
+  give({ pushed: 1 })
+  await expect.poll(() => say.mock.calls).toEqual([['2026-05 · 已推送 1 人']])
+})
+
 test('whose payslip moves up under the finger doesn’t get it by the same taps', async () => {
   const [first] = batchOf('2026-05').items
   const items = (pushedAt: number) => ({
