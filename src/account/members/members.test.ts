@@ -158,11 +158,14 @@ test('a relay whose list doesn’t tell the places is asked for the list only af
   expect(await listed()).toBe(0)
 })
 
-test('one change is made at a time, and a member whose answer got lost is there all the same', async () => {
+test.each([
+  ['whose answer got lost', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['whom the browser has asked for once more', () => 409],
+])('one change is made at a time, and a member %s is there all the same', async (_, answer) => {
   const { members, replies, count, shown, told } = begin({ [list]: { subs: rows('a') } })
   replies['POST /account/subs'] = () => {
     replies[list] = { subs: rows('new', 'a') }
-    return Promise.reject(new TypeError('Failed to fetch'))
+    return answer()
   }
   const body = { name: 'new', password: '12345678', quotaMonthly: 0, note: '' }
   const create = () => members.act({ method: 'POST', body })

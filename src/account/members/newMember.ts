@@ -1,5 +1,6 @@
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { splitSubAccountName } from './memberNames.ts'
@@ -23,7 +24,11 @@ export function memberMaker({ ask }: Pick<Asker, 'ask'>) {
     const { subs } = parseSubAccountList(reply.ok, { limit, offset: 0 })
     return subs.filter(({ username }) => splitSubAccountName(username).name === name).map(({ id }) => id)
   }
-  const making = new LostAnswer<NewMember>({ find: ({ what }) => idsOf(what.name) })
+  const making = new LostAnswer<NewMember>({
+    find: ({ what }) => idsOf(what.name),
+    // When the line broke browsers ask once more, and find the name taken by the very member.
+    isOpen: (reply) => isUncertain(reply) || reply.status === 409,
+  })
 
   /** Fails when nobody can tell what came of the last try. */
   return async (body: NewMember): Promise<Answer | undefined> => {

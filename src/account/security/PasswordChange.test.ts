@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
@@ -69,4 +69,19 @@ test('a password that was changed is never called unchanged', async () => {
   expect(await change({ current: password, password: '12345678', repetition: '12345678' })).toBe(
     '密码已更新，但用新密码重新连接失败：offline',
   )
+})
+
+test('a browser that asks once more, since the line broke, doesn’t make a new password a failure', async () => {
+  const { account, ctl, password, change, onDone } = setUp()
+  ctl.login.mockImplementation(async (_, __, password) => ({
+    token: password === account.password && 'next',
+  }))
+  const { fetch } = globalThis
+  const twice = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    await fetch(...request)
+    return fetch(...request)
+  })
+  onTestFinished(() => twice.mockRestore())
+  expect(await change({ current: password, password: '12345678', repetition: '12345678' })).toBe('')
+  expect(onDone).toHaveBeenCalledWith({ username: account.name, password: '12345678', token: 'next' })
 })

@@ -20,8 +20,9 @@ class NewPassword {
   #proven: { password: string; token: string } | undefined
   readonly #sending = new LostAnswer<string>({
     find: ({ what }) => this.#prove(what),
-    // A reply that was cut off says yes all the same.
-    isOpen: (reply) => isUncertain(reply) || reply.status === 200,
+    // A reply that was cut off says yes all the same. When the line broke browsers ask once more, with a token that has
+    // ended with the old password.
+    isOpen: (reply) => isUncertain(reply) || reply.status === 200 || reply.status === 401,
   })
 
   constructor(private readonly signIn: SignedIn<Ctl>) {}

@@ -3,7 +3,6 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { formatWholeCredits, hasRedeemableEarnings, referralRedeemableCredits } from './referralAmounts.ts'
 import {
@@ -98,8 +97,8 @@ export class Referral extends Store<ReferralView> {
     if (!result || !this.signIn.isCurrent()) return
     const done = (credits: number) => `${tr('已兑换')} ${formatWholeCredits(credits)} ${tr('积分')}`
     if (result.ok) return done(Number(result.ok.credits ?? 0))
-    // Without an answer the new summary tells whether the relay has done it.
-    if (isUncertain(result) && !hasRedeemableEarnings(this.snapshot().summary))
+    // The new summary tells whether the relay has done it: when the line broke browsers ask once more, and are refused.
+    if (!hasRedeemableEarnings(this.snapshot().summary))
       return done(referralRedeemableCredits(summary.balanceCents, summary.creditsPerYuan))
     return result.error || tr('网络不太好,稍后再试')
   }

@@ -83,7 +83,10 @@ test('more friends are appended, and a fresh summary begins anew', async () => {
   expect(referral.snapshot().invited).toHaveLength(1)
 })
 
-test('everything is redeemed once, also when the answer is lost', async () => {
+test.each([
+  ['when the answer is lost', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['when the browser has asked once more', () => 409],
+])('everything is redeemed once, also %s', async (_, answer) => {
   const { ctl, replies, count } = testRelay('mia', { 'GET /app/referral/me': summary(1999) })
   const referral = new Referral(signedInTo(ctl))
   await referral.load()
@@ -91,7 +94,7 @@ test('everything is redeemed once, also when the answer is lost', async () => {
   expect(await referral.redeem()).toBe('网络错误: Failed to fetch')
   replies['POST /app/referral/redeem'] = () => {
     replies['GET /app/referral/me'] = summary(0)
-    return Promise.reject(new TypeError('Failed to fetch'))
+    return answer()
   }
   count('')
   expect(await Promise.all([referral.redeem(), referral.redeem()])).toEqual(['已兑换 1,999 积分', undefined])
