@@ -1,19 +1,24 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeColleague } from '#people/roster/colleague.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { ColleagueChanges } from './ColleagueChanges.ts'
 
+beforeEach(() => void vi.stubGlobal('document', new EventTarget()))
 afterEach(() => vi.unstubAllGlobals())
 
 const mia = normalizeColleague({ id: 'a/b', hostId: 'mac' })
 
-/** The status with which the relay answers a change, and what it was asked. */
-function setUp(status: number, answer: () => Promise<unknown> = async () => undefined) {
+/** The status with which the relay answers a change, whom it lists then, and what it was asked. */
+function setUp(
+  status: number,
+  answer: () => Promise<unknown> = async () => undefined,
+  colleagues: readonly object[] = [mia],
+) {
   const asked: unknown[] = []
   vi.stubGlobal('fetch', async (url: string, { body, method }: RequestInit) => {
     asked.push([method, new URL(url).pathname, ...(body ? [JSON.parse(String(body))] : [])])
-    return method === 'GET' ? Response.json({}) : new Response(null, { status })
+    return method === 'GET' ? Response.json({ colleagues }) : new Response(null, { status })
   })
   const command = vi.fn(answer)
   const ctl = {
@@ -55,11 +60,19 @@ test.each([
 })
 
 test.each([
-  [204, undefined],
-  [404, undefined],
-  [500, expect.stringMatching(/^删除没成功/)],
-])('the answer %i to a deletion', async (status, problem) => {
-  expect(await setUp(status).changes.remove(mia)).toEqual(problem)
+  [204, [mia], undefined],
+  [404, [mia], undefined],
+  [500, [mia], expect.stringMatching(/^删除没成功/)],
+  [500, [], undefined],
+])('the answer %i to a deletion, when the roster has %j', async (status, left, problem) => {
+  expect(await setUp(status, undefined, left).changes.remove(mia)).toEqual(problem)
+})
+
+test.each([
+  [[mia], expect.stringMatching(/^置顶没成功/)],
+  [[{ ...mia, pinnedAt: 5 }], undefined],
+])('a pin whose answer got lost is told by the roster: %j', async (rows, problem) => {
+  expect(await setUp(500, undefined, rows).changes.togglePin(mia)).toEqual(problem)
 })
 
 test('a computer says itself why it keeps a colleague, unless it is too old to know', async () => {
