@@ -139,7 +139,6 @@ export class MailDrafts {
   }
 
   forget(accountId: string) {
-    for (const [id, kept] of this.#kept.all())
-      if (kept.accountId === accountId) this.#kept.drop(id)
+    for (const [id, kept] of this.#kept.all()) if (kept.accountId === accountId) this.#kept.drop(id)
   }
 }
