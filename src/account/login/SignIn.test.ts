@@ -138,6 +138,24 @@ test('an account that needs its phone number first goes on there with what was t
   expect([stored.remember, stored.password, stored.e2eKey?.length]).toEqual([true, undefined, 44])
 })
 
+test('whoever registers is signed in, also when the line broke and the browser has asked once more', async () => {
+  const { signIn, ctl } = await setUp()
+  const abroad = { 'x-tovra-hints': 'tz=Europe/Lisbon; pf=web' }
+  ctl.login.mockImplementation((url, username, password, register, options) =>
+    login({ url, username, password, register, ...options }, abroad, async (...request) => {
+      if (register) await fetch(...request)
+      return fetch(...request)
+    }),
+  )
+  signIn.setRegistering(true)
+  const password = 'long enough'
+  signIn.edit({ username: `luna${Date.now().toString(36)}`, password, confirmation: password })
+  signIn.agreement.setAgreed(true)
+  await signIn.submit()
+  expect(signIn.snapshot().error).toBe('')
+  expect(ctl.connectWithKey).toHaveBeenCalledOnce()
+})
+
 test.each([
   [
     'no answer came',

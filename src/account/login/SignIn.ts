@@ -310,9 +310,11 @@ export class SignIn extends Store<SignInState> {
     if (!outcome || !wanted()) return outcome?.ok === true
     this.change({ busy: false })
     if (outcome.ok) return true
-    // An account whose answer got lost is the user's own by now, and so its name is taken.
+    // An account whose answer got lost is the user's own by now, and so its name is taken. Browsers ask once more by
+    // themselves when the line broke.
     const account = JSON.stringify([username, password])
-    const mayExist = register && !outcome.isOpen && this.#openRegistration === account
+    const mayExist =
+      register && !outcome.isOpen && (outcome.isTaken === true || this.#openRegistration === account)
     if (register) this.#openRegistration = outcome.isOpen ? account : undefined
     if (mayExist) {
       const isSignedIn = await this.#signIn({ username, password }, { agreed, lasts })

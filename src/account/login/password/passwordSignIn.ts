@@ -39,6 +39,8 @@ type Outcome =
       code?: string
       /** Somebody who registers may have the account all the same. */
       isOpen: boolean
+      /** The name has an account already. */
+      isTaken?: boolean
     }
 
 /** Signs in, connects every region and keeps the sign-in. Without an answer the user has gone on meanwhile. */
@@ -71,7 +73,8 @@ export async function passwordSignIn(
   if (reply.token === undefined) {
     const { error, code, status } = reply
     const told = status === undefined ? unreachable(error) : error
-    return { ok: false, error: told, ...(code && { code }), isOpen: wasUnanswered(reply) }
+    const isTaken = register && status === 409
+    return { ok: false, error: told, ...(code && { code }), isOpen: wasUnanswered(reply), isTaken }
   }
 
   let key: string
