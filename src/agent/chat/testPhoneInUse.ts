@@ -87,6 +87,7 @@ class TestWindow {
           storage.remove(key)
           this.#tellOthers(key)
         },
+        watch: (listener) => this.#storageChange.add((key) => listener(key)),
       },
       onStorageChange: this.#storageChange.add,
       windows: mortal({ own: this.name, whenClosed: phone.whenClosed, isAwake: phone.isAwake }),

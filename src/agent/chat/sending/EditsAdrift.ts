@@ -25,6 +25,7 @@ interface Parts {
   notices: ConversationNotices
   clock: Clock
   newId: () => string
+  isOpen: () => boolean
 }
 
 /**
@@ -63,9 +64,14 @@ export class EditsAdrift {
     if (drafts.size > 0) this.#cancel = clock.after(calmMs, this.#look)
   }
 
-  #look = () => {
-    const { edits } = this.parts
-    for (const id of [...edits.snapshot().drafts.keys()].filter(this.#isGone)) {
+  #look = async () => {
+    const { edits, pending, isOpen } = this.parts
+    const gone = [...edits.snapshot().drafts.keys()].filter(this.#isGone)
+    if (gone.length === 0) return
+    const sent = await pending.everywhere()
+    const isElsewhere = (id: string) => sent.some((message) => message.id === id)
+    for (const id of gone) {
+      if (!isOpen() || isElsewhere(id) || !this.#isGone(id)) continue
       // Another window may have been quicker.
       const { text = '', state } = edits.get(id) ?? {}
       if (state === 'sent') continue
@@ -83,7 +89,7 @@ export class EditsAdrift {
     if (!isKnown || !isLoaded || run.running || !pending.isLoaded || hostQueue.isSupported === undefined)
       return false
     const { items, begun } = hostQueue.snapshot()
-    const waiting = [pending.snapshot().items, localQueue.snapshot().entries, items, begun]
+    const waiting = [pending.snapshot().items, localQueue.everywhere(), items, begun]
     return ![messages, transcript.snapshot().messages, ...waiting].some((list) =>
       list.some((message) => message.id === id),
     )

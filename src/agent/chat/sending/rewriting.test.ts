@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
 import { said, TestPhone } from '../testComputer.ts'
+import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
 const queued = (...texts: string[]) =>
   JSON.stringify(texts.map((text, i) => ({ id: `q${i}`, text, images: [], account: 'demo' })))
@@ -242,3 +243,19 @@ test('a correction that another window is just sending isn’t taken for half wr
   await clock.advance(10_000)
   expect([draft.snapshot().text, edits.has('m1')]).toEqual(['', false])
 })
+
+test.each(['waits here', 'is on its way'])(
+  'what is written in place of a message that %s stays there, though another window knows nothing of it',
+  async (where) => {
+    const phone = new TestPhoneInUse()
+    const { computer, clock } = phone
+    computer.write(said('m0', 'Hello', 'assistant'))
+    const [here, there] = [await phone.start().show(), await phone.start().show()]
+    const message = { id: 'a', text: 'buy it' }
+    if (where === 'waits here') here.localQueue.setAside('a', message)
+    else await Promise.all([here.pending.keep({ ...message, state: 'queued' }), clock.advance(1000)])
+    here.edits.keep('a', { text: 'leave it' })
+    await clock.advance(10_000)
+    expect([here.edits.get('a')?.text, there.draft.snapshot().text]).toEqual(['leave it', ''])
+  },
+)
