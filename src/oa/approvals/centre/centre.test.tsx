@@ -72,7 +72,14 @@ async function open(replies: Parameters<typeof testOffice>[1], target?: { approv
       expect(go).not.toHaveBeenCalled()
       return go
     })
-  return Object.assign(page, { say, office, mayLeave, lead, hide: () => page.rerender(draw(false)) })
+  return Object.assign(page, {
+    say,
+    office,
+    mayLeave,
+    lead,
+    hide: () => page.rerender(draw(false)),
+    show: () => page.rerender(draw(true)),
+  })
 }
 
 test('an opinion outlives a change elsewhere, and isn’t dropped without a question', async () => {
@@ -180,6 +187,21 @@ test.each([
   await vi.waitFor(() => expect(changed).toHaveBeenCalled())
   await vi.waitFor(() => expect(page.getByRole('alertdialog').query()).toBeNull())
   expect(page.say).not.toHaveBeenCalled()
+})
+
+test('that an approval failed is told at the return of whoever has opened something else meanwhile', async () => {
+  const { give, reply } = heldReply<number>()
+  const act = vi.fn(() => reply)
+  const page = await open({ 'POST /app/oa/approvals/a1/act': act })
+  await page.getByRole('button', { name: /报销/ }).click()
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await page.getByRole('button', { name: '确认' }).click()
+  await vi.waitFor(() => expect(act).toHaveBeenCalled())
+  await page.hide()
+  give(403)
+  await page.show()
+  await expect.element(page.getByRole('alert').getByText('HTTP 403')).toBeVisible()
+  expect(page.getByRole('alertdialog').query()).toBeNull()
 })
 
 test('Back doesn’t end an export', async () => {

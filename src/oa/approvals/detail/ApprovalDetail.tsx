@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { bottomBar } from '#ui/KnownElements.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -43,9 +43,6 @@ function questionOf(action: OaApprovalAction) {
   return action.kind in questions ? questions[action.kind as keyof typeof questions] : undefined
 }
 
-/** Nothing else is open that could say why it failed. */
-const isDoneAtOnce = ({ kind }: OaApprovalAction) => kind === 'comment' || kind === 'urge'
-
 /** All of an approval, and every decision about it. */
 export function ApprovalDetail(props: Props) {
   const { organisation, say, opened, whileShown, openApproval, refile } = props
@@ -54,6 +51,8 @@ export function ApprovalDetail(props: Props) {
   const { approval, comment, error, failed, isActing, isLoading, isWhole, opinion } = useStore(opened)
   const operating = useOver()
   const handingOn = useOver<HandingOn>()
+  /** What the open question is about. */
+  const [asked, setAsked] = useState<OaApprovalAction>()
   const { me } = organisation.signIn
   const grown = useEffectEvent(props.onGrown)
   useEffect(() => {
@@ -72,6 +71,7 @@ export function ApprovalDetail(props: Props) {
     const question = questionOf(action)
     if (!question) return void send(action)
     const wanted = whileShown()
+    setAsked(action)
     await confirmDialog({
       message: tr(question),
       confirmText: tr('确认'),
@@ -79,6 +79,7 @@ export function ApprovalDetail(props: Props) {
       until: wanted,
       act: () => send(action, wanted),
     })
+    setAsked(undefined)
     opened.forgetFailure(action)
   }
 
@@ -146,7 +147,8 @@ export function ApprovalDetail(props: Props) {
           />
         </section>
       )}
-      {failed && isDoneAtOnce(failed.action) && (
+      {/* Questions and sheets say so themselves, unless their user was led elsewhere before it was known. */}
+      {failed && failed.action !== asked && !('to' in failed.action) && (
         <p role="alert" className={styles.refusal}>
           {failed.error}
         </p>
