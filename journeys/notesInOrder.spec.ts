@@ -82,6 +82,7 @@ test('notes are put in order, and found again', async ({ app: page, account, san
     await search.press('Enter')
     await expect(page.getByRole('textbox', { name: '标题' })).toHaveValue('周会')
     await page.goBack()
+    await expect(page.getByRole('textbox', { name: '标题' })).toBeHidden()
     await page.goBack()
     await expect(search).toHaveValue('')
   })
