@@ -4,28 +4,21 @@ import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
-import type { RunStore } from '../run/RunStore.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import type { ComposerDraft } from './ComposerDraft.ts'
-import type { HostQueue } from './HostQueue.ts'
 import type { LocalQueue } from './LocalQueue.ts'
-import type { PendingInsertStore } from './PendingInsertStore.ts'
 
 /** What another window sends anew is gone for a moment, until its message is told of. */
 const calmMs = 3000
 
 interface Parts {
-  run: RunStore
   edits: MessageEdits
   transcript: TranscriptStore
   draft: ComposerDraft
-  pending: PendingInsertStore
   localQueue: LocalQueue
-  hostQueue: HostQueue
   notices: ConversationNotices
   clock: Clock
   newId: () => string
-  isOpen: () => boolean
 }
 
 /**
@@ -33,19 +26,17 @@ interface Parts {
  * nothing would show it any more.
  */
 export class EditsAdrift {
-  /** Where in the whole conversation the messages stood. */
+  /** Where in the whole conversation the messages stood. One that still waits has no place there. */
   readonly #places = new Map<string, number>()
   #cancel = () => {}
 
   constructor(private readonly parts: Parts) {}
 
   start() {
-    const { edits, transcript, pending, hostQueue, run } = this.parts
+    const { edits, transcript } = this.parts
     // The phone's copy may be the last to know where a message stood.
     this.#changed()
-    const stops = [edits, transcript, pending, hostQueue, run].map(({ subscribe }) =>
-      subscribe(this.#changed),
-    )
+    const stops = [edits.subscribe(this.#changed), transcript.subscribe(this.#changed)]
     return () => {
       for (const stop of stops) stop()
       this.#cancel()
@@ -55,44 +46,30 @@ export class EditsAdrift {
   #changed = () => {
     const { edits, transcript, clock } = this.parts
     const { messages, msgOffset } = transcript.window
-    const { drafts } = edits.snapshot()
-    for (const id of drafts.keys()) {
+    const ids = [...edits.snapshot().drafts.keys()]
+    for (const id of ids) {
       const at = messages.findIndex((message) => message.id === id)
       if (at >= 0) this.#places.set(id, msgOffset + at)
     }
     this.#cancel()
-    if (drafts.size > 0) this.#cancel = clock.after(calmMs, this.#look)
-  }
-
-  #look = async () => {
-    const { edits, pending, isOpen } = this.parts
-    const gone = [...edits.snapshot().drafts.keys()].filter(this.#isGone)
-    if (gone.length === 0) return
-    const sent = await pending.everywhere()
-    const isElsewhere = (id: string) => sent.some((message) => message.id === id)
-    for (const id of gone) {
-      if (!isOpen() || isElsewhere(id) || !this.#isGone(id)) continue
-      // Another window may have been quicker.
-      const { text = '', state } = edits.get(id) ?? {}
-      if (state === 'sent') continue
-      edits.drop(id)
-      this.#giveBack(text.trim())
-    }
+    if (ids.some(this.#isGone)) this.#cancel = clock.after(calmMs, this.#look)
   }
 
   #isGone = (id: string) => {
-    const { transcript, pending, localQueue, hostQueue, run } = this.parts
-    const { messages, msgOffset } = transcript.window
+    const { revision, window } = this.parts.transcript
+    const place = this.#places.get(id)
     // After a cut at an unknown place nothing is loaded for a while.
-    const isKnown = transcript.hasAnswer && transcript.revision !== undefined && messages.length > 0
-    const isLoaded = msgOffset <= (this.#places.get(id) ?? 0)
-    if (!isKnown || !isLoaded || run.running || !pending.isLoaded || hostQueue.isSupported === undefined)
-      return false
-    const { items, begun } = hostQueue.snapshot()
-    const waiting = [pending.snapshot().items, localQueue.everywhere(), items, begun]
-    return ![messages, transcript.snapshot().messages, ...waiting].some((list) =>
-      list.some((message) => message.id === id),
-    )
+    const isLoaded = revision !== undefined && place !== undefined && place >= window.msgOffset
+    return isLoaded && !window.messages.some((message) => message.id === id)
+  }
+
+  #look = () => {
+    const { edits } = this.parts
+    for (const [id, { text, state }] of edits.all()) {
+      if (state === 'sent' || !this.#isGone(id)) continue
+      edits.drop(id)
+      this.#giveBack(text.trim())
+    }
   }
 
   #giveBack(text: string) {

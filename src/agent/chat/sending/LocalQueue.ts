@@ -102,9 +102,6 @@ export class LocalQueue extends Store<LocalQueueView> {
     return () => stop?.()
   }
 
-  /** All that waits on this phone, whichever window shows it. */
-  everywhere = () => [...this.snapshot().entries, ...loadLocalQueue(this.storage, this.key)]
-
   /** Another window may have sent, rewritten or held back what waits here. */
   #followOthers() {
     const stored = new Map(loadLocalQueue(this.storage, this.key).map((entry) => [entry.id, entry]))
