@@ -1,7 +1,9 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { type AccountSecurity, parseAccountSecurity } from '#shared/account/identity.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { securityOf } from '../../../sandbox/services/account/identity.ts'
 import { smsCode } from '../../../sandbox/sms.ts'
 import { ConsentAgreement } from '../login/ConsentAgreement.ts'
 import { PhoneBinding } from './PhoneBinding.ts'
@@ -19,8 +21,15 @@ function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: stri
     string,
     string
   >
-  const token = phone.sandbox.world.tokens.issue(phone.sandbox.world.accounts.get(username!)!)
-  const ctl = { httpAuth: () => ({ base: phone.sandbox.url, token }) }
+  const account = phone.sandbox.world.accounts.get(username!)!
+  const token = phone.sandbox.world.tokens.issue(account)
+  const ctl = {
+    authMethods: undefined as AccountSecurity | undefined,
+    httpAuth: () => ({ base: phone.sandbox.url, token }),
+    async fetchHosted() {
+      this.authMethods = parseAccountSecurity(securityOf(account))
+    },
+  }
   const agreement = new ConsentAgreement(
     () => {},
     async () => true,
@@ -63,4 +72,23 @@ test('a new number takes the password', async () => {
   form.setPassword(password!)
   await prove('13100131005')
   expect(onDone).toHaveBeenCalledWith({ kind: 'changed', phoneMasked: '131****1005' })
+})
+
+test.each([
+  ['bind', {}, 'bound', '1007'],
+  ['change', { phone: '+8613100131006' }, 'changed', '1008'],
+] as const)('a number that the relay took is no failure without an answer: %s', async (...row) => {
+  const [purpose, traits, kind, end] = row
+  const { form, onDone, password, prove } = setUp(purpose, traits)
+  form.setPassword(password!)
+  const { fetch } = globalThis
+  const losing = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const reply = await fetch(...request)
+    if (/phone\/(verify|change)$/.test(String(request[0]))) throw new TypeError('Failed to fetch')
+    return reply
+  })
+  onTestFinished(() => losing.mockRestore())
+  await prove(`1310013${end}`)
+  expect(form.code.snapshot().error).toBe('')
+  expect(onDone).toHaveBeenCalledWith({ kind, phoneMasked: `131****${end}` })
 })

@@ -2,6 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type AuthFailure, parseChallenge, withCause } from '../authReplies.ts'
 import { consentField, fetchSignInOptions, readDelivery } from '../authRequests.ts'
@@ -15,8 +16,10 @@ export interface PhoneBindingResult {
   identity?: AccountIdentity
 }
 
+type Ctl = Pick<MultiNodeController, 'authMethods' | 'fetchHosted' | 'httpAuth'>
+
 interface Surroundings {
-  ctl: Pick<MultiNodeController, 'httpAuth'>
+  ctl: Ctl
   purpose: 'bind' | 'change'
   agreement: ConsentAgreement
   /** The terms that binding agrees to; asked of the relay when it's missing. */
@@ -61,7 +64,10 @@ export class PhoneBinding extends Store<{ password: string }> {
           const reply = binds
             ? await post('/account/phone/verify', { challenge, code }, options)
             : await post('/account/phone/change', { challenge, code, ...this.snapshot() }, options)
-          return reply.ok ? { ok: true, result: reply.body } : reply
+          if (reply.ok) return { ok: true, result: reply.body }
+          const taken = isUncertain(reply) && (await numberOf(ctl))
+          const isTaken = taken && taken.phoneMasked === this.code.snapshot().sent?.maskedPhone
+          return isTaken ? { ok: true, result: taken } : reply
         },
         refused({ code, body }) {
           if (code === 'consent_outdated') {
@@ -86,10 +92,17 @@ export class PhoneBinding extends Store<{ password: string }> {
   setPassword = (password: string) => this.change({ password })
 }
 
+/** What the relay tells of the account's number now: the answer to a new one may have got lost. */
+async function numberOf(ctl: Ctl) {
+  await ctl.fetchHosted().catch(() => {})
+  const { phoneMasked, phoneVerifiedOnly: verifiedOnly } = ctl.authMethods ?? {}
+  return phoneMasked ? { phoneMasked, verifiedOnly } : undefined
+}
+
 const maskedOf = ({ phoneMasked }: Record<string, unknown> = {}) =>
   typeof phoneMasked === 'string' ? { phoneMasked } : {}
 
-async function readConsentVersion(ctl: Surroundings['ctl']): Promise<string | AuthFailure> {
+async function readConsentVersion(ctl: Ctl): Promise<string | AuthFailure> {
   const { consentVersion, error: cause = 'no consentVersion' } = await fetchSignInOptions(ctl)
   if (consentVersion) return consentVersion
   const error = withCause('拿不到当前的协议版本，请稍后重试：{cause}', cause)
