@@ -4,7 +4,7 @@ import { startSandbox } from '../../../sandbox/server.ts'
 import { organisationFor } from '../Organisation.ts'
 import { testOffice } from '../testOffice.ts'
 import { MemberDesk } from './MemberDesk.ts'
-import { departmentOps, memberOps } from './memberOps.ts'
+import { departmentOps, memberOps, type OaMemberOp } from './memberOps.ts'
 
 const phone = testPhone(startSandbox)
 
@@ -59,25 +59,33 @@ test('every change reaches the relay, and the members show it', async () => {
   stop()
 })
 
-test('an answer that is lost, or comes late, leaves the open sheet alone and shows what the relay has', async () => {
-  const { account, desk, ops, organisation, say, stop } = await office()
-  const request = 'POST /app/oa/orgs/:org/departments'
-  phone.sandbox.control({ action: 'hinder', account: account.username, request })
-  desk.sheet.open({ kind: 'deptCreate' })
+test('a change whose answer gets lost is told by what has come about, and a late answer leaves another sheet alone', async () => {
+  const { account, desk, member, ops, organisation, say, stop } = await office()
+  const [room, other] = organisation.snapshot().departments.map(({ id }) => id) as [string, string]
   const done = vi.fn()
-  const [first] = [
-    desk.runMemberOp(ops.createDepartment('总部'), done),
-    desk.runMemberOp(ops.createDepartment('总部')),
+  const [staff, path] = [member('staff1'), 'POST /app/oa/orgs/:org']
+  const changes: [request: string, op: OaMemberOp][] = [
+    [`${path}/departments`, ops.createDepartment('总部')],
+    [`${path}/role`, ops.setRole(staff, 'admin')],
+    [`${path}/job-title`, ops.setJobTitle(staff, '店长')],
+    [`${path}/real-name`, ops.setRealName(staff, '赵一')],
+    [`${path}/set-dept`, ops.setDepartment(staff, other)],
+    ['PATCH /app/oa/departments/:department', departmentOps.rename(room, '总店')],
+    ['PATCH /app/oa/departments/:department', departmentOps.setLeader(room, 'staff2')],
   ]
-  await first
-  expect(say).toHaveBeenCalledWith(expect.stringContaining('网络错误'))
-  expect([done.mock.calls.length, desk.sheet.snapshot().now?.what.kind]).toEqual([0, 'deptCreate'])
-  await vi.waitFor(() => expect(organisation.snapshot().departments).toHaveLength(10))
+  for (const [request, op] of changes) {
+    phone.sandbox.control({ action: 'hinder', account: account.username, request })
+    desk.sheet.open({ kind: 'directoryOps' })
+    await Promise.all([desk.runMemberOp(op, done), desk.runMemberOp(op)])
+    expect([request, desk.sheet.snapshot().now]).toEqual([request, undefined])
+  }
+  expect([say.mock.calls, done.mock.calls.length]).toEqual([[], changes.length])
+  expect(member('staff1')).toMatchObject({ realName: '赵一', jobTitle: '店长', role: 'admin', deptId: other })
 
   const late = desk.runMemberOp(ops.createDepartment('分部'), done)
   desk.sheet.open({ kind: 'invite' })
   await late
-  expect([done.mock.calls.length, desk.sheet.snapshot().now?.what.kind]).toEqual([0, 'invite'])
+  expect([done.mock.calls.length, desk.sheet.snapshot().now?.what.kind]).toEqual([changes.length, 'invite'])
   stop()
 })
 
@@ -116,12 +124,7 @@ test('a department whose answer got lost isn’t founded once more under the sam
   )
   const [say, done] = [vi.fn(), vi.fn()]
   const desk = new MemberDesk(organisation, say)
-  const create = () =>
-    desk.runMemberOp(
-      memberOps(path).createDepartment('总部'),
-      done,
-      (office) => office.departments.length > 0,
-    )
+  const create = () => desk.runMemberOp(memberOps(path).createDepartment('总部'), done)
   await create()
   expect([say.mock.calls.length, done.mock.calls.length]).toEqual([1, 0])
   isAway = false

@@ -60,12 +60,11 @@ export class MemberDesk extends Store<DeskView> {
 
   /**
    * Sends a change. `done` hears the answer if the sheet that sent it is still open. Where none came, or the repetition
-   * of a request was refused, the change has come about all the same if `isDone` turns true.
+   * of a request was refused, the change has come about all the same if its `isDone` turns true.
    */
   runMemberOp = async (
-    { body, method, path }: OaMemberOp,
+    { body, isDone, method, path }: OaMemberOp,
     done?: (reply: Record<string, unknown>) => void,
-    isDone: (view: OrganisationView) => boolean = () => false,
   ) => {
     if (this.snapshot().busy) return
     const { now: sender } = this.sheet.snapshot()

@@ -23,12 +23,7 @@ export function PendingInvites({ organisation, desk, say }: Props) {
   const { invites, myRole } = useStore(organisation)
   const isAdmin = isOaAdmin(myRole)
   const withdraw = (username: string) =>
-    desk.runMemberOp(
-      memberOps(organisation.path).withdrawInvite(username),
-      () => say(tr('已撤回邀请')),
-      // Whoever has joined meanwhile isn't among the invited either.
-      ({ invites, members }) => [...invites, ...members].every((person) => person.username !== username),
-    )
+    desk.runMemberOp(memberOps(organisation.path).withdrawInvite(username), () => say(tr('已撤回邀请')))
   return (
     <>
       {isAdmin &&

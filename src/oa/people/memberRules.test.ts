@@ -30,9 +30,7 @@ test.each([
   ['a person by the membership', plain, { memberId: 'm1' }],
   ['an AI colleague by its id', agent, { colleagueId: 'c1' }],
   ['whoever has no such id by the name', { ...plain, memberId: undefined }, { username: 'lin' }],
-])('%s is removed', (_, whom, body) =>
-  expect(memberOps('/o').remove(whom as OaMember)).toEqual({ method: 'POST', path: '/o/kick', body }),
-)
+])('%s is removed', (_, whom, body) => expect(memberOps('/o').remove(whom as OaMember).body).toEqual(body))
 
 test('people without a department are those without an id of one, whoever they are', () => {
   const members = [plain!, agent, gone, member({ deptId: 'd1', deptName: 'Sales', memberId: 'm3' })]

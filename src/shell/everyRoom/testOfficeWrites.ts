@@ -110,11 +110,7 @@ export const officeWrites: Writes = {
     return {
       async write(text) {
         let isDone = false
-        await desk.runMemberOp(
-          memberOps(path).createDepartment(text),
-          () => (isDone = true),
-          ({ departments }) => departments.some(({ name }) => name === text),
-        )
+        await desk.runMemberOp(memberOps(path).createDepartment(text), () => (isDone = true))
         return isDone
       },
       there: () => list('', 'departments.name'),

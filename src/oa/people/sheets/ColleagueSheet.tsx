@@ -26,11 +26,7 @@ export function ColleagueSheet({ organisation, desk, close, say }: SheetProps) {
   const wanted = search.applied.toLowerCase()
   const found = candidates.filter(({ name, title }) => `${name} ${title}`.toLowerCase().includes(wanted))
   const add = (id: string) =>
-    desk.runMemberOp(
-      memberOps(organisation.path).addColleague(id),
-      () => say(tr('已拉进企业')),
-      (office) => office.members.some(({ colleagueId }) => colleagueId === id),
-    )
+    desk.runMemberOp(memberOps(organisation.path).addColleague(id), () => say(tr('已拉进企业')))
   return (
     <Sheet title={tr('添加我的 AI 同事')} close={close} tall>
       <div className={styles.search}>

@@ -5,7 +5,6 @@ import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { departmentOps } from '../memberOps.ts'
-import { findDepartment } from '../memberRules.ts'
 import type { SheetProps } from './MemberSheets.tsx'
 import styles from './sheets.module.css'
 
@@ -39,11 +38,7 @@ export function DepartmentSheet({ desk, close, department }: SheetProps & { depa
   const remove = async () => {
     const message = `${tr('删除部门「')}${name}${tr('」？成员会变为未分配，不会删人。')}`
     if (await confirm({ message, confirmText: tr('删除'), danger: true }))
-      void desk.runMemberOp(
-        departmentOps.remove(dept),
-        undefined,
-        ({ departments }) => !findDepartment(departments, dept),
-      )
+      void desk.runMemberOp(departmentOps.remove(dept))
   }
   return (
     <Sheet title={`${name} · ${tr('部门管理')}`} close={close}>

@@ -9,14 +9,10 @@ export function InviteSheet({ organisation, desk, close, say }: SheetProps) {
   const tr = useTr()
   const { busy, invitee } = useStore(desk)
   const invite = (name: string) =>
-    desk.runMemberOp(
-      memberOps(organisation.path).invite(name),
-      ({ already }) => {
-        desk.type({ invitee: '' })
-        say(tr(already === true ? '对方已经是企业成员' : '已发出邀请 —— 等对方接受'))
-      },
-      ({ invites }) => invites.some(({ username }) => username === name.toLowerCase()),
-    )
+    desk.runMemberOp(memberOps(organisation.path).invite(name), ({ already }) => {
+      desk.type({ invitee: '' })
+      say(tr(already === true ? '对方已经是企业成员' : '已发出邀请 —— 等对方接受'))
+    })
   return (
     <EntrySheet
       title={tr('邀请成员')}

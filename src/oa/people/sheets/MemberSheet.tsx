@@ -7,7 +7,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { MemberFace, roleNames, shownName } from '../MemberList.tsx'
 import { memberOps } from '../memberOps.ts'
-import { findMember, type OaMemberAction, oaMemberActions } from '../memberRules.ts'
+import { type OaMemberAction, oaMemberActions } from '../memberRules.ts'
 import type { SheetProps } from './MemberSheets.tsx'
 import styles from './sheets.module.css'
 
@@ -29,7 +29,7 @@ export function MemberSheet({ organisation, desk, close, member, memberKey }: Pr
   const remove = async () => {
     const message = [tr('确定把'), name, tr('移出企业？')].join(' ')
     if (await confirm({ message, confirmText: tr('移出'), danger: true }))
-      void desk.runMemberOp(ops.remove(member), undefined, ({ members }) => !findMember(members, memberKey))
+      void desk.runMemberOp(ops.remove(member))
   }
   const changeRole = async () => {
     if (role !== 'admin') return desk.runMemberOp(ops.setRole(member, 'admin'))

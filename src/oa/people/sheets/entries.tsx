@@ -85,10 +85,8 @@ export function NewDepartmentSheet({ organisation, desk, close }: SheetProps) {
   const tr = useTr()
   const { busy, newDepartment } = useStore(desk)
   const create = (name: string) =>
-    desk.runMemberOp(
-      memberOps(organisation.path).createDepartment(name),
-      () => desk.type({ newDepartment: '' }),
-      ({ departments }) => departments.some((department) => department.name === name),
+    desk.runMemberOp(memberOps(organisation.path).createDepartment(name), () =>
+      desk.type({ newDepartment: '' }),
     )
   return (
     <EntrySheet
