@@ -90,14 +90,14 @@ export class MyProfile extends Store<View> {
   async #save(field: keyof Profile, value: string) {
     const reply = await this.signIn.ask('POST', '/app/im/me', { body: { [field]: value } })
     this.#changes++
+    const isOpen = reply !== undefined && isUncertain(reply)
+    // The relay may have it all the same.
+    if (isOpen) await this.#load()
     if (this.snapshot().saving === field) this.change({ saving: undefined })
     if (reply?.ok) this.#take(readProfile(reply.ok))
-    else if (reply) {
-      this.change({ failed: { field, value, reason: reply.error || tr('保存失败') } })
-      // The relay may have it all the same.
-      if (isUncertain(reply)) void this.#load()
-    }
-    return reply?.ok !== undefined
+    const isSaved = reply?.ok !== undefined || (isOpen && this.snapshot().profile?.[field] === value)
+    if (reply && !isSaved) this.change({ failed: { field, value, reason: reply.error || tr('保存失败') } })
+    return isSaved
   }
 
   /** Of one field, or whichever it is. */

@@ -74,11 +74,12 @@ test('a name that was saved though the answer got lost isn’t said to have fail
     replies['GET /app/im/me'] = { ...profile, nickname: '知秋' }
     return 502
   })
-  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)
+  const left = vi.fn()
+  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
   await field.fill('知秋')
   await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(myProfileFor(ctl).snapshot().profile?.nickname).toBe('知秋'))
-  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce())
+  expect(myProfileFor(ctl).snapshot()).toEqual({ profile: { ...profile, nickname: '知秋' } })
 })
 
 test.each([
