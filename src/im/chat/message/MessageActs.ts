@@ -9,6 +9,7 @@ import { showToast } from '#ui/layers/toast.ts'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
+import { askTwice } from '../../data/askTwice.ts'
 import { revokeMessage } from '../../data/live/revokeMessage.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { Im } from '../../Im.ts'
@@ -86,7 +87,7 @@ export class MessageActs {
     const { seq } = this.message
     notice.showImNotice(tr('正在添加到我的云盘…'))
     const body = { conv: this.#conv, seq, fileId }
-    const reply = await signIn.ask('POST', '/app/drive/chat-file', { body, timeoutMs: driveCopyMs })
+    const reply = await askTwice(signIn, '/app/drive/chat-file', body, driveCopyMs)
     if (!reply) return
     const refusal = reply.status !== undefined && reply.error
     if (reply.ok?.file) notice.showImNotice(tr('已添加到我的云盘 › 来自聊天的文件'))
@@ -95,11 +96,7 @@ export class MessageActs {
 
   keepAsSticker = async () => {
     const { notice, signIn } = this.visit.messaging
-    const reply = await signIn.ask('POST', '/app/im/favs', {
-      body: {
-        fileId: parseFileBody(this.message.body)?.fileId,
-      },
-    })
+    const reply = await askTwice(signIn, '/app/im/favs', { fileId: parseFileBody(this.message.body)?.fileId })
     if (!reply) return
     if (!reply.ok) return notice.showImNotice(reply.error || tr('收藏失败'))
     notice.showImNotice(tr(reply.ok.added === false ? '已经在收藏里了' : '已收藏为表情'))

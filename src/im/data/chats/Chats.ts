@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { inTime } from '#platform/clock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { sameAccount } from '#shared/account/names.ts'
@@ -10,6 +11,7 @@ import { nextTask } from '#shared/nextTask.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import { lookWithinMs } from '../live/revokeMessage.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { ImConversationCache } from './ImConversationCache.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
@@ -42,6 +44,15 @@ export interface ChatsView {
   isLoaded: boolean
   /** The last attempt to load them has failed. */
   hasFailed: boolean
+}
+
+const isSetIn = (
+  rows: readonly ImConversation[] | undefined,
+  conv: string,
+  setting: Partial<ImConversation>,
+) => {
+  const row = rows?.find(({ id }) => id === conv)
+  return row !== undefined && sameJson({ ...row, ...setting }, row)
 }
 
 /** The user's conversations: one list for every screen, badge and notification. */
@@ -260,11 +271,14 @@ export class Chats extends Store<ChatsView> {
       if (!acknowledged) void this.#positions.submit(conv, seq)
   }
 
-  /** Lists that were asked for before now show what is no longer so. */
+  /** Lists that were asked for before now show what is no longer so. The answer is the new one, if it comes in time. */
   #outdate() {
     this.#changes++
-    void this.refreshConversations()
+    return this.lookAgain()
   }
+
+  /** Loads them to see whether something has happened whose answer got lost; nothing when that fails or takes long. */
+  lookAgain = () => inTime(this.surroundings.clock, lookWithinMs, this.refreshConversations(), undefined)
 
   /** The answer is why it failed. */
   setUnreadMark = async (conv: string, marked: boolean): Promise<string | undefined> => {
@@ -279,9 +293,9 @@ export class Chats extends Store<ChatsView> {
       if (reply?.error !== undefined) error = reply.error || tr('操作失败')
       return reply?.ok !== undefined
     })
-    if (error !== undefined && this.#imReadMarks.get(conv) === mark)
-      this.#edit(conv, (row) => ({ ...row, unreadMark: !marked }))
-    this.#outdate()
+    const look = this.#outdate()
+    if (error === undefined || isSetIn(await look, conv, { unreadMark: marked })) return undefined
+    if (this.#imReadMarks.get(conv) === mark) this.#edit(conv, (row) => ({ ...row, unreadMark: !marked }))
     return error
   }
 
@@ -294,10 +308,11 @@ export class Chats extends Store<ChatsView> {
     const reply = await this.signIn.ask('POST', `/app/im/conversations/${path}`, {
       body: { conv, ...setting },
     })
-    if (reply?.error !== undefined && before)
-      this.#edit(conv, (row) => ({ ...row, muted: before.muted, pinned: before.pinned }))
-    if (reply) this.#outdate()
-    return reply?.error
+    if (!reply) return undefined
+    const look = this.#outdate()
+    if (reply.ok || isSetIn(await look, conv, setting)) return undefined
+    if (before) this.#edit(conv, (row) => ({ ...row, muted: before.muted, pinned: before.pinned }))
+    return reply.error
   }
 
   end() {

@@ -112,8 +112,20 @@ export class GroupTodos extends Store<TodosView> {
     return this.#tell(reply)
   }
 
-  setDone = async (id: string, done: boolean) => this.#tell(await this.#post('/done', { id, done }))
-  remove = async (id: string) => this.#tell(await this.#post('/delete', { id }))
+  setDone = (id: string, done: boolean) => this.#change('/done', { id, done }, (row) => row?.done === done)
+  remove = (id: string) => this.#change('/delete', { id }, (row) => row === undefined)
+
+  /** A change may be made though its answer got lost: the list tells. */
+  async #change(
+    path: string,
+    body: { id: string; done?: boolean },
+    isMade: (row: GroupTodo | undefined) => boolean,
+  ) {
+    const reply = await this.#post(path, body)
+    const look = reply && isUncertain(reply) ? await this.loadGroupTodos() : undefined
+    const isDone = look?.ok && isMade(this.snapshot().rows.find(({ id }) => id === body.id))
+    return isDone ? undefined : this.#tell(reply)
+  }
 
   #post = (path: string, body: object) =>
     this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })

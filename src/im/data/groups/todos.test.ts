@@ -18,8 +18,11 @@ test('everybody in the group adds, does and deletes its to-dos', async () => {
   it.order('todo', { from: 'lin', conv: it.conv, text: '订车' })
   await vi.waitFor(() => expect(shown()).toEqual(['带水', '订车']))
   const [first, second] = list.snapshot().rows
-  await list.setDone(second!.id, true)
-  await list.remove(first!.id)
+  // The relay does both, but its answers get lost.
+  it.order('hinder', { request: 'POST /app/im/todos/done' })
+  expect(await list.setDone(second!.id, true)).toBeUndefined()
+  it.order('hinder', { request: 'POST /app/im/todos/delete' })
+  expect(await list.remove(first!.id)).toBeUndefined()
   expect(shown()).toEqual(['订车 ✓'])
 })
 

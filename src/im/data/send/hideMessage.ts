@@ -1,4 +1,5 @@
 import type { ImMessage } from '#shared/im/messages.ts'
+import { askTwice } from '../askTwice.ts'
 import type { Messaging } from '../Messaging.ts'
 
 /** Deletes a message for this account alone. The answer is why it failed; `silent` leaves telling it to the caller. */
@@ -12,7 +13,7 @@ export async function hideMessage(
     await sending.discardLocalMessage(conv, message)
     return undefined
   }
-  const reply = await signIn.ask('POST', '/app/im/hide', { body: { conv, seq: message.seq } })
+  const reply = await askTwice(signIn, '/app/im/hide', { conv, seq: message.seq })
   if (reply?.ok) threads.of(conv).remove(message.seq)
   else if (reply?.error && !silent) notice.showImNotice(reply.error)
   return reply?.error

@@ -59,14 +59,13 @@ test.each([
 })
 
 test('a message is deleted for this account, or is said not to be', async () => {
-  const { conv } = phones.sandbox.control({
-    action: 'message',
-    account: messaging.signIn.me,
-    from: 'lin',
-    text: '1',
-  }) as { conv: string }
+  const account = messaging.signIn.me
+  const order = { action: 'message', account, from: 'lin', text: '1' }
+  const { conv } = phones.sandbox.control(order) as { conv: string }
   await messaging.threads.catchUp(conv)
   const [row] = messaging.threads.of(conv).snapshot().rows
+  // It is deleted, but the answer gets lost.
+  phones.sandbox.control({ action: 'hinder', account, request: 'POST /app/im/hide' })
   expect(await hideMessage(messaging, conv, row!)).toBeUndefined()
   expect(messaging.threads.of(conv).snapshot().rows).toEqual([])
   expect(await hideMessage(messaging, 'g:none', row!, { silent: true })).toBe('会话不存在')

@@ -41,6 +41,25 @@ test.each([
   expect(isSame && words().length > 0).toBe(false)
 })
 
+test.each([
+  ['pin', togglePinned],
+  ['mute', toggleMuted],
+  ['mark-unread', toggleUnread],
+  ['clear', clearHistory],
+  ['hide', hideChat],
+])('the answer to “%s” may get lost: nobody is told that it failed', async (path, act) => {
+  it.order('message', { from: 'lin', text: '八点走', conv: it.conv })
+  const messaging = await it.start()
+  const { chats, notice } = messaging
+  await chats.refreshConversations()
+  await chats.markConversationRead(it.conv, 1)
+  const before = chats.find(it.conv)!
+  it.order('hinder', { request: `POST /app/im/conversations/${path}` })
+  await act(messaging, before)
+  expect(notice.snapshot().text).toBe('')
+  expect(chats.find(it.conv)).not.toEqual(before)
+})
+
 test('what comes in while a chat is emptied stays', async () => {
   const say = (text: string) => it.order('message', { from: 'lin', text, conv: it.conv })
   say('八点走')

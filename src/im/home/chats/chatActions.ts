@@ -30,22 +30,23 @@ export async function clearHistory(messaging: Parts, { id, lastSeq }: ImConversa
   const last = Math.max(lastSeq, threads.of(id).lastServerSeq)
   const reply = await signIn.ask('POST', '/app/im/conversations/clear', { body: { conv: id } })
   if (!reply) return
-  tell(messaging, reply.error)
-  if (reply.ok) {
-    await threads.editLater(id, (thread) => {
-      for (const { seq } of thread.snapshot().rows) if (seq > 0 && seq <= last) thread.remove(seq)
-    })
-    // What came in before the answer may be gone, too.
-    threads.check(id)
-  }
-  void chats.refreshConversations()
+  const look = chats.lookAgain()
+  // The answer may be lost, but the list shows that nothing is left.
+  const isDone = reply.ok || (await look)?.some((row) => row.id === id && !row.last)
+  if (!isDone) return tell(messaging, reply.error)
+  await threads.editLater(id, (thread) => {
+    for (const { seq } of thread.snapshot().rows) if (seq > 0 && seq <= last) thread.remove(seq)
+  })
+  // What came in before the answer may be gone, too.
+  threads.check(id)
 }
 
 /** Takes the chat out of the list until somebody writes there again; true when it went. */
 export async function hideChat(messaging: Parts, { id }: ImConversation): Promise<boolean> {
   const reply = await messaging.signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: id } })
   if (!reply) return false
-  tell(messaging, reply.error)
-  void messaging.chats.refreshConversations()
-  return reply.ok !== undefined
+  const look = messaging.chats.lookAgain()
+  const isGone = reply.ok !== undefined || (await look)?.every((row) => row.id !== id) === true
+  if (!isGone) tell(messaging, reply.error)
+  return isGone
 }
