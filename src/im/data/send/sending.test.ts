@@ -6,7 +6,7 @@ import type { Messaging } from '../Messaging.ts'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
 import { memoryPhone } from '../testSurroundings.ts'
-import { submitComposer } from './submitComposer.ts'
+import { resend, submitComposer } from './submitComposer.ts'
 
 vi.stubGlobal('window', new EventTarget())
 const consent = vi.hoisted(() => ({ accepted: true, ensure: vi.fn(async () => false) }))
@@ -416,6 +416,26 @@ test('a group hears who is mentioned, also before its people are loaded; an AI c
   consent.ensure.mockResolvedValueOnce(true)
   await submitComposer(messaging, conv)
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见', '@小满 写个提纲\n八点']))
+})
+
+test('a failed message to an AI colleague of a group isn’t sent again without the agreement to AI', async () => {
+  const { composer, conv, messaging } = await startInGroup()
+  vi.spyOn(messaging.signIn.ctl, 'imSend').mockResolvedValueOnce({
+    kind: 'err',
+    error: '太快',
+    retryable: false,
+  })
+  composer.write('@小满 写个提纲')
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小满 写个提纲 failed']))
+  const again = () =>
+    resend(messaging, conv, messaging.threads.of(conv).snapshot().rows[0]!, async () => true)
+  consent.accepted = false
+  await again()
+  expect(shown(messaging, conv)).toEqual(['@小满 写个提纲 failed'])
+  consent.accepted = true
+  await again()
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小满 写个提纲']))
 })
 
 test('what is sent is what stood there at the tap, also after waiting for who is mentioned', async () => {

@@ -8,6 +8,7 @@ import { isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import { imageBatchMarkers } from '#shared/im/fileBodies.ts'
 import { longTextFileName, longTextThreshold } from '#shared/im/longText.ts'
 import { mentionsAgent } from '#shared/im/mentions.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { Messaging } from '../Messaging.ts'
 import { peopleOfGroup } from '../outbox/finishMessage.ts'
@@ -39,6 +40,17 @@ export async function submitComposer(messaging: Messaging, conv: string) {
   }
   if (isSafe) composer.consumeSentText(written)
   else if (signIn.isCurrent()) composer.putBack(written)
+}
+
+/** Sends a message of a conversation again, which has failed. The user may have withdrawn the agreement to AI since. */
+export async function resend(
+  messaging: Messaging,
+  conv: string,
+  message: Pick<ImMessage, 'body' | 'id'>,
+  confirm: Parameters<Messaging['sending']['retryFailedMessage']>[1],
+) {
+  if (await isAllowed(messaging, conv, message.body))
+    await messaging.sending.retryFailedMessage(message, confirm)
 }
 
 /** An AI colleague hears only what the user has agreed to. Whoever has gone on to another chat isn't asked there. */
