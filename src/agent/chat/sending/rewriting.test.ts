@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { said, TestPhone } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -242,6 +243,29 @@ test('a correction that another window is just sending isn’t taken for half wr
   }
   await clock.advance(10_000)
   expect([draft.snapshot().text, edits.has('m1')]).toEqual(['', false])
+})
+
+test('a correction that was sent as the app ended isn’t taken for unsent once it is written anew, too', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const before = said('m0', 'before')
+  computer.write(before, said('m1', 'look'))
+  const first = await phone.open()
+  first.edits.keep('m1', { text: 'look closer' })
+  first.close()
+  const tell = async (...messages: SessionMessage[]) => {
+    computer.messages = [before]
+    computer.write(...messages)
+    computer.notify('sessions')
+    await clock.advance(10_000)
+  }
+  computer.runId = 'r1'
+  await tell(said('m2', 'look closer'))
+  const { draft, localQueue } = await phone.open()
+  await clock.advance(10_000)
+  computer.runId = undefined
+  await tell(said('m3', 'look there'))
+  expect([draft.snapshot().text, localQueue.snapshot().entries]).toEqual(['', []])
 })
 
 test.each(['waits here', 'is on its way'])(
