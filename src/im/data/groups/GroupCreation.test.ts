@@ -21,14 +21,14 @@ interface Relay {
   group: Answer
 }
 
-/** Asks for a group, gets no answer, and tries again. */
+/** Asks for a group, gets no answer, and tries again in the next run of the app. */
 async function tryAgain(
   { known, list, group }: Relay,
   change = (_: GroupCreation) => {},
   meanwhile = (_: GroupCreation) => {},
 ) {
   const asked: string[] = []
-  const creation = new GroupCreation({
+  const parts: ConstructorParameters<typeof GroupCreation>[0] = {
     chats: {
       refreshConversations: async () => list,
       snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }),
@@ -47,11 +47,13 @@ async function tryAgain(
     },
     surroundings: { clock: new ManualClock(now) },
     threads: { catchUp: async () => {} },
-  })
+  }
+  const first = new GroupCreation(parts)
+  first.edit({ title: '周会' })
+  first.toggleMember('yuan')
+  expect(await first.createGroupChat()).toBeUndefined()
+  const creation = new GroupCreation(parts)
   creation.openGroupTypeSheet()
-  creation.edit({ title: '周会' })
-  creation.toggleMember('yuan')
-  expect(await creation.createGroupChat()).toBeUndefined()
   change(creation)
   const making = creation.createGroupChat()
   meanwhile(creation)

@@ -6,9 +6,8 @@ import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
-import { filledText, readRows, textOf } from '#shared/records.ts'
+import { filledText, finiteNumber, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { sameJson } from '#shared/sameJson.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import type { Chats } from '../chats/Chats.ts'
 import type { KeptForms } from '../keptForms.ts'
@@ -75,20 +74,21 @@ interface GroupRequest {
   dissolveDays: number | undefined
 }
 
-/** A request that nobody knows the end of: the relay may have made the group. */
+/** A request that nobody knows the end of: the relay may have made the group. It outlives the app. */
 interface UnansweredRequest {
-  group: GroupRequest
   askedAt: number
-  /** The newest of them: the phone may not know all yet. */
-  chatsBefore: ReadonlySet<string>
+  /** Groups that had the name before, as far as the phone knew them. */
+  before: readonly string[]
   error: string
 }
+
+const unansweredForm = 'group asked'
 
 /** By so much the clocks of the relay and the phone may differ. */
 const clockErrorMs = 3_600_000
 
 /** Whether a group of that name can be the one that was asked for: the user's own, new, and with nobody else in it. */
-function isAskedFor({ members }: ImGroupInfo, { askedAt, group }: UnansweredRequest, me: string) {
+function isAskedFor({ members }: ImGroupInfo, group: GroupRequest, askedAt: number, me: string) {
   const owner = members.find(({ role }) => role === 'owner')
   return (
     owner !== undefined &&
@@ -103,7 +103,6 @@ export class GroupCreation extends Store<GroupCreationView> {
   readonly sheet = new Over<'kind' | 'members'>()
   /** The user has to prove their name before it goes on. */
   readonly realName = new Over<{ reason: string; next: 'open' | 'retry-create' }>()
-  #unanswered: UnansweredRequest | undefined
 
   constructor(private readonly parts: Parts) {
     super({
@@ -213,30 +212,46 @@ export class GroupCreation extends Store<GroupCreationView> {
   }
 
   async #ask(group: GroupRequest) {
-    const { chats, signIn, surroundings } = this.parts
-    const askedAt = surroundings.clock.now()
-    const chatsBefore = new Set(chats.snapshot().rows.map(({ id }) => id))
+    const { chats, forms, signIn, surroundings } = this.parts
+    const asked = {
+      group: JSON.stringify(group),
+      askedAt: surroundings.clock.now(),
+      before: chats.snapshot().rows.flatMap(({ id, title }) => (title === group.title ? id : [])),
+    }
+    forms.keep(unansweredForm, asked)
     const reply = await signIn.ask('POST', '/app/im/groups', { body: definedFields(group) })
-    this.#unanswered =
-      reply?.error !== undefined && isUncertain(reply)
-        ? { group, askedAt, chatsBefore, error: reply.error }
-        : undefined
+    if (reply?.error !== undefined && isUncertain(reply))
+      forms.keep(unansweredForm, { ...asked, error: reply.error })
+    else if (reply) forms.drop(unansweredForm)
     return reply
+  }
+
+  #unanswered(group: GroupRequest): UnansweredRequest | undefined {
+    const { askedAt, before, error, group: asked } = this.parts.forms.get(unansweredForm) ?? {}
+    if (asked !== JSON.stringify(group)) return undefined
+    return {
+      askedAt: finiteNumber(askedAt) ?? 0,
+      before: readRows(before, filledText),
+      error: filledText(error) ?? tr('操作失败'),
+    }
   }
 
   /** Another try mustn't make the same group twice: it is looked for first. */
   async #answerToLast(group: GroupRequest): Promise<Answer | undefined> {
-    const { chats, signIn } = this.parts
-    const last = this.#unanswered
-    if (!last || !sameJson(last.group, group)) return undefined
+    const { chats, forms, signIn } = this.parts
+    const last = this.#unanswered(group)
+    if (!last) return undefined
+    const { askedAt, before, error } = last
     const rows = await chats.refreshConversations()
-    if (!rows) return { error: last.error }
+    if (!rows) return { error }
     for (const { id, kind, title } of rows) {
-      if (kind !== 'group' || title !== group.title || last.chatsBefore.has(id)) continue
+      if (kind !== 'group' || title !== group.title || before.includes(id)) continue
       const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(id)}`)
-      if (!reply || (reply.error !== undefined && isUncertain(reply))) return { error: last.error }
+      if (!reply || (reply.error !== undefined && isUncertain(reply))) return { error }
       const info = readGroupInfo(reply.ok, id)
-      if (info && isAskedFor(info, last, signIn.me)) return { ok: { conv: id } }
+      if (!info || !isAskedFor(info, group, askedAt, signIn.me)) continue
+      forms.drop(unansweredForm)
+      return { ok: { conv: id } }
     }
     return undefined
   }

@@ -8,6 +8,7 @@ import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
+import type { KeptForms } from '../keptForms.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
@@ -66,6 +67,7 @@ const isAskedFor = ({ dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =
   text === todo.text && dueAt === todo.dueAt && repeat === todo.repeat && sameJson(remind, todo.remind)
 
 interface Parts {
+  forms: KeptForms
   news: Pick<News, 'miss' | 'on'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
@@ -76,8 +78,6 @@ export class GroupTodos extends Store<TodosView> {
   #asked = 0
   /** Which request the list is from: an earlier one doesn't change it any more. */
   #shown = 0
-  /** What was to be added when no answer came, and what the list had before. */
-  #unanswered: { todo: NewTodo; before: ReadonlySet<string> } | undefined
 
   constructor(
     readonly conv: string,
@@ -92,23 +92,27 @@ export class GroupTodos extends Store<TodosView> {
     return reply
   }
 
-  /** Another try after silence mustn't add the same twice: it is looked for first. */
+  /** Another try after silence, or after the app has ended, mustn't add the same twice: it is looked for first. */
   add = async (todo: NewTodo): Promise<string | undefined> => {
-    const last = this.#unanswered
-    const isRepeated = last !== undefined && sameJson(last.todo, todo)
+    const { forms } = this.parts
+    const form = `todo asked ${this.conv}`
+    const text = JSON.stringify(todo)
+    const last = forms.get(form)
+    const isRepeated = last?.text === text
     if (isRepeated || !this.snapshot().isLoaded) {
       const reply = await this.loadGroupTodos()
       if (!reply?.ok) return this.#tell(reply)
     }
-    const isNew = (row: GroupTodo) => !last?.before.has(row.id)
-    if (isRepeated && this.snapshot().rows.some((row) => isNew(row) && isAskedFor(row, todo))) {
-      this.#unanswered = undefined
+    const alike = this.snapshot().rows.flatMap((row) => (isAskedFor(row, todo) ? row.id : []))
+    const before = isRepeated ? readRows(last.before, filledText) : alike
+    if (alike.some((id) => !before.includes(id))) {
+      forms.drop(form)
       return undefined
     }
-    const before = isRepeated ? last.before : new Set(this.snapshot().rows.map(({ id }) => id))
+    forms.keep(form, { text, before })
     const { remind, ...fields } = todo
     const reply = await this.#post('', { ...fields, remind: remind.join(',') })
-    this.#unanswered = reply?.error !== undefined && isUncertain(reply) ? { todo, before } : undefined
+    if (reply && !(reply.error !== undefined && isUncertain(reply))) forms.drop(form)
     return this.#tell(reply)
   }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { startSandbox } from '../../../../sandbox/server.ts'
+import { memoryPhone } from '../testSurroundings.ts'
 import { formatDueTime, type GroupTodo, isTodoLate } from './GroupTodos.ts'
 import { testGroup } from './testGroup.ts'
 
@@ -26,8 +27,9 @@ test('everybody in the group adds, does and deletes its to-dos', async () => {
   expect(shown()).toEqual(['订车 ✓'])
 })
 
-test('a to-do whose answer was lost is there once after the next try', async () => {
-  const { signIn, todos } = await it.start()
+test('a to-do whose answer was lost is there once after the next try, also in another run of the app', async () => {
+  const phone = memoryPhone()
+  const { signIn, todos } = await it.start(it.username, phone)
   const list = todos.of(it.conv)
   const water = { text: '带水', dueAt: 0, repeat: '', remind: [] } as const
   const texts = () => list.snapshot().rows.map(({ text }) => text)
@@ -38,7 +40,9 @@ test('a to-do whose answer was lost is there once after the next try', async () 
     return { error: 'Bad gateway', status: 502 }
   })
   expect(await list.add(water)).toBe('Bad gateway')
-  expect(await list.add(water)).toBeUndefined()
+  const next = await it.start(it.username, phone)
+  expect(await next.todos.of(it.conv).add(water)).toBeUndefined()
+  await list.loadGroupTodos()
   expect(texts()).toEqual(['带水', '带水'])
   expect(await list.add(water)).toBeUndefined()
   expect(texts()).toHaveLength(3)
