@@ -203,10 +203,18 @@ describe('an agreement', () => {
 
   test('can be withdrawn, unless the relay fails', async () => {
     await store.agree('settings')
+    answers.get = state({ accepted: true })
     answers.withdraw = { kind: 'error', detail: 'HTTP 500' }
     expect(await store.withdraw()).toEqual({ ok: false, error: '没有撤回成功：HTTP 500' })
     expect(store.snapshot().accepted).toBe(true)
     answers.withdraw = unsupported
+    expect(await store.withdraw()).toEqual({ ok: true })
+    expect(store.snapshot().accepted).toBe(false)
+  })
+
+  test('that was withdrawn though the answer got lost is gone', async () => {
+    await store.agree('settings')
+    answers.withdraw = { kind: 'error', detail: 'Failed to fetch' }
     expect(await store.withdraw()).toEqual({ ok: true })
     expect(store.snapshot().accepted).toBe(false)
   })

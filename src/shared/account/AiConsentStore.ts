@@ -230,6 +230,9 @@ export class AiConsentStore {
     consent.decisions++
     const result = await this.#call((transport) => transport.withdraw())
     if (result?.kind === 'error') {
+      // The relay may have done it all the same.
+      await this.refresh()
+      if (!this.snapshot().accepted) return { ok: true }
       return { ok: false, error: this.#texts().withdrawFailed(result.detail) }
     }
     consent.decisions++
