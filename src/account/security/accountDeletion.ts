@@ -3,9 +3,11 @@ import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
 import { signInMethodRecentlyAddedCode } from '#shared/account/refusals.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { badResponse } from '../authReplies.ts'
 import { knownAccount } from '../knownAccount.ts'
+import { noteDeletion } from './askedDeletion.ts'
 
 type ReauthMode = 'password' | 'fresh'
 
@@ -81,7 +83,10 @@ export class AccountDeletion extends Store<State> {
     const owner = { account: knownAccount(this.ctl), username: accountKeyOf(this.ctl) }
     const isStillSignedIn = sameSignIn(this.ctl)
     this.change({ busy: true, error: '', offersSignIn: false })
+    noteDeletion(owner.username)
     const result = await deleteOwnAccount(this.ctl, this.mode, this.snapshot().password)
+    // When the line broke browsers ask once more, with a sign-in that has ended with the account.
+    if (!result.ok && !isUncertain(result) && result.status !== 401) noteDeletion('')
     this.change({ busy: false })
     if (!result.ok) this.change({ error: result.error, offersSignIn: needsReauth(result) })
     else if (result.body.ok === true) this.onDeleted({ ...owner, isStillSignedIn: isStillSignedIn() })

@@ -6,6 +6,7 @@ export default {
   '连接中…展示的是缓存内容': 'Reconnecting… showing cached content',
   '离线中,展示的是缓存内容': 'Offline — showing cached content',
   '密码已在其他设备修改，请重新登录': 'Your password was changed on another device. Please sign in again.',
+  '注销的答复没有收到，但这个账号已经无法登录，应该已注销': "The server's answer about the deletion got lost, but this account can't be signed in to any more. It should be deleted.",
   '连接已关闭': 'Connection closed',
   '保持后台连接': 'Keep connection alive in background',
   '想切到别的 App 时也不断开与电脑的连接，请开启两项后台权限（各家系统叫法不同，按提示点“允许”即可）：': 'To stay connected to your computer even when you switch to another app, enable these two background permissions (the wording differs by brand—just tap "Allow" when prompted):',

@@ -1,4 +1,5 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { noteDeletion } from '#account/security/askedDeletion.ts'
 import { StoredSession } from '#account/storedSession.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
@@ -155,6 +156,14 @@ describe('restoring a stored sign-in', () => {
     await keeper.restore()
     expect(keeper.snapshot()).toMatchObject(request)
     expect(ctl.login).toHaveBeenCalledTimes(logins)
+  })
+
+  test('an account whose deletion had no answer isn’t said to have another password', async () => {
+    const { keeper } = setUp(withPassword, { status: 401, error: 'wrong' })
+    noteDeletion('mia')
+    onTestFinished(() => noteDeletion(''))
+    await keeper.restore()
+    expect(keeper.snapshot().notice).toMatch('应该已注销')
   })
 
   test('a bad key tells its reason', async () => {

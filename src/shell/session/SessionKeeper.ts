@@ -1,3 +1,4 @@
+import { mayBeDeleted } from '#account/security/askedDeletion.ts'
 import { type StoredSession, storedSession } from '#account/storedSession.ts'
 import { tr } from '#i18n/locale.ts'
 import { sleep } from '#platform/clock.ts'
@@ -11,6 +12,7 @@ import type { SessionServices, SignInResult } from './sessionServices.ts'
 const refreshSpacing = 3_600_000
 const longestPauseMs = 10_000
 const passwordChangedText = '密码已在其他设备修改，请重新登录'
+const deletedText = '注销的答复没有收到，但这个账号已经无法登录，应该已注销'
 
 /** What the session shell needs to know beside the controller's status. */
 interface SessionRequest {
@@ -242,7 +244,7 @@ export class SessionKeeper {
     const changed = this.services.ctl.authProblem === 'password_changed' || code === 'password_changed'
     if (!changed && status !== 401) return error
     this.stored.forgetStoredCredentials()
-    return passwordChangedText
+    return !changed && mayBeDeleted(this.stored.user) ? deletedText : passwordChangedText
   }
 
   async #login(url: string, user: string, password: string, wanted: () => boolean) {
