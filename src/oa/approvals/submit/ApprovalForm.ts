@@ -189,11 +189,17 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     this.change({ isSubmitting: true, error: '', isUnconfirmed: false, gap: undefined })
     const { signal } = this.#over
     const trouble = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
-    if (!trouble) this.discard()
+    if (!trouble && !this.#isWrittenOn) this.discard()
     if (signal.aborted) return false
     const { isUnconfirmed = false, text = '' } = trouble ?? {}
     this.change({ isSubmitting: false, error: text, isUnconfirmed })
     return !trouble
+  }
+
+  /** Another window of the app has written on while this one files the form: that is another approval. */
+  get #isWrittenOn() {
+    const kept = this.#drafts.get(this.#id)
+    return kept !== undefined && kept !== this.#kept
   }
 
   /** Another window of the app has written on; or it has filed the form, which mustn't leave once more from here. */
@@ -211,7 +217,8 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     this.#lost = kept?.lost
     const keep = (lost: LostFiling | undefined) => {
       this.#lost = lost
-      this.#keep()
+      if (this.#isWrittenOn) this.#drafts.keep(this.#id, { ...this.#drafts.get(this.#id)!, lost })
+      else this.#keep()
     }
     this.#filing = new Filing({ organisation, type: type.id, lost: kept?.lost, keep })
     const computed = computeEntries(type.fields, entries)

@@ -297,6 +297,11 @@ test('what another window of the app writes on is gone on with, and what it has 
 })
 
 test('two windows: a form that is written on in one is gone on with in the other, and filed once', async () => {
+  let write = () => {}
+  const replies: Replies = (method) => {
+    if (method === 'POST') write()
+    return { ok: { approvals: [] } }
+  }
   const told = new Set<(key: undefined) => void>()
   const watch = (listener: (key: undefined) => void) => {
     told.add(listener)
@@ -304,7 +309,7 @@ test('two windows: a form that is written on in one is gone on with in the other
   }
   const storage = { ...memoryKeyValue(), watch }
   const openWindow = () => {
-    const { form, posted } = open(undefined, type(), storage)
+    const { form, posted } = open(replies, type(), storage)
     return { form, posted, leave: form.whileOpen() }
   }
   const [here, there] = [openWindow(), openWindow()]
@@ -320,6 +325,16 @@ test('two windows: a form that is written on in one is gone on with in the other
   tell()
   expect([await here.form.submit(), here.form.snapshot().error]).toEqual([false, 'purpose: 是必填项'])
   expect([here.posted().length, there.posted().length]).toEqual([0, 1])
+
+  here.form.setText('purpose', '住宿')
+  tell()
+  write = () => {
+    here.form.setText('purpose', '住宿和餐费')
+    tell()
+  }
+  expect(await there.form.submit()).toBe(true)
+  tell()
+  expect(here.form.snapshot().values).toMatchObject({ purpose: '住宿和餐费' })
   here.leave()
   there.leave()
 })
