@@ -75,6 +75,23 @@ test('a permission that comes after the finger has left opens nothing for long',
   expect([device.open, device.sounds.length, state()]).toEqual([0, 0, 'idle'])
 })
 
+test('a permission that is refused after that leaves the next recording alone', async () => {
+  let refuse = (_: Error) => {}
+  const late = new Promise<never>((_, reject) => {
+    refuse = reject
+  })
+  vi.spyOn(device, 'openMicrophone').mockReturnValueOnce(late)
+  const first = recorder.start()
+  recorder.cancel()
+  await recorder.start()
+  device.sounds[0]!.say('x')
+  refuse(new Error('late'))
+  await first
+  recorder.stop()
+  await settled()
+  expect(state()).toBe('preview')
+})
+
 test('the recording ends by itself when it is long enough, after a warning', async () => {
   await recorder.start()
   device.sounds[0]!.say('x')

@@ -154,8 +154,9 @@ export class VoiceRecorder extends Store<VoiceRecorderView> {
       this.#record(enhanced.stream, format, releases)
     } catch (error) {
       releases.run()
+      if (!isWanted()) return
       this.#capture = undefined
-      if (isWanted()) this.#fail(error)
+      this.#fail(error)
     }
   }
 
