@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
+import { isRecord } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
@@ -15,6 +17,7 @@ import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { TimePickerSheet } from '#ui/wheels/TimePickerSheet.tsx'
 import type { Organisation } from '../../Organisation.ts'
+import { changeOnce } from '../../papers/sendOnce.ts'
 import styles from './groups.module.css'
 import { type LegacyNetwork, type LegacyRule, legacyRuleBody, readLegacyRule } from './legacyConfig.ts'
 
@@ -45,9 +48,13 @@ export function LegacyAttendanceConfigSheet({ organisation, config, yourIp, onCl
     const body = legacyRuleBody(rule)
     if (!body) return say(tr('定位无效，请重试'))
     setBusy(true)
-    const answer = await organisation.ask('POST', `${organisation.path}/attendance/config`, { body })
+    const { ask, path } = organisation
+    const trouble = await changeOnce(ask('POST', `${path}/attendance/config`, { body }), async () => {
+      const now = await ask('GET', `${path}/attendance`)
+      return isRecord(now?.ok?.config) && sameJson(legacyRuleBody(readLegacyRule(now.ok.config)), body)
+    })
     setBusy(false)
-    if (!answer?.ok) return answer && say(answer.error)
+    if (trouble) return trouble.text && say(trouble.text)
     onClose()
     onSaved()
   }

@@ -86,3 +86,33 @@ test('the rule of an older relay isn’t left without a question once something 
   await question.getByRole('button', { name: '放弃' }).click()
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce())
 })
+
+test.each([
+  ['saved', true, [[], ['saved']]],
+  ['unsure', false, [[expect.stringContaining('结果未确认')], []]],
+])('the rule of an older relay whose answer got lost is told as %s', async (_, arrives, told) => {
+  let config: object = { workdays: '1,2,3,4,5' }
+  const { organisation } = testOffice(
+    {},
+    {
+      'POST /app/oa/orgs/o1/attendance/config': (body) => {
+        if (arrives) config = { ...(body as object), workdays: '1,2,3,4,5' }
+        return 502
+      },
+      'GET /app/oa/orgs/o1/attendance': () => ({ config }),
+    },
+  )
+  const [say, saved] = [vi.fn(), vi.fn()]
+  const page = await render(
+    <LegacyAttendanceConfigSheet
+      organisation={organisation}
+      config={config as Record<string, unknown>}
+      say={say}
+      onClose={closeWith(() => {})}
+      onSaved={() => saved('saved')}
+    />,
+  )
+  await page.getByRole('checkbox').click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await vi.waitFor(() => expect([say.mock.calls.flat(), saved.mock.calls.flat()]).toEqual(told))
+})
