@@ -11,6 +11,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
+import { resend } from '../../data/send/submitComposer.ts'
 import { baseIdOf } from '../../data/threads/LocalRows.ts'
 import { useIm } from '../../Im.ts'
 import { useChatKind, useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
@@ -75,7 +76,7 @@ function FailedPile({ deck, stack }: Pile) {
 /** Those that have failed are sent again together; only what shows is deleted. */
 function Failed({ shown, stack }: { shown: ImMessage; stack: readonly ImMessage[] }) {
   const tr = useTr()
-  const { sending } = useIm().messaging
+  const { messaging } = useIm()
   const visit = useVisit()
   const conv = useConv()
   const confirm = useConfirm()
@@ -89,7 +90,7 @@ function Failed({ shown, stack }: { shown: ImMessage; stack: readonly ImMessage[
       confirmText: tr('删除'),
       danger: true,
     }
-    if (isWhole || (await confirm(question))) await sending.discardLocalMessage(conv, shown)
+    if (isWhole || (await confirm(question))) await messaging.sending.discardLocalMessage(conv, shown)
   }
   return (
     <>
@@ -100,7 +101,7 @@ function Failed({ shown, stack }: { shown: ImMessage; stack: readonly ImMessage[
         data-once
         aria-label={tr('发送失败,点击重发')}
         onClick={() => {
-          for (const one of stack) if (one.local === 'failed') void sending.retryFailedMessage(one, confirm)
+          for (const one of stack) if (one.local === 'failed') void resend(messaging, conv, one, confirm)
         }}
       >
         {tr('失败·点击重发')}
