@@ -5,6 +5,7 @@ import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { keptTexts } from '#shared/KeptDrafts.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
 import { Latest } from './LatestMoments.ts'
@@ -20,7 +21,7 @@ import { unansweredComments } from './posts/unansweredComments.ts'
 import { CoverPreviews } from './profile/CoverPreviews.ts'
 import type { PostQueue } from './queue/PostQueue.ts'
 import { pendingMomentQueue } from './queue/pendingMomentQueue.ts'
-import type { Moment } from './records/moment.ts'
+import { type Moment, readLatest } from './records/moment.ts'
 
 /** Everything that the phone knows of the posts that one sign-in may see. */
 export class Moments {
@@ -113,7 +114,10 @@ export class Moments {
     const sent = await uploadWholeFile(file)
     if (!sent.ok) return tr('封面上传失败')
     const reply = await signIn.ask('POST', '/app/im/moments/cover', { body: { fileId: sent.id } })
-    if (!reply?.ok) return reply?.error || tr('封面上传失败')
+    const isLost = reply !== undefined && isUncertain(reply)
+    const latest = isLost && (await signIn.ask('GET', `/app/im/moments/latest?username=${signIn.me}`))
+    const isDone = reply?.ok || (latest && readLatest(latest.ok)?.cover === sent.id)
+    if (!isDone) return reply?.error || tr('封面上传失败')
     rememberImageUrl(sent.id, Promise.resolve(URL.createObjectURL(picture)))
     this.latestOf(signIn.me).setCover(sent.id)
     return undefined

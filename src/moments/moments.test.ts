@@ -17,14 +17,14 @@ import type { Moment } from './records/moment.ts'
 vi.stubGlobal('window', new EventTarget())
 
 /** Requests whose answer is lost, or which are refused, by the end of their address. */
-let lost: { path: string; status?: number | undefined } | undefined
+let lost: { paths: string[]; status?: number | undefined } | undefined
 let refused: string | undefined
 const wholeFetch = fetch
 vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   const path = String(request[0]).split('?')[0]!
   if (refused && path.endsWith(refused)) return Response.json({ error: '不行' }, { status: 500 })
   const reply = await wholeFetch(...request)
-  if (lost && path.endsWith(lost.path)) {
+  if (lost?.paths.some((end) => path.endsWith(end))) {
     if (lost.status) return new Response('', { status: lost.status })
     throw new TypeError('Failed to fetch')
   }
@@ -176,8 +176,9 @@ test('a like can be taken back though the relay names only some of many', async 
 
 test.each([
   ['a like', (acts: PostActs) => acts.like(post(), true), () => post().likes, ['demo']],
+  ['a comment', (acts: PostActs) => acts.comment(post(), '早'), () => texts(post()), ['demo: 早']],
   ['a deletion', (acts: PostActs) => acts.remove(post()), post, undefined],
-])('%s whose answer got lost shows by itself', async (_, act, shown, outcome) => {
+])('%s whose answer got lost shows, and isn’t said to have failed', async (_, act, shown, outcome) => {
   id = newPost('早安', 'demo')
   await vi.waitFor(() => expect(post()).toBeDefined())
   const { acts, news } = page.moments
@@ -191,8 +192,7 @@ test.each([
     return { error: '网络错误' }
   })
   await act(acts)
-  await vi.waitFor(() => expect(shown()).toEqual(outcome))
-  expect(said).toEqual(['网络错误'])
+  expect([shown(), said]).toEqual([outcome, []])
 })
 
 test('a new audience whose answer got lost counts as taken', async () => {
@@ -209,7 +209,7 @@ test('a new audience whose answer got lost counts as taken', async () => {
   expect([post().visibility, said]).toEqual(['private', []])
 })
 
-test('of two quick taps on a heart the last one counts, unless the relay takes neither', async () => {
+test('of two quick taps on a heart the last one counts, also when the relay takes neither', async () => {
   const { acts } = page.moments
   const { signIn } = page.messaging
   const { ask } = signIn
@@ -229,7 +229,7 @@ test('of two quick taps on a heart the last one counts, unless the relay takes n
 
   refused = '/like'
   await Promise.all(tapTwice())
-  expect([post().likeCount, said]).toEqual([0, ['不行']])
+  expect([post().likeCount, said]).toEqual([0, []])
 })
 
 test('a refused comment never takes the place of one that was begun since', async () => {
@@ -273,7 +273,7 @@ test.each([
   const draft = page.moments.commentOn('feed')
   draft.open(post())
   draft.write('只说一次')
-  lost = { path: '/comment', status }
+  lost = { paths: ['/comment', '/one'], status }
   const sending = draft.send()
   const { keyValue } = page.messaging.surroundings
   const kept = keyValue.keys().map((key) => keyValue.get(key))

@@ -59,6 +59,10 @@ export class PostActs {
     do {
       told = this.#likes.get(id)!
       reply = await signIn.ask('POST', '/app/im/moments/like', { body: { id, on: told } })
+      const now = await this.#after(reply, id)
+      // Of a popular post the relay names only some who like it.
+      const isTaken = now?.likes.length === now?.likeCount && now?.likes.includes(signIn.me) === told
+      if (now && isTaken) reply = { ok: { likes: now.likes, likeCount: now.likeCount } }
       if (reply?.ok) isLiked = told
     } while (reply && told !== this.#likes.get(id))
     this.#likes.delete(id)
@@ -103,26 +107,32 @@ export class PostActs {
     const { signIn, unanswered } = this.parts
     const key = JSON.stringify([id, replyTo, text])
     const before = this.#underWay.has(key) ? undefined : unanswered.get(key)
-    if (before) {
+    const { known } = before ?? { known: comments.map((comment) => comment.id) }
+    /** Whether a try without an answer has got there; nothing when it hasn't. */
+    const look = async (): Promise<CommentAnswer | undefined> => {
       const reply = await this.#askFor(id)
       if (!reply?.ok) return { error: reply?.error ?? '' }
       const post = readMoment(reply.ok.moment)
       const isThisOne = (it: MomentComment) =>
-        it.author === signIn.me && it.text === text && it.replyTo === replyTo && !before.known.includes(it.id)
+        it.author === signIn.me && it.text === text && it.replyTo === replyTo && !known.includes(it.id)
       const stored = post?.comments.find(isThisOne)
+      if (!stored) return undefined
       unanswered.drop(key)
-      if (stored) return { stored, count: post?.commentCount }
+      return { stored, count: post?.commentCount }
     }
+    const earlier = before && (await look())
+    if (earlier) return earlier
     const body = { id, text, ...(replyTo && { replyTo }) }
     // Should the app end now, the next try has to know of this one.
-    unanswered.keep(key, before ?? { known: comments.map((comment) => comment.id) })
+    unanswered.keep(key, { known })
     this.#underWay.add(key)
     const reply = await signIn.ask('POST', '/app/im/moments/comment', { body })
     this.#underWay.delete(key)
-    if (reply && (reply.ok || !isUncertain(reply))) unanswered.drop(key)
-    if (reply?.ok)
-      return { stored: readComment(reply.ok.comment), count: finiteNumber(reply.ok.commentCount) }
-    return { error: reply?.error ?? '' }
+    if (!reply) return { error: '' }
+    if (!reply.ok && isUncertain(reply)) return (await look()) ?? { error: reply.error }
+    unanswered.drop(key)
+    if (!reply.ok) return { error: reply.error }
+    return { stored: readComment(reply.ok.comment), count: finiteNumber(reply.ok.commentCount) }
   }
 
   removeComment = async ({ id }: Moment, shown: MomentComment) => {
@@ -136,8 +146,10 @@ export class PostActs {
     const body = { id, commentId: comment.id }
     const reply = await signIn.ask('POST', '/app/im/moments/comment/delete', { body })
     if (!reply) return
+    const now = await this.#after(reply, id)
+    const isGone = now?.comments.every((other) => other.id !== comment.id)
     // Posts that came meanwhile may have brought it again.
-    if (reply.ok || isGoneReply(reply)) return take()
+    if (reply.ok || isGoneReply(reply) || isGone) return take()
     edit(id, (post) => {
       const comments = [...others(post), comment].sort((a, b) => a.createdAt - b.createdAt)
       return withComments(post, comments)
@@ -151,7 +163,8 @@ export class PostActs {
     take()
     const reply = await signIn.ask('POST', '/app/im/moments/delete', { body: { id: post.id } })
     if (!reply) return
-    if (reply.ok || isGoneReply(reply)) return take()
+    const isGone = !reply.ok && isUncertain(reply) && isGoneReply(await this.#askFor(post.id))
+    if (reply.ok || isGoneReply(reply) || isGone) return take()
     restore(post)
     this.#tellFailure(reply.error)
   }
@@ -177,8 +190,12 @@ export class PostActs {
 
   #askFor = (id: string) => this.parts.signIn.ask('GET', `/app/im/moments/one?id=${encodeURIComponent(id)}`)
 
-  /** It may have been done all the same. */
+  /** The post after a request that may have been carried out although its answer got lost. */
+  #after = async (reply: Answer | undefined, id: string) =>
+    reply && isUncertain(reply) ? readMoment((await this.#askFor(id))?.ok?.moment) : undefined
+
   #tellFailure(error: string) {
+    if (!this.parts.signIn.isCurrent()) return
     this.parts.say(error)
     this.parts.lookAgain()
   }

@@ -271,6 +271,12 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     if (!this.#find(key)) this.recall({ attempt }, post)
     else if (reply?.ok) return this.#done(post, readMoment(reply.ok.moment), onPosted)
     else if (reply?.status !== undefined && reply.status < 500) this.#edit(key, { attempt: undefined })
+    else {
+      // It may be out all the same, and would stand there twice: once as failed.
+      const now = await listOwnPosts(signIn)
+      const made = 'error' in now ? undefined : findAttempt(attempt, now, this.#made)
+      if (made && this.#find(key)) return this.#done(post, made, onPosted)
+    }
     return failureOf(reply)
   }
 

@@ -95,6 +95,8 @@ const isDone = () => vi.waitFor(() => expect(status()).toEqual([]))
 const create = 'POST /app/im/moments'
 const lost: Trouble[] = ['answer lost']
 const away: Trouble[] = ['unreachable']
+/** A post gets out, but neither its answer nor the look after it comes back. */
+const outOfReach = () => ({ [create]: [...lost], 'GET /app/im/moments': ['none', ...away] as Trouble[] })
 
 test.each<[string, number, Record<string, Trouble[]>]>([
   ['nothing goes wrong', 2, {}],
@@ -155,7 +157,7 @@ const atOnce = { 'POST /app/im/upload/init': [...away, ...away, ...away] }
 
 test.each<[string, Record<string, Trouble[]>, () => unknown]>([
   ['before its photos were sent', atOnce, () => expect(phone.files.size).toBe(2)],
-  ['after its answer was lost', { [create]: lost }, () => expect(status()).toEqual(['早安 failed'])],
+  ['after its answer was lost', outOfReach(), () => expect(status()).toEqual(['早安 failed'])],
   [
     'while the answer is on its way',
     { [create]: ['no end'] },
@@ -228,8 +230,17 @@ test.each([
   expect(await onRelay()).toEqual(['后悔了'])
 })
 
+test('a post that got out without an answer doesn’t stand beside itself as failed', async () => {
+  const seen = new Set<string>()
+  queue.subscribe(() => seen.add(status().join()))
+  troubles = { [create]: [...lost] }
+  queue.enqueueMoment(draft('早安'))
+  await vi.waitFor(() => expect(posted).toEqual(['早安']))
+  expect([...seen]).toEqual(['早安 uploading', '早安 posting', ''])
+})
+
 test('what is edited after a lost answer takes the place of what got out', async () => {
-  troubles = { [create]: [...lost], 'GET /app/im/moments': [] }
+  troubles = outOfReach()
   queue.enqueueMoment(draft('有错字', 1))
   await vi.waitFor(() => expect(status()).toEqual(['有错字 failed']))
   const { audience, attempt, picks } = queue.takeBack(queue.snapshot().posts[0]!.key)!

@@ -167,6 +167,10 @@ export class Contacts extends Store<ContactsView> {
     this.#act('POST', '/app/im/remarks', {
       body: { username, remark },
       done: () => this.#rename('remarks', username, remark),
+      hasHappened: async () => {
+        const remarks = readNames((await this.signIn.ask('GET', '/app/im/remarks'))?.ok?.remarks, 'remark')
+        return remarks && remarks.get(normalizeAccount(username)) === givenName(remark)
+      },
     })
 
   block = (username: string) =>

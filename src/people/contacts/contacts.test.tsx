@@ -106,14 +106,17 @@ test('what the relay took of my own changes shows at once, what it refused never
   expect(contactsFor(testRelay('demo', {}).ctl).snapshot().blocked.size).toBe(0)
 })
 
-test('who was blocked, let back in or is no friend any more isn’t said to have failed, though the answer got lost', async () => {
+test('who was blocked, let back in, renamed or is no friend any more isn’t said to have failed, though the answer got lost', async () => {
   const relay = testRelay('demo', {
     ...replies(),
     'POST /app/im/blocks': 502,
     'DELETE /app/im/blocks/lin': 502,
     'DELETE /app/im/friends/lin': 502,
+    'POST /app/im/remarks': 502,
   })
-  const { block, removeFriend, unblock } = contactsFor(relay.ctl)
+  const { block, removeFriend, saveRemark, unblock } = contactsFor(relay.ctl)
+  expect(await saveRemark('Lin', '老林')).toEqual({ ok: {} })
+  expect(await saveRemark('lin', '')).toMatchObject({ status: 502 })
   expect(await removeFriend('lin')).toMatchObject({ status: 502 })
   expect(await block('lin')).toMatchObject({ status: 502 })
   relay.replies['GET /app/im/friends'] = { friends: [] }

@@ -213,7 +213,7 @@ export const imWrites: Writes = {
         await comment.send()
         return comment.bar.snapshot().now === undefined
       },
-      typed: () => comment.snapshot().text,
+      typed: () => (comment.bar.snapshot().now ? comment.snapshot().text : ''),
       shown: () => post.snapshot().posts.flatMap(({ comments }) => comments.map(({ text }) => text)),
       there: () => told(`/app/im/moments/one?id=${id}`, 'moment.comments.text'),
     }

@@ -122,10 +122,14 @@ export class Friends extends Store<FriendsView> {
     message: string,
   ): Promise<{ accepted: boolean } | { error: string } | undefined> {
     const { notice, signIn } = this.parts
+    const before = stateIn(this.#contacts.snapshot(), to)
     const reply = await signIn.ask('POST', '/app/im/friends/request', { body: { to, message } })
     if (!reply) return undefined
-    if (!reply.ok) return { error: reply.error }
-    const accepted = reply.ok.status === 'accepted'
+    // It may have been sent although the answer got lost.
+    const now = reply.ok ? undefined : await this.#stateOf(to)
+    const isSent = now !== before && (now === 'asked' || now === 'friend')
+    if (!reply.ok && !isSent) return { error: reply.error }
+    const accepted = now === 'friend' || reply.ok?.status === 'accepted'
     notice.showImNotice(accepted ? tr('已互为好友') : tr('申请已发送'))
     void this.#contacts.loadContacts()
     return { accepted }
@@ -138,15 +142,17 @@ export class Friends extends Store<FriendsView> {
       const reply = await this.#contacts.answerFriendRequest(username, accept)
       if (!reply) return undefined
       // Browsers follow a request whose line broke with a second one, which comes too late.
-      const isDone = reply.ok || (wasOpen && (await this.#isAnswered(username, accept)))
+      const isDone =
+        reply.ok || (wasOpen && (await this.#stateOf(username)) === (accept ? 'friend' : 'stranger'))
       if (isDone) void this.parts.chats.refreshConversations()
       else this.parts.notice.showImNotice(reply.error)
       return isDone ? undefined : reply.error
     })
 
-  async #isAnswered(username: string, accept: boolean) {
+  /** As the relay has it, if it can be asked. */
+  async #stateOf(username: string) {
     const lists = readFriendLists((await this.parts.signIn.ask('GET', '/app/im/friends'))?.ok)
-    return lists !== undefined && stateIn(lists, username) === (accept ? 'friend' : 'stranger')
+    return lists && stateIn(lists, username)
   }
 
   async #once<Value>(account: string, action: () => Promise<Value>) {
@@ -156,7 +162,9 @@ export class Friends extends Store<FriendsView> {
   }
 }
 
-function stateIn({ friends, incoming }: FriendLists, username: string) {
+function stateIn({ friends, incoming, outgoing }: FriendLists, username: string) {
   const isIn = (list: FriendLists['friends']) => list.some((one) => sameAccount(one.username, username))
-  return isIn(friends) ? 'friend' : isIn(incoming) ? 'asking' : 'stranger'
+  if (isIn(friends)) return 'friend'
+  if (isIn(incoming)) return 'asking'
+  return isIn(outgoing) ? 'asked' : 'stranger'
 }

@@ -66,6 +66,23 @@ test('two who ask each other are friends, a request is answered once', async () 
   expect(friends.snapshot().handles).toEqual({ username: it.username, phone: '', email: '' })
 })
 
+test('a request that was sent though the answer got lost isn’t said to have failed', async () => {
+  const { friends, notice, signIn } = await it.start()
+  await it.start('yuan')
+  const { ask } = signIn
+  const lose = () =>
+    vi.spyOn(signIn, 'ask').mockImplementation(async (...question) => {
+      const answer = await ask(...question)
+      return question[0] === 'POST' ? { error: 'Failed to fetch' } : answer
+    })
+  lose()
+  expect(await friends.requestFriendship('yuan')).toEqual({ accepted: false })
+  expect(notice.snapshot().text).toBe('申请已发送')
+  await contactsFor(signIn.ctl).loadContacts()
+  // Nobody knows whether a second one got there.
+  expect(await friends.requestFriendship('yuan')).toEqual({ error: 'Failed to fetch' })
+})
+
 test.each([true, false])('an answer (%s) that the relay got twice is given', async (accept) => {
   const { friends, notice, signIn } = await it.start()
   it.order('befriend', { from: 'ming' })
