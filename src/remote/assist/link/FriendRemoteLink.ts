@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import type { FriendRemoteSocket, FriendRemoteLink as RelayLink } from '#relay/adapters.ts'
 import type { RelayFrame } from '#relay/socket/frames.ts'
 import { finiteNumber, isRecord } from '#shared/records.ts'
-import { isRemoteDesktopMethod } from '../../desktop/protocol/remoteDesktop.ts'
+import { friendLinkIsGone, isRemoteDesktopMethod } from '../../desktop/protocol/remoteDesktop.ts'
 import { isAssistanceLive } from '../assistanceRecord.ts'
 import { assistanceEnded, LinkedSession } from './LinkedSession.ts'
 
@@ -49,7 +49,7 @@ export class FriendRemoteLink implements RelayLink {
     try {
       await this.bind(sessionId)
     } catch {
-      return assistanceEnded('远程协助已结束，请重新发起邀请。')
+      return assistanceEnded(friendLinkIsGone)
     }
     const session = this.#sessions.get(sessionId)
     return session ? session.command(method, params) : assistanceEnded('远程协助已结束')

@@ -3,11 +3,14 @@ import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 import { isAssistanceClosed } from '../../assist/assistanceRecord.ts'
+import { switchKinds } from '../session/switchKinds.ts'
 import type { RemoteDesktopCommand } from '../session/Viewing.ts'
 
 const refusal = (code: string, message: string) => ({ ok: false, code, message })
 /** What a friend's computer is lost with, until the friend lets the user in again. */
 const lostCodes: unknown[] = ['ASSISTANCE_ENDED', 'ASSISTANCE_TIMEOUT']
+/** Asked for while the screen is seen, which comes by a way of its own and stays when these can't be asked any more. */
+const switches: string[] = Object.values(switchKinds).map(({ method }) => method)
 
 /** The computer that is looked at: one of the user's own, or a friend's until one of the two ends that. */
 export class DesktopTarget {
@@ -31,7 +34,8 @@ export class DesktopTarget {
     if (this.assistanceId === undefined) return this.#askComputer(method, { ...params })
     if (this.#isOver) return refusal('ASSISTANCE_ENDED', '本次协助已结束，请重新发起邀请。')
     const reply = await this.ctl.friendRemoteCommand(this.assistanceId, method, { ...params })
-    if (isRecord(reply) && lostCodes.includes(reply.code)) this.#isLost = true
+    const isLost = isRecord(reply) && lostCodes.includes(reply.code)
+    if (isLost && !switches.includes(method)) this.#isLost = true
     return reply
   }
 

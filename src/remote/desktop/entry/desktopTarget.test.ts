@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { RemoteDesktopMethod } from '../protocol/remoteDesktop.ts'
 import { DesktopTarget } from './DesktopTarget.ts'
 
 function computer(assistanceId?: string) {
@@ -65,12 +66,14 @@ test('a view that is taken down and put up again at once keeps the friend’s co
 
 test('a friend’s computer that refuses can still be reached, until the way to it has ended', async () => {
   const { ctl, target } = friend()
-  const isAssistingAfter = async (reply: object) => {
+  const isAssistingAfter = async (reply: object, method: RemoteDesktopMethod = 'remote.desktop.status') => {
     ctl.friendRemoteCommand.mockResolvedValueOnce({ ok: false, ...reply })
-    await target.command('remote.desktop.status', {})
+    await target.command(method, {})
     return target.isAssisting()
   }
   expect(await isAssistingAfter({ code: 'BUSY' })).toBe(true)
+  // The picture that is seen stays.
+  expect(await isAssistingAfter({ code: 'ASSISTANCE_ENDED' }, 'remote.desktop.set-quality')).toBe(true)
   expect(await isAssistingAfter({ code: 'ASSISTANCE_TIMEOUT' })).toBe(false)
   expect(computer().target.isAssisting()).toBe(false)
 })

@@ -164,6 +164,9 @@ export function readChangedRemoteDesktop(reply: Record<string, unknown>): Change
 /** What went wrong: a text of the app, or what the computer says in words of its own. */
 export type DesktopText = string | { said: string }
 
+/** Said for a friend's computer when the link to it is gone: what was asked for never left the phone. */
+export const friendLinkIsGone = '远程协助已结束，请重新发起邀请。'
+
 /** Refusals that mean the same whoever they come from. */
 const knownRefusals = new Map([
   ['ACCOUNT_CHANGED', '账号已切换，请重新连接。'],

@@ -3,6 +3,7 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import {
   checkRemoteDesktopReply,
   type DesktopText,
+  friendLinkIsGone,
   isRemoteDesktopFrameRate,
   isRemoteDesktopQuality,
   RemoteDesktopRefusal,
@@ -135,6 +136,7 @@ export class Switches {
       const isAnswer = shown?.[field] === value && (kind !== 'display' || reply.sessionId === sessionId)
       return isAnswer ? { shown } : {}
     } catch (error) {
+      if (isNeverSent(error)) return { refusal: failed }
       if (!isRefusal(error)) return {}
       return { refusal: error.said ? error.text : failed }
     }
@@ -159,6 +161,9 @@ const unanswered = ['ASSISTANCE_TIMEOUT', 'ASSISTANCE_ENDED']
 
 const isRefusal = (error: unknown): error is RemoteDesktopRefusal =>
   error instanceof RemoteDesktopRefusal && error.code !== undefined && !unanswered.includes(error.code)
+
+const isNeverSent = (error: unknown) =>
+  error instanceof RemoteDesktopRefusal && error.said === friendLinkIsGone
 
 const isAllowed = {
   display: () => true,

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { friendLinkIsGone } from '../protocol/remoteDesktop.ts'
 import type { RemoteInput } from '../protocol/remoteInput.ts'
 import { switchKinds } from './switchKinds.ts'
 import { lookAtDesktop, silence } from './testDesktop.ts'
@@ -60,6 +61,11 @@ describe.each(kinds)('a change of $kind', ({ kind, method, value, choose }) => {
   test.each([
     ['with its words', { ok: false, code: 'BUSY', message: '电脑正忙' }, { said: '电脑正忙' }],
     ['without a word', { ok: false, code: 'BUSY' }, failed],
+    [
+      'because the link to a friend’s computer is gone',
+      { ok: false, code: 'ASSISTANCE_ENDED', message: friendLinkIsGone },
+      failed,
+    ],
   ])('leaves everything as it was when refused %s', async (_, reply, message) => {
     const desktop = await connected()
     const before = desktop.controller.snapshot[field]
