@@ -14,13 +14,14 @@ test('of a pile those are sent again that have failed, and the one that shows is
     ...(local && { local }),
   })
   const stack = [picture('a'), picture('b', 'failed'), picture('c', 'failed')]
+  const openChat = { snapshot: () => ({ conv: '' }) }
   const sending = { discardLocalMessage: vi.fn(), retryFailedMessage: vi.fn() }
   const thread = { snapshot: () => ({ rows: stack }) }
   const deck = new (class extends Store<{ top: number }> {
     leaf = (top: number) => this.change({ top })
   })({ top: 0 })
   const page = await render(
-    <ImContext value={{ messaging: { sending } } as unknown as Im}>
+    <ImContext value={{ messaging: { openChat, sending } } as unknown as Im}>
       <ChatContext value={{ thread } as unknown as ChatVisit}>
         <MetaLine message={stack[0]!} pile={{ stack, deck: deck as never }} isOwn isSelecting={false} />
       </ChatContext>
@@ -28,7 +29,7 @@ test('of a pile those are sent again that have failed, and the one that shows is
   )
   const remove = page.getByRole('button', { name: '删除这条' })
   await page.getByRole('button', { name: '发送失败,点击重发' }).click()
-  expect(sending.retryFailedMessage.mock.calls.map(([{ id }]) => id)).toEqual(['b', 'c'])
+  await expect.poll(() => sending.retryFailedMessage.mock.calls.map(([{ id }]) => id)).toEqual(['b', 'c'])
   await expect.element(remove).not.toBeInTheDocument()
   deck.leaf(5)
   await new Promise((resolve) => setTimeout(resolve, 600))
