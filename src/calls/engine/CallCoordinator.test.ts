@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
+import { RelayLinkError } from '#relay/errors.ts'
 import type { CallServerFeature } from '#shared/calls/callFeatures.ts'
 import { CallCoordinator } from './CallCoordinator.ts'
 import type { CallTaskMessage } from './callMessages.ts'
@@ -121,9 +122,9 @@ const ends =
   ({ runs }) =>
     runs[run - 1]!.end(result)
 const breaks =
-  (run: number, message: string): Act =>
+  (run: number, reason: string | Error): Act =>
   ({ runs }) =>
-    runs[run - 1]!.fail(new Error(message))
+    runs[run - 1]!.fail(typeof reason === 'string' ? new Error(reason) : reason)
 /** The computer's answer to what it was asked last. */
 const replies =
   (reply: unknown): Act =>
@@ -160,6 +161,9 @@ const answers = (text: string) => ({
 const queued = (callId: string, ahead?: number) => ({ type: 'queued', id: id(callId), ahead, ...marked })
 const inserted = (callId: string) => ({ type: 'inserted', id: id(callId), ...marked })
 const joins = (callId: string) => ({ type: 'user-inserted', message: { id: id(callId) } })
+
+const lineLost = new RelayLinkError('连接已断开')
+const mayGoOn = '没等到那台电脑的回话,这件事可能还在办;办没办成,看对话里的结果'
 
 /** One request that waits in the session's queue, its run already over. */
 const queuedRequest: Act[] = [ask('a', '查天气'), tells(1, queued('a', 1)), ends(1)]
@@ -355,6 +359,11 @@ const scripts: Script[] = [
     name: 'a run that breaks off says why',
     before: [ask('a', '查天气')],
     steps: [[breaks(1, '电脑离线'), 'answer a failed: 电脑离线', 'ledger: failed']],
+  },
+  {
+    name: 'a run whose line is lost may go on, which isn’t called a failure',
+    before: [ask('a', '查天气'), tells(1, starts)],
+    steps: [[breaks(1, lineLost), `answer a failed: ${mayGoOn}`, 'ledger: failed']],
   },
   {
     name: 'a run that breaks off after its result was told changes nothing',
@@ -581,6 +590,8 @@ const scripts: Script[] = [
         'answer b done: 这句已送到正在办的 #1 那一轮,它下一步会看到。',
       ],
       [ask('c', '查北京的', 1), 'insert: 查北京的'],
+      [ask('d', '查广州的', 1), 'insert: 查广州的'],
+      [replies(lineLost), `answer d failed: ${mayGoOn}`],
       [replies(false), 'accepted c as #2, queued', 'ledger: running started, running', 'run: 查北京的'],
     ],
   },

@@ -1,4 +1,5 @@
 import { type Clock, monotonicClock } from '#platform/clock.ts'
+import { isUnconfirmed } from '#relay/errors.ts'
 import type { CallServerFeature } from '#shared/calls/callFeatures.ts'
 import { capCallIds } from '#shared/calls/callNotices.ts'
 import { definedFields } from '#shared/definedFields.ts'
@@ -6,7 +7,13 @@ import { quietly } from '#shared/Listeners.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { CallTaskEntry, CallTaskOutcome } from './callTask.ts'
 import type { CallCoordinatorIo } from './coordinatorIo.ts'
-import { abortedText, emptyWishText, followUpInsertedText, wishInsertedText } from './coordinatorTexts.ts'
+import {
+  abortedText,
+  emptyWishText,
+  followUpInsertedText,
+  unansweredText,
+  wishInsertedText,
+} from './coordinatorTexts.ts'
 import { callDeliveryId, isCallDeliveryId } from './deliveryRecords.ts'
 import { unannouncedTasksText } from './ledgerTexts.ts'
 import { type DeliveryReads, TaskDesk } from './TaskDesk.ts'
@@ -193,6 +200,10 @@ export class CallCoordinator {
         desk.toolCalls.answer(callId, followUpInsertedText(concerned.task), 'done')
         return
       }
+      if (isInserted === undefined) {
+        desk.toolCalls.answer(callId, unansweredText, 'failed')
+        return
+      }
     }
     const entry = this.#accept(question, { callId })
     const request = { runId: this.io.newId(), prompt: this.io.prompt(question) }
@@ -218,11 +229,12 @@ export class CallCoordinator {
     return entry
   }
 
-  async #insert(text: string): Promise<boolean> {
+  /** Undefined when nobody knows. */
+  async #insert(text: string): Promise<boolean | undefined> {
     try {
       return (await this.io.legacyInsert?.(text, this.io.newId())) === true
-    } catch {
-      return false
+    } catch (error) {
+      return isUnconfirmed(error) ? undefined : false
     }
   }
 
@@ -268,7 +280,7 @@ export class CallCoordinator {
       const isInserted = await this.#insert(message)
       if (isInserted) desk.ledger.withdrawTold(task, 'unread')
       desk.sendLedger()
-      desk.toolCalls.answer(callId, wishInsertedText(task, isInserted), 'done')
+      desk.toolCalls.answer(callId, wishInsertedText(task, isInserted === true), 'done')
     } else if (this.takesDelivery()) await this.#deliver(callId, message, { withdraws: task })
     else await this.#runAlone(callId, message)
   }

@@ -1,9 +1,10 @@
+import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { clipCallResult } from './callQuestion.ts'
 import type { CallTaskEntry, CallTaskOutcome } from './callTask.ts'
 import type { CallTaskRunRequest } from './coordinatorIo.ts'
-import { ranAfterWithdrawText, unconfirmedText } from './coordinatorTexts.ts'
+import { ranAfterWithdrawText, unansweredText, unconfirmedText } from './coordinatorTexts.ts'
 import { type CallDeliveryRecord, isCallDeliveryId, parseCallDeliveryRecord } from './deliveryRecords.ts'
 import { isModelOutput, isRunActivity, isRunEvent, type RunEvent } from './runEvents.ts'
 import { TaskAnswerCollector } from './TaskAnswerCollector.ts'
@@ -64,7 +65,7 @@ export class TaskRun {
       this.#readDelivery(result)
       return { result }
     } catch (error) {
-      return { thrown: error instanceof Error ? error.message : String(error) }
+      return { thrown: isUnconfirmed(error) ? unansweredText : errorMessage(error) }
     }
   }
 

@@ -15,6 +15,9 @@ export const ranAfterWithdrawText = (entry: CallTaskEntry, outcome: CallTaskOutc
 
 export const unconfirmedText = '那台电脑没有确认收到这句,这次没拿到结果'
 
+/** The computer may go on without the phone: whoever hears of a failure would ask for the same again. */
+export const unansweredText = '没等到那台电脑的回话,这件事可能还在办;办没办成,看对话里的结果'
+
 export const followUpInsertedText = (task: number) => `这句已送到正在办的 #${task} 那一轮,它下一步会看到。`
 
 export const wishInsertedText = (task: number, isInserted: boolean) =>
