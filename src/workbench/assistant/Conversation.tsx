@@ -7,7 +7,7 @@ import type { FileClient } from '../files/FileClient.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { AssistantMascot } from './AssistantMascot.tsx'
 import type { AssistantThread } from './AssistantThread.ts'
-import { type AssistantQuestion, suggestions } from './askAssistant.ts'
+import { type AssistantQuestion, isSuggested, suggestions } from './askAssistant.ts'
 import styles from './Conversation.module.css'
 import { MessageRow } from './MessageRow.tsx'
 import type { AssistantMessage } from './messages.ts'
@@ -25,12 +25,15 @@ const answerGap = 8
 
 /** All that was asked and answered. */
 export function Conversation({ files, thread, onAsk, onRetry, onTasks }: Props) {
+  const tr = useWorkbenchTr()
   const { messages, startedAt } = useStore(thread)
   const body = useRef<HTMLDivElement>(null)
   useBottomKept(body)
   const last = messages.at(-1)
   const isEmpty = messages.length === 0
   const isAnswered = startedAt === undefined && last?.role === 'assistant'
+  // The app has ended since, or another window asks.
+  const isLeft = startedAt === undefined && last?.role === 'user' && !isSuggested(last, tr)
   useLayoutEffect(() => {
     const scroller = body.current
     const row = scroller?.lastElementChild
@@ -53,6 +56,7 @@ export function Conversation({ files, thread, onAsk, onRetry, onTasks }: Props) 
         />
       ))}
       {startedAt !== undefined && <Thinking since={startedAt} />}
+      {isLeft && <p className={styles.failure}>{tr('你要办的事可能已经办了，请先看看任务。')}</p>}
     </div>
   )
 }

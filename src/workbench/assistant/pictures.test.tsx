@@ -6,6 +6,7 @@ import { dispatchBack } from '#ui/layers/back.ts'
 import { testRelay } from '../results/detail/testRelay.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { assistantThreadsOf } from './AssistantThreads.ts'
+import { assistantScopeKey, KeptThreads } from './KeptThreads.ts'
 import { WorkbenchAssistant } from './WorkbenchAssistant.tsx'
 
 setLocale('zh')
@@ -49,6 +50,20 @@ test('a tap on the eraser deletes nothing before its question is answered', asyn
     return thread.snapshot().messages.length
   }
   expect([await clear('取消'), await clear('清空')]).toEqual([2, 0])
+})
+
+test('whoever finds a wish without an answer, since the app has ended, is told to look before wishing again', async () => {
+  const { workbench } = testRelay()
+  const { conv, signIn, surroundings } = workbench
+  const at = surroundings.clock.now()
+  new KeptThreads(surroundings.keyValue, signIn.me).write(assistantScopeKey(conv, '', signIn.me), {
+    messages: [{ id: 'u1', role: 'user', text: '新建任务：核对库存', at }],
+    draft: '',
+    updatedAt: at,
+  })
+  await render(<WorkbenchAssistant workbench={workbench} />)
+  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  await expect.element(page.getByText('你要办的事可能已经办了，请先看看任务。')).toBeVisible()
 })
 
 test('what comes after the conversation was closed waits to be read', async () => {

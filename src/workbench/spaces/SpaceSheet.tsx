@@ -95,20 +95,22 @@ export function SpaceSheet({ workbench, current, close }: Props) {
         )
       }
     >
-      {error && <Notice tone="danger">{error}</Notice>}
-      {task?.kind === 'delete' && (
-        <div role="alertdialog" aria-label={tr('删除工作台')} className={styles.question}>
-          <p>{deletionText(task.space, tr)}</p>
-          <div className={styles.answers}>
-            <Button disabled={isBusy} onClick={() => begin()}>
-              {tr('取消')}
-            </Button>
-            <Button kind="danger" disabled={isBusy} data-once onClick={() => void remove(task.space)}>
-              {tr(isBusy ? '删除中…' : '确认删除')}
-            </Button>
+      <div className={styles.above}>
+        {error && <Notice tone="danger">{error}</Notice>}
+        {task?.kind === 'delete' && (
+          <div role="alertdialog" aria-label={tr('删除工作台')} className={styles.question}>
+            <p>{deletionText(task.space, tr)}</p>
+            <div className={styles.answers}>
+              <Button disabled={isBusy} onClick={() => begin()}>
+                {tr('取消')}
+              </Button>
+              <Button kind="danger" disabled={isBusy} data-once onClick={() => void remove(task.space)}>
+                {tr(isBusy ? '删除中…' : '确认删除')}
+              </Button>
+            </div>
           </div>
-        </div>
-      )}
+        )}
+      </div>
       <div role="listbox" aria-label={tr('切换工作台')} className={styles.spaces} inert={isBusy}>
         {spaces.map((space) => (
           <SpaceRow

@@ -56,17 +56,18 @@ test('another icon for the default space leaves its name as it is, and a failure
   expect(page.getByRole('alert').elements()).toEqual([])
 })
 
-test('the question about a space ends once that is gone, and says nothing of a failure then', async () => {
+test('the question about a space is in sight however far down that is, and ends with it and its failure', async () => {
   const { answers, workbench } = testRelay()
-  const [home, trip] = [{ id: '' }, { id: 's1', name: '出差' }]
-  answers.undefined = () => ({ workbenches: [home, trip] })
+  const home = Array.from({ length: 30 }, (_, place) => ({ id: place ? `h${place}` : '' }))
+  answers.undefined = () => ({ workbenches: [...home, { id: 's1', name: '出差' }] })
   answers.delete = () => refuse()
   await render(<SpaceSwitcher workbench={workbench} />)
   await page.getByRole('button', { name: /^切换工作台/ }).click()
   await page.getByRole('button', { name: '删除 出差' }).click()
+  await expect.element(page.getByRole('alertdialog')).toBeInViewport()
   await page.getByRole('button', { name: '确认删除' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('不行')
-  answers.undefined = () => ({ workbenches: [home] })
+  answers.undefined = () => ({ workbenches: home })
   await spacesOf(workbench).refresh()
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
   expect(page.getByRole('alert').elements()).toEqual([])
