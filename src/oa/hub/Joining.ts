@@ -60,9 +60,9 @@ export class Joining extends Store<JoiningView> {
     const reply = await this.#post('/app/oa/invites/respond', { org, accept })
     await this.refresh()
     // A second try of the same request is refused, though the first has done it.
-    const isDone = accept
-      ? this.orgs.snapshot().orgs.some(({ id }) => id === org)
-      : !this.snapshot().invitations.some((invitation) => invitation.org === org)
+    const hasJoined = this.orgs.snapshot().orgs.some(({ id }) => id === org)
+    const isOpen = this.snapshot().invitations.some((invitation) => invitation.org === org)
+    const isDone = accept ? hasJoined : !isOpen && !hasJoined
     if (!reply || (!reply.ok && !isDone)) return reply?.error
     return tr(accept ? '已加入企业' : '已婉拒邀请')
   }

@@ -152,6 +152,12 @@ test.each([
   expect(accept.mock.calls).toEqual([[{ org: 'o9', accept: true }]])
 })
 
+test('an invitation that was accepted in another window isn’t said to be declined', async () => {
+  const { ctl } = testOffice({}, { 'GET /app/oa/invites': { invites: [] } })
+  const invitation = { org: 'o1', orgName: '青桐设计', invitedBy: { username: 'song' }, memberCount: 3 }
+  expect(await joiningFor(ctl).respond(invitation, false)).not.toBe('已婉拒邀请')
+})
+
 test.each([
   ['is founded though the answer got lost', true],
   ['is founded late', false],
