@@ -45,6 +45,10 @@ test('two quick choices for one member end with the second, at the relay too', a
   expect(sent).toMatchObject([{ policy: 'quota', quota: 3 }, { policy: 'never' }])
   await card.refresh()
   expect(grantOf('lin')).toMatchObject({ policy: 'never' })
+
+  it.order('hinder', { request: 'POST /app/im/agent/grant' })
+  await card.setMemberGrant('lin', { policy: 'always' })
+  expect([grantOf('lin')?.policy, messaging.notice.snapshot().text]).toEqual(['always', ''])
 })
 
 test('a refused choice says so and shows what holds', async () => {

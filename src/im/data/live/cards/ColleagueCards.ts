@@ -4,6 +4,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import { askTwice } from '../../askTwice.ts'
 import type { Notice } from '../../Notice.ts'
 import type { News } from '../../news/News.ts'
 import { PerChat } from '../../PerChat.ts'
@@ -95,7 +96,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     const { colleagueId, conv } = this
     const { news, notice, signIn } = this.parts
     const body = { conv, colleagueId, username: memberKey, ...grant }
-    const reply = await signIn.ask('POST', '/app/im/agent/grant', { body })
+    const reply = await askTwice(signIn, '/app/im/agent/grant', body)
     if (!reply || this.#chosen.get(memberKey) !== grant) return
     const failure = reply.ok ? undefined : reply.error || tr('没能改')
     if (failure === undefined) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))
