@@ -235,7 +235,10 @@ test('a forgotten password is replaced after the number is proven', async () => 
   expect(ctl.connectWithKey).toHaveBeenCalledTimes(1)
 })
 
-test('a new password whose confirmation got lost signs in with the next try', async () => {
+test.each([
+  ['signs in with the next try', 2, () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['signs in when the browser asks once more', 1, (ask: () => Promise<Response>) => ask()],
+])('a new password whose confirmation got lost %s', async (_, tries, then) => {
   const number = newNumber()
   const { username } = makeAccount({ phone: `+86${number}` })
   const { signIn, ctl } = await setUp()
@@ -245,12 +248,13 @@ test('a new password whose confirmation got lost signs in with the next try', as
     const reply = await fetch(url, init)
     if (!url.endsWith('/account/password')) return reply
     vi.unstubAllGlobals()
-    throw new TypeError('Failed to fetch')
+    return then(() => fetch(url, init))
   })
   signIn.editNewPassword('brand new secret')
-  await signIn.setNewPassword()
-  expect(signIn.snapshot().error).not.toBe('')
-  await signIn.setNewPassword()
+  for (let left = tries; left > 0; left--) {
+    expect(ctl.connectWithKey).not.toHaveBeenCalled()
+    await signIn.setNewPassword()
+  }
   expect(ctl.connectWithKey.mock.calls.map((call) => call[2])).toEqual([username])
 })
 

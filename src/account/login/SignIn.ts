@@ -246,9 +246,10 @@ export class SignIn extends Store<SignInState> {
     this.change({ busy: false })
     const credentials = { username: page.username, password }
     if (reply.ok) return this.completed(undefined, credentials)
-    // When the answer to an earlier try got lost, the password may be the new one already.
-    const isRefusedAgain = this.#isResetUncertain && !wasUnanswered(reply)
-    if (isRefusedAgain && ((await this.#signIn(credentials, { lasts: true })) || !wanted())) return
+    // When an answer got lost, the password may be the new one already. Browsers ask once more by themselves when the
+    // line broke, with a token that has ended with the old one.
+    const mayBeSet = (this.#isResetUncertain || reply.status === 401) && !wasUnanswered(reply)
+    if (mayBeSet && ((await this.#signIn(credentials, { lasts: true })) || !wanted())) return
     this.#isResetUncertain ||= wasUnanswered(reply)
     this.change({ error: reply.error })
   }
