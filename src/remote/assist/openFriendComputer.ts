@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { isEditableElement } from '#ui/editable.ts'
 import { openRoom } from '#ui/rooms.ts'
 import { assistanceRoles, isAssistanceLive, type RemoteAssistanceSession } from './assistanceRecord.ts'
 
@@ -9,6 +10,8 @@ export function openFriendComputer(session: RemoteAssistanceSession, me: string)
   if (!hostDevice || !isController || !isAssistanceLive(session, Date.now())) {
     throw new Error('邀请尚未接受或已结束，请刷新状态。')
   }
+  // The friend can end it while the user types: the rest must not go into a message to them.
+  if (isEditableElement(document.activeElement)) document.activeElement.blur()
   openRoom({
     room: 'remoteDesktop',
     hostId: hostDevice,

@@ -1,8 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { openFriendComputer } from '../openFriendComputer.ts'
 import { RemoteAssistCreateSheet } from './RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from './RemoteAssistSessionSheet.tsx'
 
@@ -127,15 +128,25 @@ test.each([
   expect(create).toHaveBeenCalledTimes(times)
 })
 
+const active = {
+  ...request,
+  direction: 'request',
+  creatorUsername: 'me',
+  ownerUsername: 'lin',
+  controllerUsername: 'me',
+  state: 'active',
+  hostDevice: 'pc',
+} as const
+
+test('whoever types on a friend’s computer when that ends doesn’t go on in the chat beneath', () => {
+  const field = document.body.appendChild(document.createElement('textarea'))
+  onTestFinished(() => field.remove())
+  field.focus()
+  openFriendComputer(active, 'me')
+  expect(document.activeElement).toBe(document.body)
+})
+
 test('whoever may be connected on another device is asked before that is interrupted', async () => {
-  const active = {
-    ...request,
-    creatorUsername: 'me',
-    ownerUsername: 'lin',
-    controllerUsername: 'me',
-    state: 'active',
-    hostDevice: 'pc',
-  }
   const read = vi.fn(() => ({ session: active }))
   const onClose = vi.fn()
   const page = await render(
