@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import { isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
@@ -30,9 +31,12 @@ interface Parts {
   keep: (lost: LostFiling | undefined) => void
 }
 
+/** Whoever files the same later than this means another one, such as that of the next week. */
+const againMs = 12 * 3_600_000
+
 /** Files an approval once: when an answer got lost, the approvals that the user has filed tell whether it arrived. */
 export class Filing {
-  readonly #sending: LostAnswer<FiledForm>
+  readonly #sending: LostAnswer<LostFiling['what']>
 
   constructor(private readonly parts: Parts) {
     const { keep, lost } = parts
@@ -44,14 +48,17 @@ export class Filing {
     const { organisation, type } = this.parts
     const arrived = await this.#sending.arrived().catch(() => null)
     if (arrived === null) return unconfirmed()
-    if (arrived)
-      return sameJson(arrived, filed) ? undefined : { text: tr('之前的申请已经提交。再次提交会创建新单。') }
+    if (arrived) {
+      const { sentAt, ...sent } = arrived
+      const isSame = sameJson(sent, filed) && systemClock.now() - sentAt < againMs
+      return isSame ? undefined : { text: tr('之前的申请已经提交。再次提交会创建新单。') }
+    }
     // No screen lists them, and two that are alike are nothing unusual.
     const earlier = await this.#mine().catch((error: Error) => error)
     if (earlier instanceof Error) return { text: earlier.message }
     const body = { org: organisation.id, type, ...filed }
     const file = () => organisation.ask('POST', '/app/oa/approvals', { body })
-    const answer = await this.#sending.send({ what: filed, earlier }, file)
+    const answer = await this.#sending.send({ what: { ...filed, sentAt: systemClock.now() }, earlier }, file)
     if (!answer) return { text: '' }
     if (!answer.ok) return troubleOf(answer)
   }

@@ -16,7 +16,7 @@ export interface FiledForm {
 }
 
 /** Sent, and nobody knows whether it arrived. */
-export type LostFiling = LostSending<FiledForm>
+export type LostFiling = LostSending<FiledForm & { sentAt: number }>
 
 interface Lists {
   rows: Entries['rows']
@@ -48,10 +48,14 @@ const readMap = <Row>(value: unknown, readList: (rows: unknown) => readonly Row[
 
 function readLost(value: unknown): LostFiling | undefined {
   const { earlier, what } = fieldsOf(value)
-  const { approvers, form } = fieldsOf(what)
+  const { approvers, form, sentAt } = fieldsOf(what)
   if (!isRecord(form)) return
   return {
-    what: { form, ...(Array.isArray(approvers) && { approvers: texts(approvers) }) },
+    what: {
+      form,
+      sentAt: finiteNumber(sentAt) ?? 0,
+      ...(Array.isArray(approvers) && { approvers: texts(approvers) }),
+    },
     earlier: texts(earlier),
   }
 }

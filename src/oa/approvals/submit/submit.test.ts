@@ -236,6 +236,37 @@ test.each([
   expect(storage.keys()).toEqual([])
 })
 
+test('what was filed last week though its answer got lost doesn’t count for the same of this week', async () => {
+  const kept: object[] = []
+  const [storage, trouble] = [memoryKeyValue(), { error: '网络不可用' }]
+  let isOffline = false
+  const begin = () =>
+    open(
+      (method, path, body) => {
+        if (isOffline) return trouble
+        if (path.includes('?')) return { ok: { approvals: kept } }
+        if (method === 'GET') return { ok: kept[0]! }
+        kept.push({ id: `a${kept.length}`, form: (body as { form: object }).form })
+        isOffline = kept.length === 1
+        return isOffline ? trouble : { ok: {} }
+      },
+      type(),
+      storage,
+    )
+  const first = begin()
+  first.form.setText('purpose', '周报用印')
+  expect(await first.form.submit()).toBe(false)
+  isOffline = false
+  vi.setSystemTime(Date.now() + 7 * 86_400_000)
+  const { form } = begin()
+  expect([await form.submit(), form.snapshot().error]).toEqual([
+    false,
+    expect.stringMatching(/^之前的申请已经提交/),
+  ])
+  expect([await form.submit(), kept.length]).toEqual([true, 2])
+  vi.useRealTimers()
+})
+
 test('what arrived after all doesn’t count for somebody else who is to decide by now', async () => {
   const kept: { id: string; form: unknown }[] = []
   const answers = ['请求超时', '网络不可用']
