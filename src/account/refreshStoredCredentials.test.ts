@@ -46,6 +46,13 @@ test('a change of password leaves alone whoever has signed in in another window'
   expect([stored.password, stored.token, stored.e2eKey]).toEqual([undefined, 'old', 'key'])
 })
 
+test('the app stays in its region though another window has chosen another one', async () => {
+  const ctl = { relayUrl: 'wss://cn.test', httpAuth: () => null, connect: vi.fn(async () => 'new key') }
+  const stored = testSession({ 'tovra.url': 'wss://intl.test' })
+  await refreshStoredCredentials(ctl, { ...newPassword, token: 't2' }, stored)
+  expect(ctl.connect.mock.calls).toEqual([['wss://cn.test', 't2', 'mia', 'new', expect.any(String)]])
+})
+
 test('without a relay there is nothing to reconnect to', async () => {
   const ctl = { relayUrl: '', httpAuth: () => null, connect: vi.fn() }
   await expect(

@@ -24,7 +24,8 @@ export async function refreshStoredCredentials(
   }
   if (stored.e2eKey) stored.e2eKey = undefined
   if (remember) stored.token = token
-  const url = stored.url ?? ctl.relayUrl
+  // Another window may have chosen another region.
+  const url = ctl.relayUrl || stored.url
   if (!url) throw new Error('不知道该连哪台服务器，请重新登录')
   const key = await ctl.connect(url, token, username, password, stored.loadDeviceId())
   if (remember && stored.token === token) stored.e2eKey = key
