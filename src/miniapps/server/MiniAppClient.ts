@@ -64,7 +64,13 @@ export class MiniAppClient {
   }
 
   favorite = async (id: string, on: boolean) => {
-    await this.request(pathOf(id, '/favorite'), { method: on ? 'PUT' : 'DELETE' })
+    try {
+      await this.request(pathOf(id, '/favorite'), { method: on ? 'PUT' : 'DELETE' })
+    } catch (failure) {
+      // It may be done, and only the answer got lost.
+      const app = await this.get(id).catch(() => undefined)
+      if (app?.favorite !== on) throw failure
+    }
   }
 
   /** Nothing stops this one either: only a launch that is known can be given back. */

@@ -35,6 +35,19 @@ test('the directory is found, searched and paged through, whatever is typed', as
   expect(await client.list('favorites')).toEqual({ apps: [] })
 })
 
+test('a favourite whose answer got lost is one', async () => {
+  const { proxy } = await openPhone()
+  const client = new MiniAppClient(async (path, options) => {
+    const answer = await proxy.request(path, options)
+    if (options?.method) throw new TypeError('Failed to fetch')
+    return answer
+  })
+  await client.favorite('four-in-a-row', true)
+  expect((await client.list('favorites')).apps).toMatchObject([{ id: 'four-in-a-row' }])
+  const unreachable = new MiniAppClient(() => Promise.reject(new TypeError('Failed to fetch')))
+  await expect(unreachable.favorite('four-in-a-row', false)).rejects.toThrow('Failed to fetch')
+})
+
 test('an app is launched, kept alive, and lets its user sign in once they have agreed', async () => {
   const { client, signIn } = await openPhone()
   const id = 'do-you-know-me'
