@@ -12,22 +12,24 @@ interface Wish {
 }
 
 /**
- * Begins a session with a friend. After a lost answer `begunId` is the last session of which the chat tells: where that
- * is the one that is wanted now, the friend isn't asked twice.
+ * Begins a session with a friend. `latestId` is the last one of which the chat tells: where that is the one that is wanted
+ * now, the friend isn't asked twice. After a failure, whose answer may have been lost, the friend may have agreed to it.
  */
 export async function beginAssistance(
   ctl: LateController,
   { direction, hostDevice, to }: Wish,
-  begunId: string | undefined,
+  latestId: string | undefined,
+  hasFailed = true,
 ) {
   const requests = assistanceRequests(ctl)
-  const begun = begunId && (await requests.find(begunId))
+  const latest = latestId && (await requests.find(latestId))
   const isWanted =
-    begun &&
-    !isAssistanceClosed(begun) &&
-    begun.direction === direction &&
+    latest &&
+    (hasFailed ? !isAssistanceClosed(latest) : latest.state === 'pending') &&
+    latest.expiresAt > Date.now() &&
+    latest.direction === direction &&
     // Whoever accepts a request chooses the computer, which may have happened by now.
-    (direction === 'request' || begun.hostDevice === hostDevice) &&
-    assistanceRoles(begun, accountKeyOf(ctl)).isCreator
-  return isWanted ? begun : requests.create(to, direction, hostDevice)
+    (direction === 'request' || latest.hostDevice === hostDevice) &&
+    assistanceRoles(latest, accountKeyOf(ctl)).isCreator
+  return isWanted ? latest : requests.create(to, direction, hostDevice)
 }

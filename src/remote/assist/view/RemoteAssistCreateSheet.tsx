@@ -52,9 +52,8 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
   }
   const create = async () => {
     const hostDevice = isInvitation ? computers.shared : undefined
-    // Only the answer to the last attempt may have been lost.
-    const begunId = error && (await latestId())
-    const session = await beginAssistance(ctl, { to: peer, direction, hostDevice }, begunId)
+    const wish = { to: peer, direction, hostDevice }
+    const session = await beginAssistance(ctl, wish, await latestId(), error !== undefined)
     assistancesFor(ctl)(session.id).isAskedHere = true
     return session
   }

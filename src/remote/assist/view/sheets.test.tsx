@@ -116,7 +116,7 @@ test.each([
       ctl={ctl}
       peer="lin"
       peerName="林夏"
-      latestId={async () => 's'}
+      latestId={async () => (create.mock.calls.length > 0 ? 's' : undefined)}
       onClose={closeWith(() => {})}
       onCreated={onCreated}
     />,
@@ -125,6 +125,32 @@ test.each([
   await expect.element(page.getByRole('alert')).toBeVisible()
   await page.getByRole('button', { name: '发送邀请' }).click()
   await expect.poll(() => onCreated.mock.calls).toEqual([[expect.objectContaining({ id: 's' })]])
+  expect(create).toHaveBeenCalledTimes(times)
+})
+
+test.each([
+  ['still waits isn’t sent again', 'pending', 0],
+  ['was accepted leaves room for another, which a lost connection needs', 'active', 1],
+])('an invitation of an earlier sheet that %s', async (_, state, times) => {
+  const create = vi.fn(() => ({ session: invitation }))
+  const onCreated = vi.fn()
+  const ctl = setUp({
+    [`GET ${path}/hosts`]: { hosts: [computer('Studio', true)] },
+    [`GET ${path}/s`]: { session: { ...invitation, state } },
+    [`POST ${path}`]: create,
+  })
+  const page = await render(
+    <RemoteAssistCreateSheet
+      ctl={ctl}
+      peer="lin"
+      peerName="林夏"
+      latestId={async () => 's'}
+      onClose={closeWith(() => {})}
+      onCreated={onCreated}
+    />,
+  )
+  await page.getByRole('button', { name: '发送邀请' }).click()
+  await expect.poll(() => onCreated.mock.calls.length).toBe(1)
   expect(create).toHaveBeenCalledTimes(times)
 })
 
