@@ -98,6 +98,9 @@ export function writtenSince(workbench: Workbench, id: string, sent: string) {
   return kept?.draft === sent ? undefined : kept
 }
 
+/** By which the words are kept that go with a part that is done. */
+export const completionOf = (task: string) => `${task} completion`
+
 /** For words that mention nobody and answer nothing. */
 export function keepWords(workbench: Workbench, id: string, draft: string) {
   const notes = keptNotesOf(workbench)

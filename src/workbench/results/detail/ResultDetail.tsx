@@ -9,6 +9,7 @@ import { keepOrbAbove } from '../../assistant/orbFloor.ts'
 import type { ReplyTarget } from '../../discussion/replyTarget.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
+import { WordsLeft } from '../../discussion/WordsLeft.tsx'
 import type { SaverKey } from '../../records/fields.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -76,6 +77,7 @@ function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
       <article className={styles.page} aria-label={tr('成果详情')}>
         <PageHeader title={tr('成果详情')} onBack={onBack} />
         <ErrorState scene="message" message={error} onRetry={() => void open.read()} />
+        <WordsLeft workbench={workbench} id={item.id} />
       </article>
     )
   }

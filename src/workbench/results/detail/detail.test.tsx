@@ -32,6 +32,7 @@ test('what is being written outlives a failed read, a new version and a result t
   relay.answers.comments = () => refuse(404)
   await relay.clock.advance(12_000)
   await expect.element(screen.getByRole('textbox')).not.toBeInTheDocument()
+  await expect.element(screen.getByText('十点半')).toBeVisible()
   relay.answers.comments = () => page([comment('a', { text: '几点？' })])
   await screen.getByRole('button', { name: '重试' }).click()
   await expect.element(screen.getByRole('textbox')).toHaveValue('十点半')

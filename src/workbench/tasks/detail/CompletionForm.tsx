@@ -1,7 +1,7 @@
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { keepWords, keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { completionOf, keepWords, keptNotesOf } from '../../discussion/KeptNotes.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -18,7 +18,7 @@ interface Props {
 export function CompletionForm({ workbench, task: { id, revision } }: Props) {
   const tr = useWorkbenchTr()
   const notes = keptNotesOf(workbench)
-  const key = `${id} completion`
+  const key = completionOf(id)
   const text = useStore(notes, ({ drafts }) => drafts.get(key)?.draft ?? '')
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
   const complete = async () => {

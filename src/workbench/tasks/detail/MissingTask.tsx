@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { errorMessage } from '#relay/errors.ts'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { WordsLeft } from '../../discussion/WordsLeft.tsx'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { tasksOf } from '../Tasks.ts'
@@ -23,5 +24,10 @@ export function MissingTask({ workbench, id }: { workbench: Workbench; id: strin
   const [tries, setTries] = useState(0)
   useEffect(() => void read(), [tries])
   if (problem === undefined) return <ConversationSkeleton />
-  return <ErrorState scene="message" message={problem} onRetry={() => setTries(tries + 1)} />
+  return (
+    <>
+      <ErrorState scene="message" message={problem} onRetry={() => setTries(tries + 1)} />
+      <WordsLeft workbench={workbench} id={id} />
+    </>
+  )
 }

@@ -90,6 +90,15 @@ test('a note that is being written outlives what happens to its task', async () 
   await screen.getByRole('button', { name: '收起' }).click()
   await expect.element(browser.getByText('要蓝色的')).toBeVisible()
   await expect.element(screen.getByRole('button', { name: '继续编辑' })).toBeVisible()
+
+  for (const what of [{ ...task, revision: 3, assignee: undefined, work: undefined }, undefined]) {
+    task = what
+    relay.workbench.news.tell()
+    await relay.clock.advance(400)
+    await expect.element(screen.getByRole('button', { name: '继续编辑' })).not.toBeInTheDocument()
+    await expect.element(browser.getByText('要蓝色的')).toBeVisible()
+  }
+  await expect.element(screen.getByRole('button', { name: '重试' })).toBeVisible()
 })
 
 test('a question stays in sight while somebody answers it and the keyboard comes', async () => {

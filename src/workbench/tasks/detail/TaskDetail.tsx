@@ -5,6 +5,7 @@ import { useStore } from '#ui/useStore.ts'
 import { keepOrbAbove } from '../../assistant/orbFloor.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
+import { WordsLeft } from '../../discussion/WordsLeft.tsx'
 import type { WorkbenchTask } from '../../records/task.ts'
 import { nearArea } from '../../results/cards/useNearViewport.ts'
 import page from '../../results/detail/ResultDetail.module.css'
@@ -108,7 +109,11 @@ function KnownTask({ workbench, task, error, onBack }: KnownProps) {
             <span>{error}</span>
           </p>
         )}
-        {takesNotes(task) && <TaskNoteComposer workbench={workbench} task={task} note={open.note} />}
+        {takesNotes(task) ? (
+          <TaskNoteComposer workbench={workbench} task={task} note={open.note} />
+        ) : (
+          <WordsLeft workbench={workbench} id={id} />
+        )}
       </footer>
     </article>
   )
