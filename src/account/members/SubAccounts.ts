@@ -7,6 +7,7 @@ import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import {
   mergeSubAccountList,
   parseSubAccountCapacity,
@@ -140,13 +141,23 @@ export class SubAccounts extends Store<SubAccountsView> {
     const result = await this.#send(change).catch(
       (error: unknown): Answer => ({ error: errorMessage(error) }),
     )
+    const isUnsure = result !== undefined && isUncertain(result)
+    // The trouble itself is told already.
+    this.#isTroubled ||= isUnsure
+    // Where nobody knows whether the relay has done it, the list tells.
+    if (isUnsure) await this.load()
     this.change({ isBusy: false })
     if (!result || !this.#signIn.isCurrent()) return
-    // Where nobody knows whether the relay has done it, the list tells. The trouble itself is told already.
-    const isUnsure = !result.ok && isUncertain(result)
-    this.#isTroubled ||= isUnsure
-    if (result.ok || isUnsure) void this.load()
-    return result
+    if (result.ok) void this.load()
+    return isUnsure && this.#shows(change) ? { ok: {} } : result
+  }
+
+  /** The list that was just read has the member as they were to be, or no longer. A new password never shows. */
+  #shows({ id, body }: Change) {
+    const { rows = [], total } = this.snapshot()
+    const member = rows.find((row) => row.id === id)
+    if (body) return member !== undefined && sameJson({ ...member, ...body }, member)
+    return this.#isRead && !member && rows.length >= total
   }
 
   async #send({ method, id, body }: Change): Promise<Answer | undefined> {

@@ -176,3 +176,23 @@ test.each([
   replies['DELETE /account/subs/a'] = 404
   expect(await members.act({ method: 'DELETE', id: 'a' })).toEqual({ ok: {} })
 })
+
+test.each([
+  [
+    'another note',
+    { method: 'POST', id: 'a', body: { note: 'till' } },
+    rows('a').map((row) => ({ ...row, note: 'till' })),
+    true,
+  ],
+  ['another note that did not arrive', { method: 'POST', id: 'a', body: { note: 'till' } }, rows('a'), false],
+  ['a deletion', { method: 'DELETE', id: 'a' }, [], true],
+  ['a deletion that did not arrive', { method: 'DELETE', id: 'a' }, rows('a'), false],
+] as const)('the list tells of %s whose answer got lost', async (_, change, left, isDone) => {
+  const { members, replies } = begin({ [list]: { subs: rows('a') } })
+  await members.load()
+  replies[`${change.method} /account/subs/a`] = () => {
+    replies[list] = { subs: left }
+    return 502
+  }
+  expect((await members.act(change))?.ok !== undefined).toBe(isDone)
+})
