@@ -115,7 +115,8 @@ export class Moments {
     if (!sent.ok) return tr('封面上传失败')
     const reply = await signIn.ask('POST', '/app/im/moments/cover', { body: { fileId: sent.id } })
     const isLost = reply !== undefined && isUncertain(reply)
-    const latest = isLost && (await signIn.ask('GET', `/app/im/moments/latest?username=${signIn.me}`))
+    const latest =
+      isLost && (await signIn.ask('GET', `/app/im/moments/latest?username=${encodeURIComponent(signIn.me)}`))
     const isDone = reply?.ok || (latest && readLatest(latest.ok)?.cover === sent.id)
     if (!isDone) return reply?.error || tr('封面上传失败')
     rememberImageUrl(sent.id, Promise.resolve(URL.createObjectURL(picture)))

@@ -270,7 +270,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const reply = await signIn.ask('POST', '/app/im/moments', { body })
     if (!this.#find(key)) this.recall({ attempt }, post)
     else if (reply?.ok) return this.#done(post, readMoment(reply.ok.moment), onPosted)
-    else if (reply?.status !== undefined && reply.status < 500) this.#edit(key, { attempt: undefined })
+    else if (reply && !isUncertain(reply)) this.#edit(key, { attempt: undefined })
     else {
       // It may be out all the same, and would stand there twice: once as failed.
       const now = await listOwnPosts(signIn)

@@ -246,7 +246,7 @@ export class FaceCache {
   }
 }
 
-async function isSamePicture(one: Blob, other: Blob) {
+export async function isSamePicture(one: Blob, other: Blob) {
   if (one.size !== other.size) return false
   const [a, b] = await Promise.all([one, other].map(async (blob) => new Uint8Array(await blob.arrayBuffer())))
   return a!.every((byte, at) => byte === b![at])

@@ -1,7 +1,7 @@
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { faces } from './FaceCache.ts'
-import { sendFace } from './faceRequests.ts'
+import { faces, isSamePicture } from './FaceCache.ts'
+import { askForFace, sendFace } from './faceRequests.ts'
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
@@ -12,15 +12,21 @@ const replaceAvatar = (name: string, picture: Blob | null) => faces.replace(name
 export const avatarEtagsOf = (names: readonly string[]) => faces.etagsOf(names)
 
 /** Sends the user's own picture; the answer is what went wrong. */
-export async function uploadMyAvatar(ctl: Ctl, picture: Blob): Promise<string | undefined> {
-  const me = accountKeyOf(ctl)
-  const error = await sendFace(ctl, '/app/im/avatar', picture)
-  if (error === undefined) await replaceAvatar(me, picture)
-  return error
+export const uploadMyAvatar = (ctl: Ctl, picture: Blob) =>
+  upload(ctl, '/app/im/avatar', accountKeyOf(ctl), picture)
+
+export const uploadBotAvatar = (ctl: Ctl, botId: string, botName: string, picture: Blob) =>
+  upload(ctl, `/app/im/bots/${encodeURIComponent(botId)}/avatar`, botName, picture)
+
+async function upload(ctl: Ctl, path: string, name: string, picture: Blob): Promise<string | undefined> {
+  const error = await sendFace(ctl, path, picture)
+  // It may have arrived although the answer got lost.
+  if (error !== undefined && !(await isFaceOf(ctl, name, picture))) return error
+  await replaceAvatar(name, picture)
+  return undefined
 }
 
-export async function uploadBotAvatar(ctl: Ctl, botId: string, botName: string, picture: Blob) {
-  const error = await sendFace(ctl, `/app/im/bots/${encodeURIComponent(botId)}/avatar`, picture)
-  if (error === undefined) await replaceAvatar(botName, picture)
-  return error
+async function isFaceOf(ctl: Ctl, name: string, picture: Blob) {
+  const answer = await askForFace(ctl, name)
+  return answer.state === 'fresh' && isSamePicture(picture, answer.picture)
 }

@@ -4,6 +4,7 @@ import { ManualClock } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { listen } from '#shared/events.ts'
 import { hugePicture, hugePictureUrl } from '#shared/media/testHugePicture.ts'
+import { uploadMyAvatar } from './avatars.ts'
 import { isAvatarPicture } from './colleagues/avatarPicture.ts'
 import { FaceCache } from './FaceCache.ts'
 import { askForFace, type FaceAnswer } from './faceRequests.ts'
@@ -138,6 +139,18 @@ test('a picture that was just sent shows at once, whatever is still on its way',
   await late
   expect(await textOf(cache.peek('me'))).toBe(await blue.text())
   expect(stored.get('me')).toBe(blue)
+})
+
+test.each([
+  ['that arrived though its answer got lost isn’t said to have failed', blue, undefined],
+  ['that never arrived is', red, 'Failed to fetch'],
+])('a picture %s', async (_, onRelay, error) => {
+  vi.spyOn(window, 'fetch').mockImplementation(async (_, { method } = {}) => {
+    if (method === 'POST') throw new TypeError('Failed to fetch')
+    return new Response(onRelay)
+  })
+  const ctl = { ...testFaceSource(), account: '', username: 'me' }
+  expect(await uploadMyAvatar(ctl, blue)).toBe(error)
 })
 
 test('what nobody draws goes, oldest first', async () => {
