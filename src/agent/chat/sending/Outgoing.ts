@@ -111,8 +111,7 @@ export class Outgoing {
       new LeavingNotes(storage, binding.leavingKey),
       this.#others,
     )
-    // A message that was on its way back to this phone when the app ended is there twice.
-    for (const { id } of this.localQueue.snapshot().entries) this.pending.retire(id)
+    this.#retireReturned()
     this.hostQueue = new HostQueue(binding)
 
     const { draft, voice, edits, localQueue, pending, hostQueue } = this
@@ -240,11 +239,18 @@ export class Outgoing {
     }
   }
 
+  /** A message that was on its way back to this phone when its window ended is there twice. */
+  #retireReturned() {
+    for (const { id } of this.localQueue.snapshot().entries) this.pending.retire(id)
+  }
+
   /** Goes on with what another window has left here. */
   async #takeOver() {
     const { isOpen, news } = this.parts
     if (!isOpen()) return
-    await Promise.all([this.pending.readAgain(), this.localQueue.readAgain()])
+    const waiting = this.localQueue.readAgain()
+    this.#retireReturned()
+    await Promise.all([this.pending.readAgain(), waiting])
     news.due({ queue: this.localQueue.isDue() })
   }
 

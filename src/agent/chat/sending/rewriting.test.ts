@@ -268,6 +268,34 @@ test('a correction that was sent as the app ended isn’t taken for unsent once 
   expect([draft.snapshot().text, localQueue.snapshot().entries]).toEqual(['', []])
 })
 
+test('a message that is rewritten outlives its window, though another one still takes it for the computer’s', async () => {
+  const phone = new TestPhoneInUse()
+  const { computer, clock, assistant } = phone
+  const window = phone.start()
+  const here = await window.show()
+  assistant.beBusy()
+  computer.answers['agent.deliverUserMessage'] = ({ id }) => ({ id, state: 'queued' })
+  computer.answers['queue.cancel'] = () => null
+  await clock.advance(500)
+  here.draft.write('buy it')
+  void here.send()
+  await clock.advance(1000)
+  const there = await phone.start().show()
+  const { id } = here.pending.snapshot().items[0]!
+  here.edits.keep(id, { text: 'leave it' })
+  await clock.advance(100)
+  expect(there.pending.snapshot().items).toHaveLength(1)
+  void here.keepQueuedHere(id)
+  await clock.advance(1000)
+  computer.cutLink()
+  here.draft.write('thanks')
+  void here.send()
+  await clock.advance(100)
+  window.kill()
+  await clock.advance(1000)
+  expect(there.localQueue.snapshot().entries).toMatchObject([{ id, text: 'buy it' }])
+})
+
 test.each(['waits here', 'is on its way'])(
   'what is written in place of a message that %s stays there, though another window knows nothing of it',
   async (where) => {
