@@ -13,7 +13,8 @@ interface Wish {
 
 /**
  * Begins a session with a friend. `latestId` is the last one of which the chat tells: where that is the one that is wanted
- * now, the friend isn't asked twice. After a failure, whose answer may have been lost, the friend may have agreed to it.
+ * now, the friend isn't asked twice. After a failure, whose answer may have been lost, the friend may have agreed to it;
+ * otherwise one that can't be read is no obstacle.
  */
 export async function beginAssistance(
   ctl: LateController,
@@ -22,7 +23,8 @@ export async function beginAssistance(
   hasFailed = true,
 ) {
   const requests = assistanceRequests(ctl)
-  const latest = latestId && (await requests.find(latestId))
+  const found = latestId ? requests.find(latestId) : undefined
+  const latest = await (hasFailed ? found : found?.catch(() => undefined))
   const isWanted =
     latest &&
     (hasFailed ? !isAssistanceClosed(latest) : latest.state === 'pending') &&

@@ -129,14 +129,19 @@ test.each([
 })
 
 test.each([
-  ['still waits isn’t sent again', 'pending', 0],
-  ['was accepted leaves room for another, which a lost connection needs', 'active', 1],
-])('an invitation of an earlier sheet that %s', async (_, state, times) => {
+  ['still waits isn’t sent again', { session: { ...invitation, state: 'pending' } }, 0],
+  [
+    'was accepted leaves room for another, which a lost connection needs',
+    { session: { ...invitation, state: 'active' } },
+    1,
+  ],
+  ['nobody can read any more leaves room, too', 500, 1],
+])('an invitation of an earlier sheet that %s', async (_, earlier, times) => {
   const create = vi.fn(() => ({ session: invitation }))
   const onCreated = vi.fn()
   const ctl = setUp({
     [`GET ${path}/hosts`]: { hosts: [computer('Studio', true)] },
-    [`GET ${path}/s`]: { session: { ...invitation, state } },
+    [`GET ${path}/s`]: earlier,
     [`POST ${path}`]: create,
   })
   const page = await render(
