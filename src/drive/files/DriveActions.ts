@@ -235,13 +235,22 @@ export class DriveActions {
     return isDone ? { ok: {} } : answer
   }
 
+  /** Browsers repeat a request on a broken line: what the trash has no more may lie in the drive again. */
+  async #isRestored({ id, name }: DriveFile | DriveFolder) {
+    const answer = await this.#ask('GET', `${own.root}?${new URLSearchParams({ q: name })}`)
+    const { files, folders } = readDriveReply(answer?.ok ?? {})
+    return [...files, ...folders].some((item) => item.id === id)
+  }
+
   async #change(item: DriveFile | DriveFolder, method: 'DELETE' | 'POST', path: string, success = '') {
     const request = `${method} ${path}`
     if (this.#running.has(request)) return
     this.#running.add(request)
     const answer = await this.#takeAway(item, method, path)
+    const isDone =
+      answer?.ok || (method === 'POST' && answer?.status === 404 && (await this.#isRestored(item)))
     this.#running.delete(request)
-    if (!answer?.ok) return this.#tellTrouble(answer)
+    if (!isDone) return this.#tellTrouble(answer)
     this.parts.desk.say(success)
     await this.parts.listing.loadDriveListing()
   }

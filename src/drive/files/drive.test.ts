@@ -287,8 +287,14 @@ test('of what a browser asks for twice nothing is deleted by a guess', async () 
 
   listing.openTab('trash')
   await vi.waitFor(() => expect(names()).toContain('四月草稿.md'))
-  answerNext('POST', '/restore', { error: '回收站里没有它', status: 404 }, { done: 1 })
-  await actions.restoreFile(file('四月草稿.md'))
+  const unknown = { error: '回收站里没有它', status: 404 }
+  const draft = file('四月草稿.md')
+  answerNext('POST', '/restore', unknown)
+  await actions.restoreFile(draft)
+  expect(desk.snapshot().notice).toBe('回收站里没有它')
+  answerNext('POST', '/restore', unknown, { done: 1 })
+  await actions.restoreFile(draft)
+  expect(desk.snapshot().notice).toBe('')
   await vi.waitFor(() => expect(names()).not.toContain('四月草稿.md'))
 })
 

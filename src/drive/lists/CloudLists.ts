@@ -77,7 +77,7 @@ export class CloudLists extends Store<View> {
 
   delete = (id: string) =>
     this.#act('DELETE', `/${encodeURIComponent(id)}`, {
-      hasHappened: ({ mine }) => mine.every((item) => item.id !== id),
+      hasHappened: ({ mine, sharedOut }) => [...mine, ...sharedOut].every((item) => item.id !== id),
     })
 
   protected override whileHeard() {

@@ -24,16 +24,17 @@ interface Item {
 }
 
 /** A relay with lists, which a test can make refuse or lose its answers. */
-function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Item[]>> = {}) {
+function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'sharedOut' | 'groupTables', Item[]>> = {}) {
   const lists = { mine: [] as Item[], sharedOut: [], sharedIn: [], groupTables: [], groupDocs: [], ...more }
   const asked: string[] = []
-  const troubles = new Map<string, 'lost' | 'refused'>()
+  const troubles = new Map<string, 'lost' | 'refused' | 'unheard'>()
   vi.stubGlobal('fetch', async (url: string, { body, method = 'GET' }: RequestInit = {}) => {
     const { pathname } = new URL(url)
     const request = `${method} ${pathname}`
     asked.push(request)
     const trouble = troubles.get(request)
     if (trouble === 'refused') return new Response(JSON.stringify({ error: '不行' }), { status: 403 })
+    if (trouble === 'unheard') throw new TypeError('Failed to fetch')
     if (method === 'DELETE') {
       const left = lists.mine.filter(({ id }) => !pathname.endsWith(id))
       if (left.length === lists.mine.length) return new Response('{}', { status: 404 })
@@ -274,4 +275,12 @@ test('what was deleted or put into a group though the answer got lost isn’t sa
   expect(await lists.attach('a', 'g1')).toBe(true)
   expect(await lists.delete('a')).toBe(true)
   expect(lists.snapshot().error).toBe('')
+})
+
+test('one that is shared with others and still there isn’t said to be deleted', async () => {
+  const relay = testRelay({ sharedOut: [{ id: 'b', title: '报名' }] })
+  const lists = cloudListsFor.tables(relay.ctl)
+  relay.troubles.set('DELETE /app/tables/b', 'unheard')
+  expect(await lists.delete('b')).toBe(false)
+  expect(lists.snapshot().error).toMatch(/^网络错误/)
 })
