@@ -27,7 +27,7 @@ interface ReferralView {
   isRedeeming: boolean
 }
 
-type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
+type Ctl = Pick<MultiNodeController, 'account' | 'fetchHosted' | 'httpAuth' | 'username'>
 
 const pageSize = 30
 
@@ -92,7 +92,11 @@ export class Referral extends Store<ReferralView> {
     if (!summary || isRedeeming) return
     this.change({ isRedeeming: true })
     const result = await this.signIn.ask('POST', '/app/referral/redeem')
-    if (result) await this.load()
+    if (result) {
+      // The account's balance is another one by now.
+      void this.signIn.ctl.fetchHosted()
+      await this.load()
+    }
     this.change({ isRedeeming: false })
     if (!result || !this.signIn.isCurrent()) return
     const done = (credits: number) => `${tr('已兑换')} ${formatWholeCredits(credits)} ${tr('积分')}`

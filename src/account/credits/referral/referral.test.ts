@@ -53,6 +53,13 @@ test.each([
   expect(referralEntryVisible(isIos, summary)).toBe(isVisible),
 )
 
+function openReferral(told: Parameters<typeof testRelay>[1]) {
+  const { ctl, ...relay } = testRelay('mia', told)
+  const fetchHosted = vi.fn(async () => {})
+  const referral = new Referral(signedInTo(Object.assign(ctl, { fetchHosted })))
+  return { ...relay, referral, fetchHosted }
+}
+
 const summary = (balanceCents: number, invited = 1) => ({
   enabled: true,
   balanceCents,
@@ -62,11 +69,10 @@ const summary = (balanceCents: number, invited = 1) => ({
 })
 
 test('more friends are appended, and a fresh summary begins anew', async () => {
-  const { ctl, count, replies } = testRelay('mia', {
+  const { referral, count, replies } = openReferral({
     'GET /app/referral/me': summary(0),
     'GET /app/referral/invited': { rows: [{ username: 'x' }, null, { username: 'y' }] },
   })
-  const referral = new Referral(signedInTo(ctl))
   await referral.load()
   await Promise.all([referral.loadMore('invited'), referral.loadMore('invited')])
   expect(referral.snapshot().invited.map(({ username }) => username)).toEqual(['u0', 'x', 'y'])
@@ -87,8 +93,7 @@ test.each([
   ['when the answer is lost', () => Promise.reject(new TypeError('Failed to fetch'))],
   ['when the browser has asked once more', () => 409],
 ])('everything is redeemed once, also %s', async (_, answer) => {
-  const { ctl, replies, count } = testRelay('mia', { 'GET /app/referral/me': summary(1999) })
-  const referral = new Referral(signedInTo(ctl))
+  const { referral, replies, count } = openReferral({ 'GET /app/referral/me': summary(1999) })
   await referral.load()
   replies['POST /app/referral/redeem'] = () => Promise.reject(new TypeError('Failed to fetch'))
   expect(await referral.redeem()).toBe('网络错误: Failed to fetch')
@@ -101,15 +106,16 @@ test.each([
   expect(count('POST /app/referral/redeem')).toBe(1)
 })
 
-test('a summary that couldn’t be read after redeeming is asked for again', async () => {
-  const { ctl, replies } = testRelay('mia', {
+test('after redeeming the balance is read anew, and so is the summary until that has worked', async () => {
+  const { referral, replies, fetchHosted } = openReferral({
     'GET /app/referral/me': summary(1999),
     'POST /app/referral/redeem': { credits: 1999 },
   })
-  const referral = new Referral(signedInTo(ctl))
   await referral.load()
+  expect(fetchHosted).not.toHaveBeenCalled()
   replies['GET /app/referral/me'] = 503
   expect(await referral.redeem()).toBe('已兑换 1,999 积分')
+  expect(fetchHosted).toHaveBeenCalledOnce()
   expect(referral.snapshot().isOutdated).toBe(true)
   replies['GET /app/referral/me'] = summary(0)
   await referral.load()
