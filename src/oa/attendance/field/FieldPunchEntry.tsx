@@ -6,7 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
+import { useLeaveQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useRetries } from '#ui/useRetries.ts'
@@ -31,12 +31,8 @@ export function FieldPunchEntry(props: Props) {
   const { eligibility, field, kind } = props
   const tr = useTr()
   useEffect(field.whileShown, [field])
-  const { gate, isOpen, isPending, outcome, photos } = useStore(field)
+  const { gate, isBusy, isOpen, isPending, outcome, photos } = useStore(field)
   useRetries(gate !== 'open', () => gate === 'failed' && field.check())
-  const confirm = useConfirm()
-  useLedAwayQuestion(photos.length > 0 && !isPending, () =>
-    confirm({ message: tr('放弃已拍摄的现场照片？'), confirmText: tr('放弃'), danger: true }),
-  )
   if (gate === 'checking') return <p className={styles.checking}>{tr('正在核实打卡账号…')}</p>
   if (gate === 'failed')
     return (
@@ -53,6 +49,8 @@ export function FieldPunchEntry(props: Props) {
   const isClosed = !isPossible && !isPending
   return (
     <div className={styles.entry}>
+      {/* Leaving also ends a punch that is on its way. */}
+      {photos.length > 0 && (isBusy || !isPending) && <LeavingPhotos />}
       <button
         type="button"
         className={styles.head}
@@ -75,6 +73,16 @@ export function FieldPunchEntry(props: Props) {
       )}
     </div>
   )
+}
+
+/** Asks whoever leaves the photos; the question closes with what it is about. */
+function LeavingPhotos() {
+  const tr = useTr()
+  const confirm = useConfirm()
+  useLeaveQuestion(true, () =>
+    confirm({ message: tr('放弃已拍摄的现场照片？'), confirmText: tr('放弃'), danger: true }),
+  )
+  return null
 }
 
 function tripText({ end, place, sn, start }: BusinessTrip) {

@@ -1,21 +1,34 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { type LeaveQuestion, LeavingContext } from '#ui/layers/leaving.ts'
 import { testOffice } from '../../testOffice.ts'
 import { FieldPunch } from './FieldPunch.ts'
 import { FieldPunchEntry } from './FieldPunchEntry.tsx'
 
-test('nothing leads away from photos of a site without asking', async () => {
-  const { organisation } = testOffice({}, { 'GET /account/me': { username: 'me' } })
-  const capture = async () => ({ mediaType: 'image/png' as const, dataBase64: btoa('x') })
-  const field = new FieldPunch(organisation, { capture })
+test('neither Back nor a notice leaves the photos of a site without asking, nor a punch that is on its way', async () => {
+  const receipt = heldReply<object>()
+  const { organisation } = testOffice(
+    {},
+    {
+      'GET /account/me': { username: 'me' },
+      'POST /app/oa/orgs/o1/attendance/punch': () => receipt.reply,
+    },
+  )
+  const field = new FieldPunch(organisation, {
+    capture: async () => ({ mediaType: 'image/png', dataBase64: btoa('x') }),
+    locate: async () => ({ lat: 31, lng: 121 }),
+    upload: async () => ({ ok: true, id: 'f1', name: 'a.png', size: 1 }),
+    store: memoryKeyValue(),
+  })
   const questions = new Set<LeaveQuestion>()
-  const onLedAway = (question: LeaveQuestion) => {
+  const take = (question: LeaveQuestion) => {
     questions.add(question)
     return () => void questions.delete(question)
   }
   const page = await render(
-    <LeavingContext value={{ onBack: () => () => {}, onLedAway }}>
+    <LeavingContext value={{ onBack: take, onLedAway: take }}>
       <FieldPunchEntry
         field={field}
         eligibility={{ eligible: true, trips: [], reason: '' }}
@@ -27,10 +40,23 @@ test('nothing leads away from photos of a site without asking', async () => {
   await vi.waitFor(() => expect(field.snapshot().gate).toBe('open'))
   expect(questions.size).toBe(0)
   await field.takePhoto()
-  await vi.waitFor(() => expect(questions.size).toBe(1))
-  const answer = [...questions][0]!()
-  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
-  expect(await answer).toBe(false)
+  await vi.waitFor(() => expect(questions.size).toBe(2))
+  const ask = async (answer: string) => {
+    for (const question of questions) {
+      const isFree = question()
+      await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+      expect(await isFree).toBe(answer === '放弃')
+    }
+  }
+  await ask('放弃')
+  const trip = { id: 't1', sn: '', place: '', start: 0, end: 0 }
+  const sent = field.submit({ eligible: true, trips: [trip], reason: '' })
+  await vi.waitFor(() => expect(field.snapshot().isPending).toBe(true))
+  await ask('取消')
+  const isFree = [...questions][0]!()
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  receipt.give({ kind: 'in', at: Date.now(), status: 'ok' })
+  expect([await sent, await isFree]).toEqual([true, false])
 })
 
 test('an account that can’t be verified is asked for again by itself, for no punch is made before', async () => {
