@@ -124,7 +124,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
                 announcement={announcement}
                 isOpen={opened === announcement.id}
                 isCovered={isCovered}
-                readError={readErrors.get(announcement.id)}
+                readError={announcement.isUnread ? readErrors.get(announcement.id) : undefined}
                 onToggle={() => board.toggle(announcement.id)}
                 onSeen={() => void board.markRead(announcement.id)}
                 onRetryRead={() => board.retryRead(announcement.id)}

@@ -54,6 +54,17 @@ test('an announcement counts as read when its text was on screen, and a refusal 
   expect(count(read)).toBe(1)
 })
 
+test('an announcement that was noted as read though the answer got lost isn’t said to be unread for ever', async () => {
+  const { replies, restoreLink } = await open([announcement('1')])
+  const trouble = page.getByText('已读记录失败，请重试')
+  await button(/第 1 条/).click()
+  await expect.element(trouble).toBeInTheDocument()
+  const rows = [announcement('1', { readByMe: true })]
+  replies['GET /app/oa/orgs/o1/announcements'] = { announcements: rows, more: false }
+  restoreLink()
+  await expect.element(trouble).not.toBeInTheDocument()
+})
+
 test('a time that no calendar has costs only its own row', async () => {
   await open([announcement('1', { createdAt: 1e18 }), announcement('2', { updatedAt: 1e18 })])
   await expect.element(button(/第 2 条/)).toBeVisible()
