@@ -49,6 +49,8 @@ export class SkillsOfHost extends Store<SkillsView> {
   /** Grows with each place, and when the page is left. */
   #visit = 0
   #generation = 0
+  /** The note says only that an answer got lost, which the list makes good. */
+  #isAnswerLost = false
   #unfollow = () => {}
 
   constructor(private readonly ctl: MultiNodeController) {
@@ -68,6 +70,7 @@ export class SkillsOfHost extends Store<SkillsView> {
 
   /** What failed while the computer was out of reach is read once more. */
   #catchUp = () => {
+    if (this.#isAnswerLost) this.clearNote()
     const { listingError, catalogueError } = this.snapshot()
     if (listingError || catalogueError) void this.load(true)
   }
@@ -209,6 +212,7 @@ export class SkillsOfHost extends Store<SkillsView> {
       if (note && isRefused && generation === signOutGeneration()) showToast(note, lateErrorMs)
       return false
     }
+    this.#isAnswerLost = isUnconfirmed(error)
     this.change({ busy: undefined, note })
     void this.load(true)
     return !isUndone

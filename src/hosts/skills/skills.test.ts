@@ -218,13 +218,16 @@ test('a change goes on, and tells how it ended, while the skills are read anew',
 })
 
 test('after an installation without an answer the computer says what it has', async () => {
-  const { ctl, skills, show } = computer()
+  const { ctl, skills, show, go } = computer()
   await show('pc')
   ctl.skillsInstall.mockRejectedValueOnce(new UnconfirmedError('电脑端无响应'))
   const entry = { id: 'a', name: '票据', version: '2', description: '', worlds: [], url: 'https://a.cn/a' }
   expect(await skills.install(entry, ['code'], '书房')).toBe(false)
   expect(skills.snapshot().note).toBe('电脑端无响应')
   expect(ctl.skillsList).toHaveBeenCalledTimes(2)
+  go('no link')
+  go('there')
+  expect(skills.snapshot().note).toBeUndefined()
 })
 
 test('a late answer of one computer isn’t shown for the next', async () => {
