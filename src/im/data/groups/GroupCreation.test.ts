@@ -28,9 +28,10 @@ async function tryAgain(
   meanwhile = (_: GroupCreation) => {},
 ) {
   const asked: string[] = []
+  let isOnline = false
   const parts: ConstructorParameters<typeof GroupCreation>[0] = {
     chats: {
-      refreshConversations: async () => list,
+      refreshConversations: async () => (isOnline ? list : undefined),
       snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }),
     },
     forms: keptForms(memoryKeyValue(), 'ann'),
@@ -52,6 +53,7 @@ async function tryAgain(
   first.edit({ title: '周会' })
   first.toggleMember('yuan')
   expect(await first.createGroupChat()).toBeUndefined()
+  isOnline = true
   const creation = new GroupCreation(parts)
   creation.openGroupTypeSheet()
   change(creation)

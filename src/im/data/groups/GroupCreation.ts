@@ -220,9 +220,11 @@ export class GroupCreation extends Store<GroupCreationView> {
     }
     forms.keep(unansweredForm, asked)
     const reply = await signIn.ask('POST', '/app/im/groups', { body: definedFields(group) })
-    if (reply?.error !== undefined && isUncertain(reply))
+    if (reply?.error !== undefined && isUncertain(reply)) {
       forms.keep(unansweredForm, { ...asked, error: reply.error })
-    else if (reply) forms.drop(unansweredForm)
+      return (await this.#answerToLast(group)) ?? reply
+    }
+    if (reply) forms.drop(unansweredForm)
     return reply
   }
 
@@ -236,7 +238,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     }
   }
 
-  /** Another try mustn't make the same group twice: it is looked for first. */
+  /** It may have been made though the answer got lost, and mustn't be made twice: it is looked for. */
   async #answerToLast(group: GroupRequest): Promise<Answer | undefined> {
     const { chats, forms, signIn } = this.parts
     const last = this.#unanswered(group)

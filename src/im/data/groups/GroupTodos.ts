@@ -63,8 +63,13 @@ export const isTodoLate = ({ done, dueAt, firedAt }: GroupTodo, now: number) =>
 
 export const formatDueTime = (at: number, now: number) => formatChatTime(at, false, now)
 
-const isAskedFor = ({ dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =>
-  text === todo.text && dueAt === todo.dueAt && repeat === todo.repeat && sameJson(remind, todo.remind)
+/** One that is done by now was another one. */
+const isAskedFor = ({ done, dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =>
+  !done &&
+  text === todo.text &&
+  dueAt === todo.dueAt &&
+  repeat === todo.repeat &&
+  sameJson(remind, todo.remind)
 
 interface Parts {
   forms: KeptForms
@@ -92,7 +97,7 @@ export class GroupTodos extends Store<TodosView> {
     return reply
   }
 
-  /** Another try after silence, or after the app has ended, mustn't add the same twice: it is looked for first. */
+  /** The answer may get lost, or the app end before it: what the group has by then isn't added again. */
   add = async (todo: NewTodo): Promise<string | undefined> => {
     const { forms } = this.parts
     const form = `todo asked ${this.conv}`
@@ -103,36 +108,32 @@ export class GroupTodos extends Store<TodosView> {
       const reply = await this.loadGroupTodos()
       if (!reply?.ok) return this.#tell(reply)
     }
-    const alike = this.snapshot().rows.flatMap((row) => (isAskedFor(row, todo) ? row.id : []))
-    const before = isRepeated ? readRows(last.before, filledText) : alike
-    if (alike.some((id) => !before.includes(id))) {
-      forms.drop(form)
-      return undefined
+    const alike = () => this.snapshot().rows.flatMap((row) => (isAskedFor(row, todo) ? row.id : []))
+    const before = isRepeated ? readRows(last.before, filledText) : alike()
+    const isThere = () => alike().some((id) => !before.includes(id))
+    if (!isThere()) {
+      forms.keep(form, { text, before })
+      const { remind, ...fields } = todo
+      const error = await this.#change('', { ...fields, remind: remind.join(',') }, isThere)
+      if (error !== undefined) return error
     }
-    forms.keep(form, { text, before })
-    const { remind, ...fields } = todo
-    const reply = await this.#post('', { ...fields, remind: remind.join(',') })
-    if (reply && !(reply.error !== undefined && isUncertain(reply))) forms.drop(form)
-    return this.#tell(reply)
+    forms.drop(form)
+    return undefined
   }
 
-  setDone = (id: string, done: boolean) => this.#change('/done', { id, done }, (row) => row?.done === done)
-  remove = (id: string) => this.#change('/delete', { id }, (row) => row === undefined)
+  setDone = (id: string, done: boolean) =>
+    this.#change('/done', { id, done }, () => this.#find(id)?.done === done)
 
-  /** A change may be made though its answer got lost: the list tells. */
-  async #change(
-    path: string,
-    body: { id: string; done?: boolean },
-    isMade: (row: GroupTodo | undefined) => boolean,
-  ) {
-    const reply = await this.#post(path, body)
-    const look = reply && isUncertain(reply) ? await this.loadGroupTodos() : undefined
-    const isDone = look?.ok && isMade(this.snapshot().rows.find(({ id }) => id === body.id))
-    return isDone ? undefined : this.#tell(reply)
+  remove = (id: string) => this.#change('/delete', { id }, () => !this.#find(id))
+
+  #find = (id: string) => this.snapshot().rows.find((row) => row.id === id)
+
+  /** A change may be made though its answer got lost: the list tells. The answer is why it failed. */
+  async #change(path: string, body: object, isMade: () => boolean) {
+    const reply = await this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
+    const isLost = reply !== undefined && isUncertain(reply)
+    return isLost && (await this.loadGroupTodos())?.ok && isMade() ? undefined : this.#tell(reply)
   }
-
-  #post = (path: string, body: object) =>
-    this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
 
   /** The answer is why it failed. */
   #tell(reply: Answer | undefined): string | undefined {

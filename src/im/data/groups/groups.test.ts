@@ -321,3 +321,12 @@ test('a group whose making got no answer is found by the next try, not made twic
   ])
   expect(chats.snapshot().rows.filter(({ title }) => title === '徒步')).toHaveLength(2)
 })
+
+test('a new group opens although the answer got lost', async () => {
+  const { groups } = await it.start()
+  groups.creation.edit({ title: '露营' })
+  groups.creation.toggleMember('yuan')
+  it.order('hinder', { request: 'POST /app/im/groups' })
+  const conv = await groups.creation.createGroupChat()
+  expect((await groups.of(conv!).loadGroupInfo())?.title).toBe('露营')
+})

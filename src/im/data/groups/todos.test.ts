@@ -27,25 +27,27 @@ test('everybody in the group adds, does and deletes its to-dos', async () => {
   expect(shown()).toEqual(['订车 ✓'])
 })
 
-test('a to-do whose answer was lost is there once after the next try, also in another run of the app', async () => {
+test('a to-do whose answer gets lost is there once, and is told to have failed only while nobody can look', async () => {
   const phone = memoryPhone()
-  const { signIn, todos } = await it.start(it.username, phone)
+  const { notice, todos } = await it.start(it.username, phone)
   const list = todos.of(it.conv)
   const water = { text: '带水', dueAt: 0, repeat: '', remind: [] } as const
   const texts = () => list.snapshot().rows.map(({ text }) => text)
   expect(await list.add(water)).toBeUndefined()
-  const { ask } = signIn
-  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...question) => {
-    await ask(...question)
-    return { error: 'Bad gateway', status: 502 }
-  })
-  expect(await list.add(water)).toBe('Bad gateway')
+  it.order('hinder', { request: 'POST /app/im/todos' })
+  expect(await list.add(water)).toBeUndefined()
+  expect([texts(), notice.snapshot().text]).toEqual([['带水', '带水'], ''])
+
+  it.order('hinder', { request: 'POST /app/im/todos' })
+  it.order('hinder', { request: 'GET /app/im/todos', error: '太忙' })
+  expect(await list.add(water)).toBeDefined()
+  // The app is started anew, and the same is added once more.
   const next = await it.start(it.username, phone)
   expect(await next.todos.of(it.conv).add(water)).toBeUndefined()
   await list.loadGroupTodos()
-  expect(texts()).toEqual(['带水', '带水'])
-  expect(await list.add(water)).toBeUndefined()
   expect(texts()).toHaveLength(3)
+  expect(await list.add(water)).toBeUndefined()
+  expect(texts()).toHaveLength(4)
 })
 
 test('a list that was asked for before a tick doesn’t undo it', async () => {
