@@ -245,6 +245,28 @@ test('the same offer is made again until the computer has answered, and another 
   expect(new Set(ids).size).toBe(4)
 })
 
+test.each([
+  ['whoever opens the sheet anew makes another offer', true, 'offered', 3],
+  ['a try again tells so', false, 'declined', 2],
+])('when an offer whose answer got lost was declined since, %s', async (_, isAnew, state, count) => {
+  const lost = new UnconfirmedError('该电脑已离线')
+  const { asked, ctl } = testComputers(
+    lost,
+    { handover: { ...record, state: 'declined' } },
+    { handover: record },
+  )
+  const keys = new RequestKeys({ store: memoryKeyValue() })
+  const open = () => new HandoverOffer(ctl, { id: 'c', hostId: 'a' }, keys)
+  const lin = { name: '林夏', username: 'lin' }
+  const first = open()
+  await first.send(lin)
+  const second = isAnew ? open() : first
+  await second.send(lin)
+  expect(second.snapshot().value?.state).toBe(state)
+  const ids = asked.map(([, { id }]) => id)
+  expect([ids.length, new Set(ids).size]).toEqual([count, count - 1])
+})
+
 test('a refused acceptance is explained, and the truth read again', async () => {
   const replies = [{ handover: record, viewerRole: 'recipient' }]
   vi.stubGlobal('fetch', async () => new Response(JSON.stringify(replies.at(-1))))
