@@ -159,7 +159,10 @@ export class BatchHandOver extends Store<View> {
   }
 
   /** Ends the choice, unless somebody has gone on with others meanwhile. */
-  #done({ tasks }: BatchOrder) {
+  #done({ note, tasks }: BatchOrder) {
+    // Also where the drawer was left meanwhile: nobody else is to be told this.
+    const notes = keptNotesOf(this.workbench)
+    if (notes.get(batchNote)?.draft.trim() === note) notes.drop(batchNote)
     const isOver = this.snapshot().selected.every((id) => tasks.some((task) => task.id === id))
     if (isOver) this.end()
     else this.#look()

@@ -556,6 +556,25 @@ test('what the colleague is to know outlives a drawer that closes, and is told o
   expect(keptNotesOf(relay.workbench).has(batchNote)).toBe(false)
 })
 
+test.each([
+  ['comes', () => ({})],
+  ['gets lost', () => refuse()],
+])(
+  'what a colleague was told isn’t there for the next, though the drawer was left before the answer %s',
+  async (_, answer) => {
+    const batch = await chooseAll()
+    keepWords(relay.workbench, batchNote, '先订帐篷')
+    relay.answers.batch_assign = () => {
+      navigationOf(relay.workbench).toggleDrawer('results')
+      return answer()
+    }
+    await batch.handOver()
+    const work = { id: 'w', state: 'running', batch: { id: 'b', total: 2, index: 1 } }
+    await change({ id: 'wb-1', revision: 2, assignee: mia, work }, { id: 'wb-2', revision: 2 })
+    await vi.waitFor(() => expect(keptNotesOf(relay.workbench).has(batchNote)).toBe(false))
+  },
+)
+
 test('a hand-over leaves alone what somebody has chosen since', async () => {
   const batch = await chooseAll()
   const late = heldReply<object>()
