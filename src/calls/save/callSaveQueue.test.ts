@@ -6,8 +6,10 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
 import { TestLocks } from '#platform/testLocks.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { spoolSegmentBytes } from '../audio/spoolWriter.ts'
 import { CallSaveQueue, type CallSaveSurroundings } from './CallSaveQueue.ts'
@@ -78,9 +80,17 @@ async function openApp(
     spools,
     notified,
     /** Somebody calls, says something and is recorded. */
-    async call(callId: string, { device = 'pc-studio', startedAt = Date.now(), sound = pcm } = {}) {
+    async call(
+      callId: string,
+      {
+        device = 'pc-studio',
+        startedAt = Date.now(),
+        sound = pcm,
+        cloud = undefined as CloudIdentity | undefined,
+      } = {},
+    ) {
       const spool = spools.create(callId)
-      queue.begin(ctl, { callId, host: device, sessionId, peerName: '小明', startedAt, spool })
+      queue.begin(ctl, { callId, host: device, sessionId, peerName: '小明', startedAt, spool, cloud })
       await spool.append(sound)
       queue.noteTranscript(name, callId, `**你**:这是 ${callId}`)
       return {
@@ -246,6 +256,21 @@ test('while its computer is away a call waits, and can be given up', async () =>
   const [given, saved] = recordsOn().sort((a, b) => a.id.localeCompare(b.id))
   expect(given?.text).toMatch(/录音上传失败：已放弃/)
   expect(saved?.recording?.sha256).toBe(digest)
+})
+
+test('what was said with an assistant in the cloud reaches it after a restart', async () => {
+  const { hostDeviceId: device, workspaceId } = order('cloud') as Record<string, string>
+  const app = await openApp(newPhone())
+  await app.ctl.cloudModuleHosts()
+  const call = await app.call('call-0001', { device, cloud: app.ctl.moduleIdentity(device!) })
+  const relay = signedInTo(app.ctl)
+  const body = { kind: 'restart', workspaceId, requestKey: 'once' }
+  await relay.ask('POST', '/cloud/operations', { as: 'account', body })
+  const list = async () => (await relay.ask('GET', '/cloud/workspaces', { as: 'account' }))?.ok
+  await expect.poll(list).toMatchObject({ workspaces: [{ generation: 2, state: 'ready' }] })
+  call.hangUp()
+  await app.saved()
+  expect(recordsOn(device)).toMatchObject([{ recording: { sha256: digest } }])
 })
 
 test('a try that would come later comes at once when the computer is back', async () => {

@@ -5,7 +5,8 @@ import type { CallSaveEntry } from './CallSaveEntry.ts'
 import { CallSaveNotSentError, CallSaveTerminalError, saveErrorText } from './callSaveErrors.ts'
 import { saveReason } from './saveReasons.ts'
 
-export type CallSaveController = ComputerController & Pick<MultiNodeController, 'callScope' | 'hosts'>
+export type CallSaveController = ComputerController &
+  Pick<MultiNodeController, 'callScope' | 'cloud' | 'hosts'>
 
 /** Keeps one record for each call from the version after this one on. */
 const lastWithoutUpsert = '3.0.2'
@@ -16,7 +17,7 @@ export const isListed = ({ hosts }: Pick<CallSaveController, 'hosts'>, device: s
 
 const notThereError = () => new CallSaveNotSentError(saveReason('这台电脑暂未上线，录音等它上线后继续上传'))
 
-/** The computer of a call, or its assistant in the cloud as long as that is the same one. */
+/** The computer of a call, or its assistant in the cloud. */
 export async function hostOfCall(
   ctl: CallSaveController,
   { cloud, host, world }: Pick<CallSaveEntry, 'cloud' | 'host' | 'world'>,
@@ -28,7 +29,9 @@ export async function hostOfCall(
   }
   if (cloud.hostDeviceId !== host) throw new CallSaveNotSentError(saveReason('云 Nimbra 身份已变化'))
   const place = world ?? 'code'
-  const scope = await ctl.callScope(cloud, place).catch((error: unknown) => {
+  // A restart gives it a new identity, and keeps its conversations.
+  const identity = ctl.cloud.listed?.get(host)?.identity ?? cloud
+  const scope = await ctl.callScope(identity, place).catch((error: unknown) => {
     throw new CallSaveNotSentError(saveErrorText(error))
   })
   return computerOf(scope, host, place)
