@@ -10,6 +10,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { askTwice } from '../data/askTwice.ts'
 import { type BotRuntime, type BotSubscription, readBotSubscription } from '../data/live/BotRuntimes.ts'
 import { useIm } from '../Im.ts'
 import { controlBot } from './botControl.ts'
@@ -60,7 +61,7 @@ export function BotModelSheet({ runtime, onUpdated, onClose }: Props) {
     if (isSwitching) return
     setIsSwitching(true)
     setError('')
-    const reply = await controlBot(messaging.signIn, botId, operation)
+    const reply = await askTwice(messaging.signIn, '/app/im/bot/control', { botId, ...operation })
     setIsSwitching(false)
     if (!reply) return
     if (!reply.ok) return setError(reply.error || tr('切换失败，请确认宿主机在线'))

@@ -76,8 +76,9 @@ test('what a bot does for a group can be stopped in its private chat', async () 
   expect(asked).toEqual([{ botId: 'Wiki', op: 'stop', conv: 'g:2' }])
 })
 
-test('another model shows at once, and then whatever the relay tells', async () => {
-  const { messaging, page, relay } = await start([runtime('Wiki')], () => ({}), 'wiki')
+test('another model shows though the first answer got lost, and then whatever the relay tells', async () => {
+  const answers = [502, {}]
+  const { messaging, page, relay } = await start([runtime('Wiki')], () => answers.shift()!, 'wiki')
   await page.getByRole('button', { name: '模型' }).click()
   const model = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
   await model('Deep').click()
