@@ -345,6 +345,29 @@ test('words whose answer got lost are there once, though somebody has written in
   expect(relay.blocks.get('a')).toBe('甲，下午三点')
 })
 
+test('words whose answer got lost are there once, though their writer goes on or somebody writes over them', async () => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  await relay.clock.advance(0)
+  relay.troubles.push('lost answer')
+  type(item, 'a', '甲，三')
+  await relay.clock.advance(0)
+  type(item, 'a', '甲，三点')
+  relay.restored.tell()
+  await relay.clock.advance(10)
+  expect(relay.blocks.get('a')).toBe('甲，三点')
+
+  relay.troubles.push('lost answer')
+  type(item, 'a', '甲，三点见')
+  await relay.clock.advance(0)
+  relay.restored.tell()
+  await relay.clock.advance(10)
+  relay.blocks.set('a', '大家：甲，三点')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(10)
+  expect(relay.blocks.get('a')).toBe('大家：甲，三点见')
+})
+
 test.each(['lost answer', 'no line'] as const)('after %s a paragraph is there once', async (trouble) => {
   const relay = new TestRelay()
   const { item } = relay.open()

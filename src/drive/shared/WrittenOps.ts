@@ -6,6 +6,8 @@ interface Row<Op> {
    */
   state: 'adrift' | 'refused' | 'shown' | 'taken' | 'underWay' | 'waiting'
   until?: number
+  /** It was sent before, and may have arrived. */
+  isOpen?: true
 }
 
 /** So long somebody may go on writing in an item that they see as it was before. */
@@ -59,7 +61,7 @@ export class WrittenOps<Item, Op> {
 
   /** Each stays a change of its own: it knows nothing of those that were written here. */
   takeOver(ops: readonly Op[]) {
-    this.#set([...this.#rows, ...ops.map((op) => ({ op, state: 'waiting' as const }))])
+    this.#set([...this.#rows, ...ops.map((op) => ({ op, state: 'waiting' as const, isOpen: true as const }))])
   }
 
   add(op: Op) {
@@ -76,7 +78,8 @@ export class WrittenOps<Item, Op> {
 
   /** What became of those on their way. */
   end(state: 'refused' | 'taken' | 'waiting') {
-    const rows = this.#rows.map((row) => (row.state === 'underWay' ? { ...row, state } : row))
+    const isOpen = state === 'waiting' && { isOpen: true as const }
+    const rows = this.#rows.map((row) => (row.state === 'underWay' ? { ...row, state, ...isOpen } : row))
     this.#set(rows.reduce(this.#joined, []))
   }
 
@@ -120,10 +123,10 @@ export class WrittenOps<Item, Op> {
 
   /**
    * The relay's item with all that was written. What it shows already is let go, if it is sure to be the newest: a
-   * change that got no answer may have come after it.
+   * change that got no answer may have come after it. One that came before has to be remembered as if it had got one.
    */
   over(loaded: Item, isSure: boolean): Item {
-    const { adrift, apply, remaining } = this.rules
+    const { adrift, apply, lost, remaining } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row): Row<Op>[] => {
       if (row.state === 'shown') return [row]
@@ -132,6 +135,7 @@ export class WrittenOps<Item, Op> {
       const state = row.state === 'adrift' ? 'waiting' : row.state
       const left = isSent(row) ? row.op : remaining(row.op, item, this.#shown ?? loaded)
       const op = left ?? (isSure ? undefined : row.op)
+      if (!op && row.isOpen && lost) return [{ op: row.op, state: 'shown', until: this.now() + overlapMs }]
       if (!op) return []
       item = apply(item, op)
       return [op === row.op && state === row.state ? row : { ...row, op, state }]
@@ -146,8 +150,8 @@ export class WrittenOps<Item, Op> {
     if (!isHere(row)) return [...rows, row]
     for (const older of rows.filter(isHere).reverse()) {
       const op = this.rules.merge(older.op, row.op)
-      // One that goes out again is looked for by itself, for parts of the newer may have arrived.
-      if (op && older.until !== undefined) break
+      // In a text, one that goes out again is looked for by itself, for parts of the newer may have arrived.
+      if (op && (older.until !== undefined || (older.isOpen && this.rules.lost))) break
       if (op) return rows.map((one) => (one === older ? { op, state: row.state } : one))
     }
     return [...rows, row]
