@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { PlatformPosition } from '#platform/plugins/geolocation.ts'
+import type { Refusal } from '#relay/http/askRelay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, idOf, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -27,6 +28,7 @@ import {
 } from './attendanceRequests.ts'
 import {
   type AttendanceGroupsReply,
+  type OaAttendanceGroup,
   readAttendanceGroups,
   readSpecialDay,
   type SpecialDay,
@@ -45,7 +47,7 @@ interface EditingView {
   /** The fields that are just being filled in by themselves, which saving waits for. */
   awaited?: readonly (keyof AttendanceForm)[] | undefined
   error: string
-  /** Nobody knows whether the last save has happened, so nothing is saved again. */
+  /** Nobody knows whether the last save has happened. */
   isUnconfirmed: boolean
   /** What came of looking who clocks in at all. */
   history: string
@@ -79,7 +81,11 @@ export class AttendanceEditing extends Store<EditingView> {
   /** What the form began with. */
   #baseline: AttendanceForm
   #isExemptTouched = false
+  /** The one that is changed; a new one is known once it is saved. */
+  #group: OaAttendanceGroup | undefined
   #groupId: string | undefined
+  /** A new group that was sent, and may be there though no answer came: saved twice it would be there twice. */
+  #lostName: string | undefined
   #reply: AttendanceGroupsReply
 
   constructor(private readonly parts: Parts) {
@@ -87,6 +93,7 @@ export class AttendanceEditing extends Store<EditingView> {
     const form = startForm(editor, reply, organisation.snapshot().members, day)
     super({ form, busy: false, error: '', isUnconfirmed: false, history: '', specialDays: [] })
     this.#baseline = form
+    this.#group = editor.group
     this.#groupId = editor.group?.id
     this.#reply = reply
   }
@@ -133,7 +140,8 @@ export class AttendanceEditing extends Store<EditingView> {
   async save(agree: (names: string) => Promise<boolean>): Promise<boolean> {
     const { editor } = this.parts
     if (!this.#maySave()) return false
-    if (editor.kind === 'members' || editor.kind === 'roster' || editor.kind === 'reminders') {
+    const isShared = editor.kind === 'members' || editor.kind === 'roster' || editor.kind === 'reminders'
+    if (isShared || this.#lostName !== undefined) {
       this.change({ busy: true, error: '' })
       const isCurrent = await this.#catchUp()
       this.change({ busy: false })
@@ -146,7 +154,7 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const { form } = this.snapshot()
     const isPlacing = editor.kind === 'group' || editor.kind === 'members'
-    const target = editor.kind === 'members' ? targetGroup(form, this.#reply) : editor.group?.id
+    const target = editor.kind === 'members' ? targetGroup(form, this.#reply) : this.#group?.id
     const moving = isPlacing ? peopleMoving(form.people, target, this.#reply) : []
     const names = moving.map(({ realName, username }) => realName || username).join('、')
     if (names && !(await agree(names))) return false
@@ -177,7 +185,7 @@ export class AttendanceEditing extends Store<EditingView> {
       const body = { group, memberIds, applyToday: true, ...exempt }
       const answer = await this.#ask('POST', '/members', body)
       if (answer?.ok) continue
-      if (answer) this.#refused(answer.error, true)
+      if (answer) this.#refused(answer)
       this.change({ busy: false })
       return false
     }
@@ -186,8 +194,8 @@ export class AttendanceEditing extends Store<EditingView> {
   }
 
   #maySave() {
-    const { awaited, busy, isUnconfirmed } = this.snapshot()
-    return !busy && !isUnconfirmed && !awaited
+    const { awaited, busy } = this.snapshot()
+    return !busy && !awaited
   }
 
   /** `work` fills in these fields, unless somebody does so first. */
@@ -235,14 +243,15 @@ export class AttendanceEditing extends Store<EditingView> {
   }
 
   #groupRequest(): AttendanceRequest | string {
-    const { editor, knowsGrace, reply } = this.parts
     const { form } = this.snapshot()
+    const group = this.#group
     // Everybody is in the default group, and nobody is chosen for it.
-    const isCrowded = !editor.group?.isDefault && form.people.length > mostPeople
+    const isCrowded = !group?.isDefault && form.people.length > mostPeople
     if (!form.name.trim() || form.workdays.length === 0 || isCrowded)
       return tr('请填写组名、工作日，最多选择200人')
     try {
-      return groupRequest(form, { group: editor.group, reply, members: this.#members, knowsGrace })
+      const { knowsGrace } = this.parts
+      return groupRequest(form, { group, reply: this.#reply, members: this.#members, knowsGrace })
     } catch (error) {
       if (error instanceof NextDayGraceError) return nextDayGraceErrorText()
       throw error
@@ -259,9 +268,9 @@ export class AttendanceEditing extends Store<EditingView> {
     // Browsers follow a request whose line broke with a second one, which finds the group gone.
     if (method === 'DELETE' && answer.status === 404) return true
     if (!answer.ok) {
-      // Saved twice a new group would be there twice; everything else would only be as it is.
       const isNew = method === 'POST' && path === '/groups'
-      this.#refused(answer.error, answer.status === undefined || (isNew && isUncertain(answer)))
+      if (isNew && isUncertain(answer)) this.#lostName = this.snapshot().form.name.trim()
+      this.#refused(answer)
       return false
     }
     const { alreadyStarted, id } = answer.ok
@@ -272,10 +281,9 @@ export class AttendanceEditing extends Store<EditingView> {
     return false
   }
 
-  #refused(reason: string, isUnconfirmed: boolean) {
-    const error = reason || tr('操作未成功，请重试')
-    const warning = tr('结果未确认，请关闭后刷新核实，不要重复保存。')
-    this.change({ isUnconfirmed, error: isUnconfirmed ? `${error} · ${warning}` : error })
+  #refused(answer: Refusal) {
+    const error = answer.error || tr('操作未成功，请重试')
+    this.change({ error, isUnconfirmed: this.snapshot().isUnconfirmed || isUncertain(answer) })
   }
 
   /** Where somebody is now that it is saved. */
@@ -298,11 +306,21 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const before = this.#reply
     this.#reply = reply
+    if (this.#lostName !== undefined) this.#findLost(before)
     // There the people are chosen afresh.
-    if (this.parts.editor.kind === 'members') return true
+    const { kind } = this.parts.editor
+    if (kind === 'members' || kind === 'group') return true
     this.#baseline = rosterOver(this.#baseline, before, reply)
     this.change({ form: rosterOver(this.snapshot().form, before, reply) })
     return true
+  }
+
+  /** A group that is there after all is changed from here on. */
+  #findLost(before: AttendanceGroupsReply) {
+    const known = new Set(before.groups.map(({ id }) => id))
+    this.#group = this.#reply.groups.find(({ id, name }) => name === this.#lostName && !known.has(id))
+    this.#groupId = this.#group?.id
+    this.#lostName = undefined
   }
 
   async #loadSpecialDays() {

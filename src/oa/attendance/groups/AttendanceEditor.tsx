@@ -58,7 +58,7 @@ export function AttendanceEditor(props: Props) {
     if (busy) return false
     // Only the relay knows what is saved by now.
     if (started || isUnconfirmed) saved()
-    else if (editing.isDirty)
+    if (!started && editing.isDirty)
       return confirm({ message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true })
     return true
   }
@@ -78,7 +78,6 @@ export function AttendanceEditor(props: Props) {
               size="tall"
               kind="primary"
               busy={busy}
-              disabled={isUnconfirmed}
               onClick={() => void finishWhen(editing.recalculate())}
             >
               {tr('重算以上人员')}
@@ -106,7 +105,7 @@ export function AttendanceEditor(props: Props) {
       actions={
         <>
           {mayDelete && (
-            <Button size="tall" disabled={busy || isUnconfirmed} onClick={() => void remove()}>
+            <Button size="tall" disabled={busy} onClick={() => void remove()}>
               {tr('删除')}
             </Button>
           )}
@@ -114,7 +113,7 @@ export function AttendanceEditor(props: Props) {
             size="tall"
             kind="primary"
             busy={busy || awaited !== undefined}
-            disabled={isUnconfirmed || (editor.kind === 'members' && form.people.length === 0)}
+            disabled={editor.kind === 'members' && form.people.length === 0}
             onClick={() => void finishWhen(editing.save(agree))}
           >
             {tr(busy ? '保存中…' : '保存')}

@@ -150,14 +150,37 @@ test('whoever has left a group is judged by the rules of the default one', async
   ])
 })
 
-test('after a lost answer nothing is saved a second time', async () => {
-  const { count, editor, path, replies } = office()
+test('what was filled in can be saved again after a lost answer', async () => {
+  const { editor, path, replies } = office()
   const request = `POST ${path}/attendance/roster`
   replies[request] = () => Promise.reject(new TypeError('Failed to fetch'))
   const editing = await editor('roster')
-  for (const _ of [1, 2]) expect(await editing.save(async () => true)).toBe(false)
+  expect(await editing.save(async () => true)).toBe(false)
   expect(editing.snapshot()).toMatchObject({ isUnconfirmed: true, busy: false })
-  expect(count(request)).toBe(1)
+  replies[request] = {}
+  expect(await editing.save(async () => true)).toBe(true)
+})
+
+test.each([
+  ['is there all the same', [group('new', { name: '门店' })], 1, [{ workEnd: '19:00' }]],
+  ['never arrived', [], 2, []],
+])('a new group whose answer got lost is made once, where it %s', async (_, made, posts, patches) => {
+  const { count, editor, path, replies } = office()
+  const [list, request] = [`GET ${path}/attendance/groups`, `POST ${path}/attendance/groups`]
+  const patched: unknown[] = []
+  replies[request] = 502
+  replies[`PATCH ${path}/attendance/groups/new`] = (body) => patched.push(body) && {}
+  const editing = await editor('group')
+  editing.edit({ name: '门店', workdays: [1, 2, 3], lateGraceMin: 0 })
+  expect(await editing.save(async () => true)).toBe(false)
+  replies[list] = 503
+  expect(await editing.save(async () => true)).toBe(false)
+  const { groups, ...rest } = replyWith()
+  replies[list] = { ...rest, groups: [...groups, ...made] }
+  replies[request] = {}
+  editing.edit({ workEnd: '19:00' })
+  expect(await editing.save(async () => true)).toBe(true)
+  expect([count(request), patched]).toEqual([posts, patches])
 })
 
 test('a group that a browser asks twice to delete is deleted', async () => {
