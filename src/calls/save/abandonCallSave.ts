@@ -1,5 +1,5 @@
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
-import { causeText, isTerminalSaveError, saveErrorText } from './callSaveErrors.ts'
+import { causeText, isHostGone, isTerminalSaveError, saveErrorText } from './callSaveErrors.ts'
 import { hasWords, isHostSettled } from './callSaveState.ts'
 import { endLease } from './endLease.ts'
 import { saveReason } from './saveReasons.ts'
@@ -70,7 +70,7 @@ async function write(
     await run()
   } catch (error) {
     const reason = saveErrorText(error)
-    if (!isTerminalSaveError(error)) throw new Error(saveReason(problem, { reason }))
+    if (!isTerminalSaveError(error) && !isHostGone(error)) throw new Error(saveReason(problem, { reason }))
     effects.log(`[call-save] ${entry.callId} ${missing} (${reason}); deleting the spool as asked`)
     return { note: 'no-record', reason }
   }

@@ -20,8 +20,14 @@ export class CallSaveRecheckError extends Error {
 
 /** What was asked for has surely not reached the computer. */
 export class CallSaveNotSentError extends Error {
-  override readonly name = 'CallSaveNotSentError'
+  override readonly name: string = 'CallSaveNotSentError'
   readonly notSent = true
+}
+
+/** The computer isn't one of the account's any more. */
+export class CallSaveHostGoneError extends CallSaveNotSentError {
+  override readonly name = 'CallSaveHostGoneError'
+  readonly hostGone = true
 }
 
 export function saveErrorText(error: unknown): string {
@@ -41,6 +47,7 @@ const has = (flag: string) => (error: unknown) => isRecord(error) && error[flag]
 export const isTerminalSaveError = (error: unknown) => has('terminal')(error) || isSessionGoneError(error)
 export const isSpoolLost = has('spoolLost')
 export const isNotSent = has('notSent')
+export const isHostGone = has('hostGone')
 
 /** The cause alone, where the error tells it apart from what failed. */
 export const causeText = (error: unknown) =>

@@ -258,19 +258,39 @@ test('while its computer is away a call waits, and can be given up', async () =>
   expect(saved?.recording?.sha256).toBe(digest)
 })
 
-test('what was said with an assistant in the cloud reaches it after a restart', async () => {
+test('a call whose computer was removed can be given up', async () => {
+  const app = await openApp(newPhone())
+  const call = await app.call('call-0001')
+  order('online', { device: 'pc-studio', online: false })
+  await vi.waitFor(() => expect(app.ctl.hosts[0]?.online).toBe(false))
+  app.ctl.forgetHost('pc-studio')
+  call.hangUp()
+  await vi.waitFor(() => expect(app.phases()).toEqual(['call-0001 paused']))
+  expect(await app.queue.abandon(app.ctl, 'call-0001')).toBe(true)
+  expect(app.queue.notes(app.name)).toMatchObject([{ reason: '宿主设备已删除', kind: 'record' }])
+  expect([app.phases(), await app.spools.list()]).toEqual([[], []])
+})
+
+test('what was said with an assistant in the cloud reaches it after a restart, and can be given up once it is deleted', async () => {
   const { hostDeviceId: device, workspaceId } = order('cloud') as Record<string, string>
   const app = await openApp(newPhone())
   await app.ctl.cloudModuleHosts()
   const call = await app.call('call-0001', { device, cloud: app.ctl.moduleIdentity(device!) })
   const relay = signedInTo(app.ctl)
-  const body = { kind: 'restart', workspaceId, requestKey: 'once' }
-  await relay.ask('POST', '/cloud/operations', { as: 'account', body })
+  const operate = (kind: string) =>
+    relay.ask('POST', '/cloud/operations', { as: 'account', body: { kind, workspaceId, requestKey: kind } })
+  await operate('restart')
   const list = async () => (await relay.ask('GET', '/cloud/workspaces', { as: 'account' }))?.ok
   await expect.poll(list).toMatchObject({ workspaces: [{ generation: 2, state: 'ready' }] })
   call.hangUp()
   await app.saved()
   expect(recordsOn(device)).toMatchObject([{ recording: { sha256: digest } }])
+
+  const late = await app.call('call-0002', { device, cloud: app.ctl.moduleIdentity(device!) })
+  await operate('delete')
+  late.hangUp()
+  await vi.waitFor(() => expect(app.phases()).toEqual(['call-0002 paused']))
+  expect(await app.queue.abandon(app.ctl, 'call-0002')).toBe(true)
 })
 
 test('a try that would come later comes at once when the computer is back', async () => {

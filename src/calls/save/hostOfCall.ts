@@ -1,12 +1,18 @@
+import { areHostsKnown } from '#people/roster/hostPresence.ts'
 import { type Computer, type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
 import type { CallSaveEntry } from './CallSaveEntry.ts'
-import { CallSaveNotSentError, CallSaveTerminalError, saveErrorText } from './callSaveErrors.ts'
+import {
+  CallSaveHostGoneError,
+  CallSaveNotSentError,
+  CallSaveTerminalError,
+  saveErrorText,
+} from './callSaveErrors.ts'
 import { saveReason } from './saveReasons.ts'
 
 export type CallSaveController = ComputerController &
-  Pick<MultiNodeController, 'callScope' | 'cloud' | 'hosts'>
+  Pick<MultiNodeController, 'callScope' | 'cloud' | 'hosts' | 'regions'>
 
 /** Keeps one record for each call from the version after this one on. */
 const lastWithoutUpsert = '3.0.2'
@@ -15,6 +21,7 @@ const lastWithoutBytes = '1.5.6'
 export const isListed = ({ hosts }: Pick<CallSaveController, 'hosts'>, device: string) =>
   hosts.some((row) => row.device === device)
 
+const hostGoneError = () => new CallSaveHostGoneError(saveReason('宿主设备已删除'))
 const notThereError = () => new CallSaveNotSentError(saveReason('这台电脑暂未上线，录音等它上线后继续上传'))
 
 /** The computer of a call, or its assistant in the cloud. */
@@ -24,7 +31,7 @@ export async function hostOfCall(
 ): Promise<Computer> {
   if (!cloud) {
     // Until the relay has listed it, nobody knows its region, and elsewhere an order stays without an answer.
-    if (!isListed(ctl, host)) throw notThereError()
+    if (!isListed(ctl, host)) throw areHostsKnown(ctl) ? hostGoneError() : notThereError()
     return computerOf(ctl, host)
   }
   if (cloud.hostDeviceId !== host) throw new CallSaveNotSentError(saveReason('云 Nimbra 身份已变化'))
@@ -32,7 +39,9 @@ export async function hostOfCall(
   // A restart gives it a new identity, and keeps its conversations.
   const identity = ctl.cloud.listed?.get(host)?.identity ?? cloud
   const scope = await ctl.callScope(identity, place).catch((error: unknown) => {
-    throw new CallSaveNotSentError(saveErrorText(error))
+    throw ctl.cloud.listed?.has(host) === false
+      ? hostGoneError()
+      : new CallSaveNotSentError(saveErrorText(error))
   })
   return computerOf(scope, host, place)
 }
