@@ -28,11 +28,13 @@ export class KnowledgePairs extends Store<PairsView> {
     super({})
   }
 
+  /** Answers with them, if they have come; a later reading may be the one that is shown. */
   load = async () => {
     const load = ++this.#loads
     try {
       const pairs = await this.#read()
       if (load === this.#loads) this.change({ pairs, error: undefined })
+      return pairs
     } catch (error) {
       if (load === this.#loads) this.change({ pairs: this.snapshot().pairs ?? [], error })
     }
@@ -65,11 +67,9 @@ export class KnowledgePairs extends Store<PairsView> {
       () => undefined,
       (error: unknown) => error,
     )
-    if (error === undefined || isUnconfirmed(error)) await this.load()
-    if (error === undefined) return true
+    const now = error === undefined || isUnconfirmed(error) ? await this.load() : undefined
     // What the computer has done without a word shows in its list.
-    const { error: unread, pairs = [] } = this.snapshot()
-    if (isUnconfirmed(error) && unread === undefined && isDone(pairs)) return true
+    if (error === undefined || (now && isDone(now))) return true
     this.change({ error })
     return false
   }

@@ -150,6 +150,24 @@ test.each([
   expect(pairs.snapshot().error === undefined).toBe(isDone)
 })
 
+test('a change without an answer is told as done though the page still reads the pairs', async () => {
+  const pair = { id: '1', question: 'q', answer: 'a', tags: [] }
+  let qa = [pair]
+  let readings = 0
+  const call = async (method: string) => {
+    if (method === 'kb.qaUpdate') {
+      qa = [{ ...pair, answer: 'b' }]
+      throw new UnconfirmedError('连接已断开')
+    }
+    const reading = ++readings
+    if (reading === 2) void pairs.load()
+    return reading === 3 ? new Promise(() => {}) : { qa }
+  }
+  const pairs = new KnowledgePairs(call, 'k', hostDraftId)
+  await pairs.load()
+  expect(await pairs.save({ question: 'q', answer: 'b' }, pair)).toBe(true)
+})
+
 test('a renewed token changes nothing, and an assistant in the cloud is told the world', async () => {
   const { state, ctl } = world()
   const call = knowledgeBaseScope(ctl, 'cloud-w')

@@ -30,14 +30,13 @@ export class AssistantMemory extends Store<MemoryView> {
     super({ isSearching: false, isDeleting: false })
   }
 
-  /** Answers whether the computer's list has come. */
+  /** Answers with the computer's list, if it has come; a later reading may be the one that is shown. */
   load = async () => {
     if (this.snapshot().found === null) void this.searchAgain()
     const load = ++this.#loads
     const listing = await this.ask('memory.list', { limit: mostListed }).then(readMemoryListing, () => null)
-    if (load !== this.#loads) return false
-    this.change({ listing: listing ?? this.snapshot().listing ?? null })
-    return listing !== null
+    if (load === this.#loads) this.change({ listing: listing ?? this.snapshot().listing ?? null })
+    return listing
   }
 
   /** Looks for it soon, unless more is typed; an empty text ends the search. */
@@ -83,8 +82,9 @@ export class AssistantMemory extends Store<MemoryView> {
 
   /** What the computer has done without a word shows in its list, unless that is only a part. */
   async #hasGone(id: string) {
-    const hasCome = await this.load()
-    const { entries, total } = this.snapshot().listing ?? { entries: [], total: 0 }
-    return hasCome && total <= entries.length && entries.every((entry) => entry.id !== id)
+    const listing = await this.load()
+    if (!listing) return false
+    const { entries, total } = listing
+    return total <= entries.length && entries.every((entry) => entry.id !== id)
   }
 }

@@ -217,10 +217,16 @@ test.each([
 ])('a deletion without an answer that %s is told as it is', async (_, happens, isBack) => {
   let entries = [{ id: '1', text: '喝茶' }]
   let isThere = true
+  let isLineBack = false
   const ask = async (method: string) => {
     if (method === 'memory.delete') {
       if (happens) entries = []
       isThere = isBack
+      isLineBack = true
+    } else if (isLineBack) {
+      // Then the page reads them, too.
+      isLineBack = false
+      void memory.load()
     }
     if (method === 'memory.delete' || !isThere) throw new UnconfirmedError('电脑端无响应（可能离线）')
     return { entries }
