@@ -1,6 +1,6 @@
 import { expect, test } from './fixture.ts'
 
-test('a new attendance group whose answer is lost stands in the list once its editor is closed', async ({
+test('a new attendance group whose answer is lost is there once, though it is saved again', async ({
   account,
   sandbox,
   signedIn: page,
@@ -19,8 +19,10 @@ test('a new attendance group whose answer is lost stands in the list once its ed
   await button('新建考勤组').click()
   await page.getByLabel('组名').fill('晚班')
   await button('保存').click()
-  await expect(page.getByRole('alert')).toContainText('不要重复保存')
-  await expect(button('保存')).toBeDisabled()
-  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
-  await expect(button(/^晚班/)).toHaveCount(1)
+  await expect(page.getByRole('alert')).toBeVisible()
+  await page.getByLabel('组名').fill('夜班')
+  await button('保存').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(button(/^夜班/)).toHaveCount(1)
+  await expect(button(/^晚班/)).toBeHidden()
 })
