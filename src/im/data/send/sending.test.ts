@@ -357,13 +357,16 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
 
   // Whoever wants no AI sends it nothing, and loses nothing.
   consent.accepted = false
-  composer.write('那就第一张')
-  await submitComposer(messaging, conv)
+  const submitted = ['那就第一张', '或者第二张'].map((text) => {
+    composer.write(text)
+    return submitComposer(messaging, conv)
+  })
+  await Promise.all(submitted)
   expect(await sending.sendChatMessage(conv, { type: 'file', fileId: 'f-1', sticker: { id: 's1' } })).toBe(
     false,
   )
   expect([composer.snapshot().text, ...shown(messaging, conv)]).toEqual([
-    '那就第一张',
+    '那就第一张\n或者第二张',
     '哪张好',
     'a.png',
     'b.png',

@@ -62,6 +62,8 @@ export class ChatComposer extends Store<ChatComposerView> {
   #clearings = 0
   /** What shows in the conversation already, but isn't safe in the outbox yet. */
   #leaving: readonly Written[] = []
+  /** Those of them that can't be sent, while nobody knows that of the next one yet. */
+  readonly #refused = new Set<Written>()
   /** Settles when the files that were chosen in an earlier run are here. */
   ready: Promise<void>
   #missing: readonly string[]
@@ -161,19 +163,29 @@ export class ChatComposer extends Store<ChatComposerView> {
   consumeSentText(written: Written) {
     this.#leaving = this.#leaving.filter((one) => one !== written)
     revokeThumbs(written.files)
+    this.#takeBack()
     this.#keep()
   }
 
   /** It can't be sent now. What was written since stands behind it. */
   putBack(written: Written) {
+    this.#refused.add(written)
+    this.#takeBack()
+  }
+
+  /** The last one comes first, so that all stand in their order. */
+  #takeBack() {
+    const last = this.#leaving.at(-1)
+    if (!last || !this.#refused.delete(last)) return
     const { files, quoteDraft, text } = this.snapshot()
-    this.#leaving = this.#leaving.filter((one) => one !== written)
-    if (!text) this.#textId = written.textId
+    this.#leaving = this.#leaving.slice(0, -1)
+    if (!text) this.#textId = last.textId
     this.#set({
-      text: joined([written.text, text]),
-      quoteDraft: quoteDraft ?? written.quote,
-      files: [...written.files, ...files],
+      text: joined([last.text, text]),
+      quoteDraft: quoteDraft ?? last.quote,
+      files: [...last.files, ...files],
     })
+    this.#takeBack()
   }
 
   /** The outbox has these messages from an earlier run of the app, which couldn't empty the composer any more. */
