@@ -3,7 +3,8 @@ import type { ChatVisit } from '../ChatVisit.ts'
 import { MessageSelection } from '../message/MessageSelection.ts'
 import { deleteChosen } from './deleteMessages.ts'
 
-test('a deletion ends with its selection, and leaves the next one alone', async () => {
+/** Deletes the first two of three messages. */
+function begin() {
   const selection = new MessageSelection()
   const asked: ((reply: object) => void)[] = []
   const messaging = {
@@ -22,7 +23,11 @@ test('a deletion ends with its selection, and leaves the next one alone', async 
   }
   selection.begin(1)
   selection.toggle(2)
-  const deletion = deleteChosen(visit as unknown as ChatVisit, async () => true)
+  return { asked, selection, deletion: deleteChosen(visit as unknown as ChatVisit, async () => true) }
+}
+
+test('a deletion ends with its selection, and leaves the next one alone', async () => {
+  const { asked, deletion, selection } = begin()
   await expect.poll(() => asked.length).toBe(1)
   selection.end()
   selection.begin(3)
@@ -30,4 +35,15 @@ test('a deletion ends with its selection, and leaves the next one alone', async 
   await deletion
   expect(asked).toHaveLength(1)
   expect(selection.snapshot()).toMatchObject({ seqs: new Set([3]), deleted: undefined })
+})
+
+test('nobody is kept waiting for each message when the relay doesn’t answer', async () => {
+  const { asked, deletion, selection } = begin()
+  for (const at of [0, 1]) {
+    await expect.poll(() => asked.length).toBe(at + 1)
+    asked[at]!({ error: '请求超时' })
+  }
+  await deletion
+  expect(asked).toHaveLength(2)
+  expect(selection.snapshot()).toMatchObject({ seqs: new Set([1, 2]), deleted: undefined })
 })

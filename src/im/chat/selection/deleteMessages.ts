@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { counted } from '#shared/text/translate.ts'
 import type { useConfirm } from '#ui/layers/useConfirm.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
@@ -58,11 +59,17 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
   if (!isSure || !isWanted() || selection.isBusy) return
   selection.beginDeletion(count)
   const bySeq = new Map(chosen.map((message) => [message.seq, message]))
-  const remove = (seq: number) => hideMessage(messaging, conv, bySeq.get(seq)!, { silent: true })
+  let hasAnswer = true
+  const remove = async (seq: number) => {
+    const reply = await hideMessage(messaging, conv, bySeq.get(seq)!, { silent: true })
+    hasAnswer = !reply || !isUncertain(reply)
+    return reply?.error
+  }
   const { deleted, errors, failed } = await deleteMessagesForMe(
     [...bySeq.keys()],
     remove,
-    isWanted,
+    // Nobody can leave until it is over: without an answer the rest isn't tried.
+    () => hasAnswer && isWanted(),
     selection.progress,
   )
   void messaging.chats.refreshConversations()

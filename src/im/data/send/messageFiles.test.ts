@@ -66,8 +66,10 @@ test('a message is deleted for this account, or is said not to be', async () => 
   const [row] = messaging.threads.of(conv).snapshot().rows
   // It is deleted, but the answer gets lost.
   phones.sandbox.control({ action: 'hinder', account, request: 'POST /app/im/hide' })
-  expect(await hideMessage(messaging, conv, row!)).toBeUndefined()
+  expect(await hideMessage(messaging, conv, row!)).toHaveProperty('ok')
   expect(messaging.threads.of(conv).snapshot().rows).toEqual([])
-  expect(await hideMessage(messaging, 'g:none', row!, { silent: true })).toBe('会话不存在')
+  expect(await hideMessage(messaging, 'g:none', row!, { silent: true })).toMatchObject({
+    error: '会话不存在',
+  })
   expect(noticed()).toBe('')
 })
