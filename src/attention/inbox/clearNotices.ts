@@ -32,7 +32,7 @@ export async function clearNotices(notices: readonly HeldItem[], clearing: Clear
 async function clearOne({ host, item }: HeldItem, { hosts, items, isCurrent, onCleared }: Clearing) {
   const { id, revision } = item
   items.outdate(host)
-  const reply = await hosts.answer(host, { id, revision })
+  const reply = await hosts.answer(host, { id, revision }).catch(() => undefined)
   const settled: AttentionItem | undefined =
     isRecord(reply) && reply.accepted === true
       ? { ...item, state: 'cancelled', revision: revision + 1, at: Date.now() }
@@ -44,7 +44,7 @@ async function clearOne({ host, item }: HeldItem, { hosts, items, isCurrent, onC
   return true
 }
 
-/** Another device may have been faster. */
+/** Another device may have been faster, or the computer's answer got lost. */
 function settledCopy(id: string, reply: unknown) {
   const copy = isRecord(reply) ? readAttentionItem(reply.item) : undefined
   return copy?.id === id && ['cancelled', 'resolved'].includes(copy.state) ? copy : undefined

@@ -242,10 +242,14 @@ test('what a removed computer waited for is forgotten', async () => {
 test('notices are cleared as far as their computers can be reached', async () => {
   const interrupted = ['a', 'b', 'c'].map((id) => item({ id, state: 'interrupted' }))
   const away = item({ id: 'away', state: 'interrupted' })
-  const { store, hosts, rows, settled } = open({ mac: interrupted, away: [away] })
+  const { store, hosts, held, rows, settled } = open({ mac: interrupted, away: [away] })
   await settled()
   rows[1]!.online = false
   hosts.list.mockImplementation(() => new Promise(() => {}))
+  hosts.answer.mockImplementationOnce(async () => {
+    held.mac![0] = { ...interrupted[0]!, state: 'cancelled', revision: 2 }
+    throw new Error('连接已断开')
+  })
   await store.clear(store.snapshot().entries)
   expect(hosts.answer).toHaveBeenCalledTimes(3)
   expect(store.snapshot()).toMatchObject({
