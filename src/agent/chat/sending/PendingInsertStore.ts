@@ -24,7 +24,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   #order: readonly string[] = []
   /** Messages that surely arrived: nothing brings them back. */
   readonly #retired = new Set<string>()
-  /** Each is the beginning of a turn, so that nobody else sends it too. */
+  /** Each begins a turn or is being cancelled, so that nobody else sends it too. */
   readonly #withTurn = new Set<string>()
   readonly #inTurn: ReturnType<typeof oneAfterAnother>
   #stored: readonly PendingUserMessage[] = []
@@ -61,6 +61,15 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return [...this.#stored, ...this.snapshot().items]
   }
 
+  /** Lets go of what another window has cancelled: the computer had it, and would get it again. */
+  followOthers() {
+    return this.#inTurn(async () => {
+      if (!(await this.#read())) return
+      for (const { id, state } of this.snapshot().items)
+        if (state !== 'unknown' && !this.#holds(id)) this.#remove(id)
+    })
+  }
+
   /** Whether another window brings a message, and has taken it over while this one slept. Then it is out of sight here. */
   isElsewhere(id: string) {
     const isTaken = this.others.haveTaken(id)
@@ -83,6 +92,9 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     )
   }
 
+  /** Whether it is one of them, and nobody else is about to send or cancel it. */
+  isDue = (id: string) => this.undelivered.some((message) => message.id === id)
+
   /** Those of which the computer hasn't said anything. */
   get unconfirmed() {
     return this.undelivered.filter(({ state }) => state === 'unknown')
@@ -93,7 +105,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return this.#beingKept > 0
   }
 
-  /** Runs the task, a turn that begins with the message, while nobody else may bring it. */
+  /** Runs the task, such as a turn that begins with the message, while nobody else may bring it. */
   async inTurn<T>(id: string, task: () => Promise<T>): Promise<T> {
     this.#withTurn.add(id)
     try {

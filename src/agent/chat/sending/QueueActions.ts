@@ -136,7 +136,10 @@ export class QueueActions {
       await Promise.all(this.cancels.unheard.map((id) => this.#cancel(id)))
   }
 
-  async #cancel(id: string) {
+  /** The computer may be asked after the message in this moment, and would get it again. */
+  #cancel = (id: string) => this.parts.pending.inTurn(id, () => this.#tellCancelled(id))
+
+  async #tellCancelled(id: string) {
     const { hostQueue, pending, notices } = this.parts
     this.cancels.begin(id)
     try {
@@ -159,7 +162,7 @@ export class QueueActions {
    * over it. One that has left meanwhile is rewritten where it stands.
    */
   async keepHere(id: string) {
-    const returning = this.#takeBack(id)
+    const returning = this.parts.pending.inTurn(id, () => this.#takeBack(id))
     this.#returning.set(id, returning)
     await returning
     this.#returning.delete(id)
@@ -190,7 +193,7 @@ export class QueueActions {
     edits.keep(id, { text, state: 'sent' })
     await this.#returning.get(id)
     // Its way back may have broken off.
-    if (!this.#find(id)) await this.keepHere(id)
+    if (!this.#find(id)?.isHere) await this.keepHere(id)
     if (await this.#rewrite(id, text)) edits.drop(id)
     else edits.keep(id, { text })
   }

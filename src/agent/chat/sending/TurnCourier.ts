@@ -57,6 +57,7 @@ export class TurnCourier {
     const { pending, run, edits, turns, clock, isOpen, news } = this.parts
     // What the storage doesn't give back in time is on its way in memory.
     await within(pending.load(), storageMs, clock)
+    if (asksAgain) await within(pending.followOthers(), storageMs, clock)
     const tried = new Set<string>()
     const next = () => {
       if (!isOpen() || turns.isBeginning) return undefined
@@ -98,8 +99,8 @@ export class TurnCourier {
     const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,
       mayBeCleared: () => history.mayBeCleared(sent),
-      // What it carries may take so long that another window has taken it over by then.
-      stillCurrent: () => isOpen() && !pending.isElsewhere(sent.id),
+      // By then another window may have taken it over, or the user may have cancelled it.
+      stillCurrent: () => isOpen() && !pending.isElsewhere(sent.id) && pending.isDue(sent.id),
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
       leaves: (ready) => void pending.update({ ...ready, wasTried: true }),

@@ -1,11 +1,24 @@
 import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { said, TestPhone } from '../testComputer.ts'
+import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
 const queued = (...texts: string[]) =>
   JSON.stringify(texts.map((text, i) => ({ id: `q${i}`, text, images: [], account: 'demo' })))
+
+/** Whatever is sent to the computer waits there: the ids. */
+function queueOn({ answers }: TestComputer) {
+  const waiting = new Set<unknown>()
+  answers['agent.deliverUserMessage'] = ({ id }) => {
+    waiting.add(id)
+    return { id, state: 'queued' }
+  }
+  answers['agent.deliveryStatus'] = ({ id }) => ({ state: waiting.has(id) ? 'queued' : 'unknown' })
+  answers['queue.list'] = () => [...waiting].map((id) => ({ id, text: 'and this' }))
+  answers['queue.cancel'] = ({ id }) => void waiting.delete(id)
+  return waiting
+}
 
 test('the queue passes over a message that is being rewritten, until that is done', async () => {
   const phone = new TestPhone()
@@ -112,7 +125,10 @@ test('a message that is corrected before it is back leaves as it was corrected, 
   expect(chat.pending.snapshot().items).toEqual([])
 })
 
-test('a message whose way back broke off doesn’t leave as it was', async () => {
+test.each([
+  ['at once', 0],
+  ['later', 5000],
+])('a message whose way back broke off doesn’t leave as it was, saved %s', async (_, ms) => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.runId = 'r1'
@@ -121,6 +137,10 @@ test('a message whose way back broke off doesn’t leave as it was', async () =>
   void chat.send()
   await clock.advance(10)
   const { id } = computer.delivered[0]!
+  computer.answers['queue.list'] = () => computer.delivered.map(({ id, text }) => ({ id, text }))
+  computer.answers['queue.updateText'] = () => null
+  computer.notify('queue')
+  await clock.advance(10)
   computer.answers['queue.cancel'] = () => {
     computer.delivered.length = 0
     computer.cutLink()
@@ -128,10 +148,12 @@ test('a message whose way back broke off doesn’t leave as it was', async () =>
   chat.edits.keep(id, { text: 'on Saturday' })
   await chat.keepQueuedHere(id)
   computer.answers['queue.cancel'] = () => null
+  computer.delayMs = 500
   computer.restoreLink()
+  await clock.advance(ms)
+  void chat.saveQueuedEdit(id)
   await clock.advance(5000)
   expect(computer.delivered).toEqual([])
-  await chat.saveQueuedEdit(id)
   expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'on Saturday' }])
   expect(chat.pending.snapshot().items).toEqual([])
 })
@@ -161,13 +183,7 @@ test.each([
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.runId = 'r1'
-  const waiting = new Set<unknown>()
-  computer.answers['agent.deliverUserMessage'] = ({ id }) => {
-    waiting.add(id)
-    return { id, state: 'queued' }
-  }
-  computer.answers['agent.deliveryStatus'] = ({ id }) => ({ state: waiting.has(id) ? 'queued' : 'unknown' })
-  computer.answers['queue.list'] = () => [...waiting].map((id) => ({ id, text: 'and this' }))
+  const waiting = queueOn(computer)
   const chat = await phone.open()
   chat.draft.write('and this')
   void chat.send()
@@ -187,6 +203,43 @@ test.each([
   await clock.advance(10_000)
   expect([...waiting, ...next.pending.snapshot().items, ...next.hostQueue.snapshot().items]).toEqual([])
   expect(next.isUnfinished).toBe(false)
+})
+
+test('a message that is cancelled while the computer is asked after it isn’t sent again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const waiting = queueOn(computer)
+  const chat = await phone.open()
+  chat.draft.write('and this')
+  void chat.send()
+  await clock.advance(100)
+  computer.delayMs = 500
+  void chat.cancelHostQueued(String([...waiting][0]))
+  phone.appActive.tell(true)
+  await clock.advance(10_000)
+  expect([...waiting]).toEqual([])
+})
+
+test('a message that one window has cancelled isn’t sent again by another that comes into sight', async () => {
+  const phone = new TestPhoneInUse()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const waiting = queueOn(computer)
+  const here = await phone.start().show()
+  here.draft.write('and this')
+  void here.send()
+  await clock.advance(1000)
+  here.draft.write('and')
+  await clock.advance(100)
+  const there = await phone.start().show()
+  await clock.advance(1000)
+  expect(there.pending.snapshot().items).toHaveLength(1)
+  void here.cancelHostQueued(String([...waiting][0]))
+  await clock.advance(1000)
+  phone.appActive.tell(true)
+  await clock.advance(10_000)
+  expect([...waiting, ...there.pending.snapshot().items]).toEqual([])
 })
 
 test('words that the computer didn’t take stay open in their editor', async () => {
