@@ -79,7 +79,11 @@ export class SubAccounts extends Store<SubAccountsView> {
   }
 
   /** Reads the list until that has worked, later whether it has changed. */
-  look = () => (this.#isRead && this.snapshot().query === this.#wanted ? this.#poll() : this.load())
+  look = async () => {
+    // A change reads the list itself, to see what has become of it.
+    if (this.snapshot().isBusy) return
+    await (this.#isRead && this.snapshot().query === this.#wanted ? this.#poll() : this.load())
+  }
 
   load = async (query = this.#wanted) => {
     this.#wanted = query

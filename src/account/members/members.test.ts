@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
-import { testRelay } from '#relay/testRelay.ts'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { isSubAccountName, splitSubAccountName } from './memberNames.ts'
 import {
   filterSubAccounts,
@@ -195,4 +195,23 @@ test.each([
     return 502
   }
   expect((await members.act(change))?.ok !== undefined).toBe(isDone)
+})
+
+test('whoever comes back to the list meanwhile takes nothing from a change that looks there for its outcome', async () => {
+  const capacity = 'GET /account/subs/capacity'
+  const { members, replies, count } = begin({
+    [list]: { subs: rows('a'), capacity: { used: 1, effectiveLimit: 5 } },
+    [capacity]: { capacity: { used: 0, effectiveLimit: 5 } },
+    'DELETE /account/subs/a': 502,
+  })
+  await members.load()
+  count('')
+  const { reply, give } = heldReply<object>()
+  replies[list] = () => reply
+  const deleting = members.act({ method: 'DELETE', id: 'a' })
+  await vi.waitFor(() => expect(count(list)).toBe(1))
+  await members.look()
+  expect(count(capacity)).toBe(0)
+  give({ subs: [] })
+  expect(await deleting).toEqual({ ok: {} })
 })
