@@ -15,7 +15,7 @@ import type { RichTextNode } from './richText.ts'
 
 const line = (text: string): RichTextNode => ({ type: 'paragraph', content: [{ type: 'text', text }] })
 
-/** A document on a slow relay, where each request and each push takes a time of its own. */
+/** A document on a slow relay, where each request and each push takes a time of its own, and answers may get lost. */
 class SlowRelay {
   readonly clock = new ManualClock()
   changes = 0
@@ -31,7 +31,10 @@ class SlowRelay {
   ])
   readonly #pushes = new Listeners<[{ event: string; doc: string }]>()
 
-  constructor(private seed: number) {}
+  constructor(
+    private seed: number,
+    private readonly losesAnswers: boolean,
+  ) {}
 
   /** The same for the same seed. */
   random(below: number) {
@@ -45,8 +48,10 @@ class SlowRelay {
     const ask = async (method: string, path: string, { body }: { body?: object } = {}) => {
       await this.pause()
       const blocks = [...this.#blocks].map(([id, content], ord) => ({ id, ord, kind: content.type, content }))
-      if (path.endsWith('/ops')) this.#change((body as { ops: CloudDocOp[] }).ops)
+      const isChange = path.endsWith('/ops')
+      if (isChange) this.#change((body as { ops: CloudDocOp[] }).ops)
       await this.pause()
+      if (isChange && this.losesAnswers && this.random(6) === 0) return { error: '网络错误' }
       return { ok: method === 'GET' ? { role: 'editor', blocks } : {} }
     }
     const ctl = { onDocs: this.#pushes.add, onLinkRestored: () => () => {}, onPrimaryChanged: () => () => {} }
@@ -73,10 +78,15 @@ class SlowRelay {
   }
 }
 
-test.each([1, 2, 3, 20, 38, 124, 253, 1065])(
-  'two people write in one paragraph and one list at once, and each word is there once: %i',
-  async (seed) => {
-    const relay = new SlowRelay(seed)
+const plays = [1, 2, 3, 20, 38, 124, 253, 1065].flatMap((seed) => [
+  { seed, losesAnswers: false },
+  { seed, losesAnswers: true },
+])
+
+test.each(plays)(
+  'two people write in one paragraph and one list at once, and each word is there once: $seed, lost answers: $losesAnswers',
+  async ({ seed, losesAnswers }) => {
+    const relay = new SlowRelay(seed, losesAnswers)
     const { clock } = relay
     const phones = [relay.open(), relay.open()] as const
     await clock.advance(1000)
