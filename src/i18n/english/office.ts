@@ -468,6 +468,7 @@ export default {
   '历史记录已加载，保留你修改的名单。': 'History loaded. Your edited selection has been kept.',
   '过去30天无打卡人员已预选，请核对后保存。': 'People with no punches in the past 30 days are preselected. Review before saving.',
   '结果未确认，请关闭后刷新核实，不要重复保存。': 'Result unconfirmed. Close and refresh to verify; do not save again.',
+  '结果未确认，请重试。': 'Result unconfirmed. Please retry.',
   '请填写组名、工作日，最多选择200人': 'Enter a group name and working days; select up to 200 people',
   '这些人员将离开原考勤组': 'These people will leave their current attendance group',
   '这些人员今天已打卡': 'These people have already clocked in today',

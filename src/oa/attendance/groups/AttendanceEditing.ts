@@ -4,6 +4,7 @@ import type { Refusal } from '#relay/http/askRelay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, idOf, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { errorMessageOf } from '#ui/texts/share.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { activePeople } from '../../people/memberRules.ts'
@@ -47,7 +48,7 @@ interface EditingView {
   /** The fields that are just being filled in by themselves, which saving waits for. */
   awaited?: readonly (keyof AttendanceForm)[] | undefined
   error: string
-  /** Nobody knows whether the last save has happened. */
+  /** Nobody knows whether a save has happened: the next one looks first. */
   isUnconfirmed: boolean
   /** What came of looking who clocks in at all. */
   history: string
@@ -84,7 +85,7 @@ export class AttendanceEditing extends Store<EditingView> {
   /** The one that is changed; a new one is known once it is saved. */
   #group: OaAttendanceGroup | undefined
   #groupId: string | undefined
-  /** A new group that was sent, and may be there though no answer came: saved twice it would be there twice. */
+  /** The name of a new group that was sent, and may be there though no answer came. */
   #lostName: string | undefined
   #reply: AttendanceGroupsReply
 
@@ -141,7 +142,7 @@ export class AttendanceEditing extends Store<EditingView> {
     const { editor } = this.parts
     if (!this.#maySave()) return false
     const isShared = editor.kind === 'members' || editor.kind === 'roster' || editor.kind === 'reminders'
-    if (isShared || this.#lostName !== undefined) {
+    if (isShared || this.snapshot().isUnconfirmed) {
       this.change({ busy: true, error: '' })
       const isCurrent = await this.#catchUp()
       this.change({ busy: false })
@@ -269,7 +270,8 @@ export class AttendanceEditing extends Store<EditingView> {
     if (method === 'DELETE' && answer.status === 404) return true
     if (!answer.ok) {
       const isNew = method === 'POST' && path === '/groups'
-      if (isNew && isUncertain(answer)) this.#lostName = this.snapshot().form.name.trim()
+      if (isNew && isUncertain(answer))
+        this.#lostName = withoutDirectionMarks(this.snapshot().form.name).trim()
       this.#refused(answer)
       return false
     }
@@ -283,17 +285,18 @@ export class AttendanceEditing extends Store<EditingView> {
 
   #refused(answer: Refusal) {
     const error = answer.error || tr('操作未成功，请重试')
-    this.change({ error, isUnconfirmed: this.snapshot().isUnconfirmed || isUncertain(answer) })
+    if (isUncertain(answer))
+      this.change({ isUnconfirmed: true, error: `${error} · ${tr('结果未确认，请重试。')}` })
+    else this.change({ error })
   }
 
   /** Where somebody is now that it is saved. */
   #groupOf({ memberId }: StartedMember) {
-    const { editor, reply } = this.parts
     const { form } = this.snapshot()
-    if (editor.kind === 'members') return targetGroup(form, this.#reply)
-    const before = reply.members.find((member) => member.memberId === memberId)
-    const hasLeft = before?.groupId === editor.group?.id && before && !form.people.includes(before.username)
-    return hasLeft ? defaultGroupOf(reply) : this.#groupId!
+    if (this.parts.editor.kind === 'members') return targetGroup(form, this.#reply)
+    const before = this.#reply.members.find((member) => member.memberId === memberId)
+    const hasLeft = before?.groupId === this.#group?.id && before && !form.people.includes(before.username)
+    return hasLeft ? defaultGroupOf(this.#reply) : this.#groupId!
   }
 
   /** Takes in what others have saved: where people are by now, and the lists that are replaced as a whole. */
@@ -306,21 +309,27 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const before = this.#reply
     this.#reply = reply
-    if (this.#lostName !== undefined) this.#findLost(before)
+    // Whatever is there of the last try, what stands in the form now goes over it.
+    if (this.snapshot().isUnconfirmed) {
+      this.#findGroup(before)
+      return true
+    }
     // There the people are chosen afresh.
-    const { kind } = this.parts.editor
-    if (kind === 'members' || kind === 'group') return true
+    if (this.parts.editor.kind === 'members') return true
     this.#baseline = rosterOver(this.#baseline, before, reply)
     this.change({ form: rosterOver(this.snapshot().form, before, reply) })
     return true
   }
 
-  /** A group that is there after all is changed from here on. */
-  #findLost(before: AttendanceGroupsReply) {
-    const known = new Set(before.groups.map(({ id }) => id))
-    this.#group = this.#reply.groups.find(({ id, name }) => name === this.#lostName && !known.has(id))
+  /** The group as it is by now; a new one that is there after all is changed from here on. */
+  #findGroup(before: AttendanceGroupsReply) {
+    const current = this.#group
+    const isNew = ({ id }: OaAttendanceGroup) => before.groups.every((group) => group.id !== id)
+    const found = this.#reply.groups.find((group) =>
+      current ? group.id === current.id : group.name === this.#lostName && isNew(group),
+    )
+    this.#group = found ?? current
     this.#groupId = this.#group?.id
-    this.#lostName = undefined
   }
 
   async #loadSpecialDays() {

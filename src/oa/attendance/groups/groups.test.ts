@@ -150,15 +150,58 @@ test('whoever has left a group is judged by the rules of the default one', async
   ])
 })
 
-test('what was filled in can be saved again after a lost answer', async () => {
+test.each<[string, EditorKind, string, Partial<AttendanceForm>, object, Partial<AttendanceForm>, object]>([
+  [
+    'the exempt people',
+    'roster',
+    'POST roster',
+    { people: ['cai', 'dan'] },
+    replyWith({}, {}, ['cai', 'dan']),
+    { people: ['cai'] },
+    { exemptMemberIds: ['m-cai'], remindEmployees: true, digestTo: [] },
+  ],
+  [
+    'a reminder',
+    'reminders',
+    'PATCH settings',
+    { remindEmployees: false },
+    replyWith({ remindEmployees: false }),
+    { remindEmployees: true },
+    { remindEmployees: true },
+  ],
+  [
+    'a place, and its network only once',
+    'location',
+    'PATCH settings',
+    { require: 'none', ips: '203.0.113.7 203.0.113.8 203.0.113.9' },
+    replyWith({ require: 'none', ips: ['7', '8', '9'].map((end) => ({ ip: `203.0.113.${end}` })) }),
+    { require: 'any' },
+    { require: 'any' },
+  ],
+  [
+    'the hours of a group',
+    'group',
+    'PATCH groups/day',
+    { workEnd: '19:00' },
+    { ...replyWith(), groups: [group('day', { workEnd: '19:00' })] },
+    { workEnd: '18:00' },
+    { workEnd: '18:00' },
+  ],
+])('after a lost answer %s can be changed back', async (_, kind, request, first, now, second, sent) => {
   const { editor, path, replies } = office()
-  const request = `POST ${path}/attendance/roster`
-  replies[request] = () => Promise.reject(new TypeError('Failed to fetch'))
-  const editing = await editor('roster')
+  const [method, part] = request.split(' ')
+  const asked: unknown[] = []
+  replies[`${method} ${path}/attendance/${part}`] = (body) => {
+    replies[`GET ${path}/attendance/groups`] = now
+    return asked.push(body) === 1 ? Promise.reject(new TypeError('Failed to fetch')) : {}
+  }
+  const editing = await editor(kind, 'day')
+  editing.edit(first)
   expect(await editing.save(async () => true)).toBe(false)
-  expect(editing.snapshot()).toMatchObject({ isUnconfirmed: true, busy: false })
-  replies[request] = {}
+  expect(editing.snapshot()).toMatchObject({ error: expect.stringContaining('结果未确认'), busy: false })
+  editing.edit(second)
   expect(await editing.save(async () => true)).toBe(true)
+  expect(asked[1]).toEqual(sent)
 })
 
 test.each([
