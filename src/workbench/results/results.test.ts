@@ -296,3 +296,19 @@ test.each([
   if (isDone) expect(await written).toEqual(now)
   else await expect(written).rejects.toThrow('超时')
 })
+
+test.each([
+  ['is there', '周报', 2, true],
+  ['isn’t there', '月报', 2, false],
+  ['isn’t there, only an older one like it', '周报', 1, false],
+])('a new result whose answer got lost %s', async (_, text, createdAt, isMade) => {
+  const { relay, results, write } = await showing(3)
+  const made = { ...result('new'), createdAt, text }
+  write.mockImplementationOnce(async () => {
+    relay.rows.unshift(made)
+    throw new WorkbenchError('超时')
+  })
+  const written = results.write({ op: 'create', text: '周报' })
+  if (isMade) expect(await written).toEqual(made)
+  else await expect(written).rejects.toThrow('超时')
+})
