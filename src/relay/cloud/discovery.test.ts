@@ -157,6 +157,14 @@ test('a view of one world sends every command there, until the workspace is repl
   await expect(ctl.callScope(identity(0, 2), 'code')).resolves.toHaveProperty('boundCloudCurrent', true)
 })
 
+test('where the relay can’t tell for a moment which there are, what is under way with one goes on', async () => {
+  const scope = await ctl.callScope(identity(0), 'code')
+  answers.set(listing, () => new Response(null, { status: 502 }))
+  await expect(ctl.cloudModuleHosts()).rejects.toThrow('HTTP 502')
+  answers.delete(listing)
+  expect(scope.boundCloudCurrent).toBe(true)
+})
+
 test('one that is replaced while it tells what it offers is none', async () => {
   list = [workspace(0)]
   info = () => {

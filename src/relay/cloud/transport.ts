@@ -16,6 +16,7 @@ import {
   decodeCloudRpcBinary,
   encodeCloudRpcBinary,
   type HostReply,
+  isOutage,
   NetworkFailure,
   parseNoticeItem,
   parseNoticePage,
@@ -271,9 +272,7 @@ export class CloudRpcTransport {
         reach(true)
         return page
       } catch (error) {
-        const isOutage =
-          error instanceof NetworkFailure || (error instanceof CloudHttpError && !error.isRefusal)
-        if (!isOutage || signal.aborted) throw error
+        if (!isOutage(error) || signal.aborted) throw error
         reach(false)
         await abortableDelay(signal, wait)
       }

@@ -35,6 +35,10 @@ export class CloudHttpError extends Error {
   }
 }
 
+/** Nobody knows how things stand there: no answer came, or the relay itself was in trouble. */
+export const isOutage = (error: unknown) =>
+  error instanceof NetworkFailure || (error instanceof CloudHttpError && !error.isRefusal)
+
 /** Sends one request to the relay's HTTP API and answers with the JSON of a successful reply. */
 export type CloudRequest = (
   path: string,

@@ -1,7 +1,7 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import type { CloudHostRow, ListedAssistant } from '../cloud/discovery.ts'
 import type { CloudRpcTransport } from '../cloud/transport.ts'
-import { NetworkFailure, OutdatedSession } from '../cloud/wire.ts'
+import { isOutage, OutdatedSession } from '../cloud/wire.ts'
 import type { CloudWorkspace } from '../cloud/workspaces.ts'
 import type { Controller } from '../controller.ts'
 import type { HttpAuth } from '../link.ts'
@@ -107,9 +107,9 @@ export class CloudClients {
       this.#show(rows)
       return this.moduleHosts
     } catch (error) {
-      // Without a network nobody knows how they are, so they stay as they were.
-      const isOutage = error instanceof NetworkFailure
-      if (current() && !isOutage) this.#show(this.#moduleRows.map((row) => ({ ...row, online: false })))
+      // In an outage nobody knows how they are, so they stay as they were.
+      if (current() && !isOutage(error))
+        this.#show(this.#moduleRows.map((row) => ({ ...row, online: false })))
       throw error
     }
   }
