@@ -28,10 +28,10 @@ async function tryAgain(
   meanwhile = (_: GroupCreation) => {},
 ) {
   const asked: string[] = []
-  let isOnline = false
   const parts: ConstructorParameters<typeof GroupCreation>[0] = {
     chats: {
-      refreshConversations: async () => (isOnline ? list : undefined),
+      lookAgain: async () => undefined,
+      refreshConversations: async () => list,
       snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }),
     },
     forms: keptForms(memoryKeyValue(), 'ann'),
@@ -53,7 +53,6 @@ async function tryAgain(
   first.edit({ title: '周会' })
   first.toggleMember('yuan')
   expect(await first.createGroupChat()).toBeUndefined()
-  isOnline = true
   const creation = new GroupCreation(parts)
   creation.openGroupTypeSheet()
   change(creation)

@@ -40,7 +40,7 @@ export interface GroupCreationView extends GroupForm {
 }
 
 interface Parts {
-  chats: Pick<Chats, 'refreshConversations' | 'snapshot'>
+  chats: Pick<Chats, 'lookAgain' | 'refreshConversations' | 'snapshot'>
   forms: KeptForms
   notice: Pick<Notice, 'showImNotice'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
@@ -222,7 +222,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     const reply = await signIn.ask('POST', '/app/im/groups', { body: definedFields(group) })
     if (reply?.error !== undefined && isUncertain(reply)) {
       forms.keep(unansweredForm, { ...asked, error: reply.error })
-      return (await this.#answerToLast(group)) ?? reply
+      return (await this.#answerToLast(group, chats.lookAgain)) ?? reply
     }
     if (reply) forms.drop(unansweredForm)
     return reply
@@ -239,12 +239,15 @@ export class GroupCreation extends Store<GroupCreationView> {
   }
 
   /** It may have been made though the answer got lost, and mustn't be made twice: it is looked for. */
-  async #answerToLast(group: GroupRequest): Promise<Answer | undefined> {
-    const { chats, forms, signIn } = this.parts
+  async #answerToLast(
+    group: GroupRequest,
+    listChats = this.parts.chats.refreshConversations,
+  ): Promise<Answer | undefined> {
+    const { forms, signIn } = this.parts
     const last = this.#unanswered(group)
     if (!last) return undefined
     const { askedAt, before, error } = last
-    const rows = await chats.refreshConversations()
+    const rows = await listChats()
     if (!rows) return { error }
     for (const { id, kind, title } of rows) {
       if (kind !== 'group' || title !== group.title || before.includes(id)) continue

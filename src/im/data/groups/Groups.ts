@@ -13,7 +13,7 @@ import { isIn, MemberAdditions } from './MemberAdditions.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } from './memberKeys.ts'
 
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
-  chats: Pick<Chats, 'fetched' | 'find' | 'refreshConversations' | 'snapshot'>
+  chats: Pick<Chats, 'fetched' | 'find' | 'lookAgain' | 'refreshConversations' | 'snapshot'>
   forms: KeptForms
   news: Pick<News, 'miss' | 'on'>
   openChat: Pick<OpenChat, 'snapshot'>

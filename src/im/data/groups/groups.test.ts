@@ -323,7 +323,9 @@ test('a group whose making got no answer is found by the next try, not made twic
 })
 
 test('a new group opens although the answer got lost', async () => {
-  const { groups } = await it.start()
+  const { chats, groups } = await it.start()
+  // However long the list takes here.
+  vi.spyOn(chats, 'lookAgain').mockImplementation(chats.refreshConversations)
   groups.creation.edit({ title: '露营' })
   groups.creation.toggleMember('yuan')
   it.order('hinder', { request: 'POST /app/im/groups' })
