@@ -72,6 +72,8 @@ const nextDayGraceErrorText = () =>
     '请配置1–10个有效档位：下班时间不能重复，越晚下班不能越早到岗，最晚到岗须在上班至下班时间之间（不含下班）。',
   )
 
+const unconfirmedText = (error: string) => `${error} · ${tr('结果未确认，请重试。')}`
+
 function readStarted(value: unknown): StartedMember | undefined {
   const memberId = isRecord(value) && idOf(value.memberId)
   return isRecord(value) && memberId ? { memberId, name: filledText(value.name) ?? memberId } : undefined
@@ -285,8 +287,7 @@ export class AttendanceEditing extends Store<EditingView> {
 
   #refused(answer: Refusal) {
     const error = answer.error || tr('操作未成功，请重试')
-    if (isUncertain(answer))
-      this.change({ isUnconfirmed: true, error: `${error} · ${tr('结果未确认，请重试。')}` })
+    if (isUncertain(answer)) this.change({ isUnconfirmed: true, error: unconfirmedText(error) })
     else this.change({ error })
   }
 
@@ -304,7 +305,8 @@ export class AttendanceEditing extends Store<EditingView> {
     const answer = await this.#ask('GET', '/groups')
     const reply = answer?.ok && readAttendanceGroups(answer.ok)
     if (!reply) {
-      if (answer) this.fail(answer.error || tr('加载失败'))
+      const error = answer?.error || tr('加载失败')
+      if (answer) this.fail(this.snapshot().isUnconfirmed ? unconfirmedText(error) : error)
       return false
     }
     const before = this.#reply

@@ -218,6 +218,7 @@ test.each([
   expect(await editing.save(async () => true)).toBe(false)
   replies[list] = 503
   expect(await editing.save(async () => true)).toBe(false)
+  expect(editing.snapshot().error).toContain('结果未确认')
   const { groups, ...rest } = replyWith()
   replies[list] = { ...rest, groups: [...groups, ...made] }
   replies[request] = {}
