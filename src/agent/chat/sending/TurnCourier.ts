@@ -26,7 +26,7 @@ interface TurnCourierParts {
   transcript: TranscriptStore
   /** Messages that the user is writing anew. */
   edits: Pick<MessageEdits, 'has'>
-  history: Pick<HostHistory, 'holds' | 'mayBeCleared'>
+  history: Pick<HostHistory, 'holds' | 'mayBeCleared' | 'readStatus'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'prepare'>
   notices: ConversationNotices
@@ -54,7 +54,7 @@ export class TurnCourier {
    * well. False when some have to be tried again later.
    */
   async redeliverPending({ asksAgain = false } = {}): Promise<boolean> {
-    const { pending, run, edits, turns, clock, isOpen, news } = this.parts
+    const { pending, edits, turns, clock, isOpen, news } = this.parts
     // What the storage doesn't give back in time is on its way in memory.
     await within(pending.load(), storageMs, clock)
     if (asksAgain) await within(pending.followOthers(), storageMs, clock)
@@ -68,8 +68,7 @@ export class TurnCourier {
     }
     let isDone = true
     for (let entry = next(); entry && isDone; entry = next()) {
-      // What the computer began with the one before isn't followed yet: a recording would come behind all later messages.
-      isDone = !(entry.audio && tried.size > 0 && !run.running) && (await this.#bring(entry))
+      isDone = await this.#bring(entry)
       tried.add(entry.id)
     }
     if (tried.size > 0 && isOpen()) {
@@ -95,6 +94,9 @@ export class TurnCourier {
       if (hasArrived) pending.retire(entry.id)
       if (hasArrived !== false) return hasArrived === true
     }
+    // What runs there isn't followed yet: a recording would come behind all later messages.
+    const isUnfollowed = entry.audio && !run.running
+    if (isUnfollowed && (await within(history.readStatus(), silenceMs, clock))?.inProgress) return false
     const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,

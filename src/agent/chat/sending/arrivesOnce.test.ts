@@ -480,3 +480,16 @@ test('a recording keeps its place between words that were written without a line
   await clock.advance(30_000)
   expect(assistant.heard).toEqual(['look 4711', 'said in 4711 ms', 'and then 4712'])
 })
+
+test('a recording keeps its place though the app is killed while the message before it is answered', async () => {
+  const sending = new Sending(kinds['a voice message']!)
+  const { clock, assistant } = sending.phone
+  await sending.open()
+  write(sending.chat, 'look 4710')
+  await settled()
+  await sending.send()
+  await clock.advance(1500)
+  await sending.restart()
+  await clock.advance(30_000)
+  expect(assistant.heard).toEqual(['look 4710', 'said in 4711 ms', 'and then 4712'])
+})
