@@ -42,7 +42,7 @@ function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: stri
     form.code.setCode(smsCode)
     await form.code.verify()
   }
-  return { form, agreement, onDone, password, prove }
+  return { ctl, form, agreement, onDone, password, prove }
 }
 
 test('terms that changed meanwhile are agreed to anew, and the number is bound', async () => {
@@ -91,4 +91,18 @@ test.each([
   await prove(`1310013${end}`)
   expect(form.code.snapshot().error).toBe('')
   expect(onDone).toHaveBeenCalledWith({ kind, phoneMasked: `131****${end}` })
+})
+
+test('a number that the relay took shows though the browser asked twice, and its code was used up by then', async () => {
+  const { ctl, form, password, prove } = setUp('change', { phone: '+8613100131009' })
+  form.setPassword(password!)
+  const { fetch } = globalThis
+  const repeating = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const reply = await fetch(...request)
+    return String(request[0]).endsWith('phone/change') ? new Response('{}', { status: 410 }) : reply
+  })
+  onTestFinished(() => repeating.mockRestore())
+  await prove('13100131010')
+  expect(form.code.snapshot().error).not.toBe('')
+  await vi.waitFor(() => expect(ctl.authMethods?.phoneMasked).toBe('131****1010'))
 })

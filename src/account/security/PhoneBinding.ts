@@ -74,9 +74,13 @@ export class PhoneBinding extends Store<{ password: string }> {
             terms = undefined
             agreement.reset()
           }
-          if (!binds || code !== 'phone_already_bound') return false
-          onDone({ kind: 'already-bound', ...maskedOf(body) })
-          return true
+          if (binds && code === 'phone_already_bound') {
+            onDone({ kind: 'already-bound', ...maskedOf(body) })
+            return true
+          }
+          // When the line breaks browsers ask once more, and the code has been used by then: the account shows it.
+          void numberOf(ctl)
+          return false
         },
         proven(body) {
           if (!binds) return onDone({ kind: 'changed', ...maskedOf(body) })
