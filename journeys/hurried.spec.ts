@@ -5,6 +5,8 @@ import { expect, test } from './fixture.ts'
 const thanks = '不客气。还有什么要一起看的吗？'
 
 async function doubleTap(page: Page, button: Locator) {
+  // Until it has come to rest.
+  await button.click({ trial: true })
   const { x, y, width, height } = (await button.boundingBox())!
   for (const _ of 'ab') await page.touchscreen.tap(x + width / 2, y + height / 2)
 }
@@ -24,7 +26,6 @@ test('a double tap allows one thing, once', async ({ signedIn }) => {
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('权限')
   const allow = signedIn.getByRole('region', { name: '删除文件夹' }).getByRole('button', { name: '允许一次' })
-  await allow.click({ trial: true })
   await doubleTap(signedIn, allow)
   await expect(chat.text(/删掉了，腾出/)).toBeVisible()
 })

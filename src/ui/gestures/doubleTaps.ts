@@ -7,6 +7,7 @@ export const controls =
 interface Tap {
   x: number
   y: number
+  /** When its outcome was drawn: a busy phone takes its time, and its user taps again. */
   at: number
   /** What was tapped. */
   on: EventTarget | null
@@ -24,12 +25,16 @@ export function installDoubleTapGuard() {
     (event) => {
       // Keyboards and screen readers count no clicks.
       if (event.detail === 0) return
-      const { clientX: x, clientY: y, timeStamp: at } = event
+      const { clientX: x, clientY: y } = event
       const control = controlAt(event.target)
-      const tap = { x, y, at, on: control ?? event.target }
+      const on = control ?? event.target
       const first = last && isSecond(event, last) ? last : undefined
-      last = { ...tap, on: first ? first.on : tap.on }
-      if (!first || (first.on === tap.on && !control?.hasAttribute('data-once'))) return
+      const tap = { x, y, at: performance.now(), on: first ? first.on : on }
+      last = tap
+      requestAnimationFrame(() => {
+        tap.at = performance.now()
+      })
+      if (!first || (first.on === on && !control?.hasAttribute('data-once'))) return
       event.preventDefault()
       event.stopPropagation()
     },

@@ -19,8 +19,8 @@ afterEach(() => {
 
 const pass = (ms: number) => vi.advanceTimersByTime(ms)
 
-function send(at: Element, event: Event) {
-  Object.defineProperty(event, 'timeStamp', { value: performance.now() })
+function send(at: Element, event: Event, madeAt = performance.now()) {
+  Object.defineProperty(event, 'timeStamp', { value: madeAt })
   at.dispatchEvent(event)
 }
 
@@ -60,10 +60,11 @@ function Successive({ onTap }: { onTap: (step: number) => void }) {
   )
 }
 
-const tapAt = (x: number, y: number) =>
+const tapAt = (x: number, y: number, madeAt?: number) =>
   send(
     document.elementFromPoint(x, y)!,
     new PointerEvent('click', { bubbles: true, detail: 1, clientX: x, clientY: y, pointerType: 'touch' }),
+    madeAt,
   )
 
 test('the second half of a double tap does nothing to what the first has brought', async () => {
@@ -85,6 +86,17 @@ test('nor do further taps right after it', async () => {
   pass(450)
   tapAt(left + 5, top + 5)
   expect(onTap.mock.calls).toEqual([[0], [1]])
+})
+
+test('nor does a second tap of whoever has waited for a busy phone', async () => {
+  const onTap = vi.fn()
+  const screen = await render(<Successive onTap={onTap} />)
+  const { left, top } = screen.getByRole('button').element().getBoundingClientRect()
+  pass(900)
+  tapAt(left + 5, top + 5, performance.now() - 900)
+  await expect.element(screen.getByText('1')).toBeVisible()
+  tapAt(left + 5, top + 5)
+  expect(onTap.mock.calls).toEqual([[0]])
 })
 
 test('a control that stays counts every tap, unless it says that once is enough', async () => {
@@ -223,6 +235,8 @@ const rows = (names: string[], open: (name: string) => void) =>
 test.each(['finger', 'mouse'])(
   'a list that moves under a %s leaves the tap with what was pressed, and the second half of a double tap hits nothing',
   async (by) => {
+    // Real presses have the browser's own time.
+    vi.useRealTimers()
     const stop = keepTapsWithTheirPress()
     const open = vi.fn()
     const screen = await render(rows(['甲', '乙'], open))
