@@ -4,8 +4,6 @@ import { sameJson } from '#shared/sameJson.ts'
 import { Pages } from '#shared/sync/Pages.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
-import { clipCodePoints } from '#shared/text/codePoints.ts'
-import { showToast } from '#ui/layers/toast.ts'
 import type { TasksQuestion } from '../api/workbenchApi.ts'
 import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
 import { peopleOf } from '../people/People.ts'
@@ -14,7 +12,7 @@ import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from
 import { navigationOf } from '../screen/Navigation.ts'
 import { type SpacesView, spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
-import { redactUrls } from '../texts/redactUrls.ts'
+import { tellElsewhere } from '../texts/tellElsewhere.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { DoneTasks } from './DoneTasks.ts'
@@ -46,8 +44,6 @@ interface OrderName extends Pick<TaskOrder, 'op'> {
 }
 
 const followupsMs = 3000
-const longestName = 20
-const readMs = 4000
 
 /** The tasks of the space that is shown, and what people do with them. */
 export class Tasks extends Store<View> {
@@ -142,8 +138,7 @@ export class Tasks extends Store<View> {
     const place = this.#place()
     return (error: string) => {
       if (this.#place() === place) return this.change({ error })
-      const name = clipCodePoints(redactUrls(about).trim(), longestName)
-      if (this.workbench.signIn.isCurrent()) showToast(name ? `${name}: ${error}` : error, readMs)
+      if (this.workbench.signIn.isCurrent()) tellElsewhere(about, error)
     }
   }
 

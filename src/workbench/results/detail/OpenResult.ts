@@ -5,6 +5,7 @@ import type { DiscussionMark } from '../../discussion/useReadingPlace.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import type { ResultComment, WorkApproval } from '../../records/comment.ts'
 import type { ResultCapabilities, WorkbenchResult } from '../../records/result.ts'
+import { tellElsewhere } from '../../texts/tellElsewhere.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { CommentSearch } from './CommentSearch.ts'
@@ -43,6 +44,7 @@ export class OpenResult extends Store<View> {
   readonly #polling: VisiblePolling
   readonly #find: (comment: string) => Promise<boolean>
   #unmark = () => {}
+  #isShown = false
   /** An older relay has no discussions; nobody asks it all the time. */
   #hasNoDiscussion = false
 
@@ -91,6 +93,7 @@ export class OpenResult extends Store<View> {
 
   /** Follows what happens to it, until the answer is called. */
   follow = () => {
+    this.#isShown = true
     const { news } = this.workbench
     const open = openResultsOf(this.workbench)
     open.set(this.id, this)
@@ -103,6 +106,7 @@ export class OpenResult extends Store<View> {
     this.#look()
     this.#polling.start()
     return () => {
+      this.#isShown = false
       for (const stop of stops) stop()
       this.#polling.stop()
       this.#mentioned.clear()
@@ -148,14 +152,25 @@ export class OpenResult extends Store<View> {
   send = async () => {
     await this.writing.send()
     await this.read()
+    this.#tellLeft()
   }
 
   add = (files: readonly DraftAttachment[]) => this.#underWay().writing.add(files)
 
   record = async (recording: DraftAttachment) => {
-    const { read, writing } = this.#underWay()
-    await writing.record(recording)
-    await read()
+    const open = this.#underWay()
+    await open.writing.record(recording)
+    await open.read()
+    open.#tellLeft()
+  }
+
+  /** Whoever has left meanwhile doesn't see here that their comment hasn't arrived. */
+  #tellLeft() {
+    if (this.#isShown) return
+    this.writing.look(this.discussion.snapshot().comments)
+    const { problem } = this.acts.snapshot()
+    if (problem?.wasPost && this.workbench.signIn.isCurrent())
+      tellElsewhere(this.version.snapshot().newest.title, problem.text)
   }
 
   /** What was being said when somebody left comes in after that, and is found at their next visit. */

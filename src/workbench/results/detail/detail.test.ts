@@ -1,12 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
 import { openResult, shownResult } from './OpenResult.ts'
 import { comment, type Fields, weekly as item, page, refuse, testRelay } from './testRelay.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const approval = (status: string, workState = status) => ({
   colleagueId: 'c1',
@@ -266,6 +269,22 @@ test('what was being said when somebody left the result is there when it is open
   await result.add([{ name: 'voice', kind: 'file', release: vi.fn(), upload: async () => 'f1' }])
   await settled()
   expect(open().writing.uploads.snapshot().uploads).toMatchObject([{ id: 'f1' }])
+})
+
+test.each([
+  ['somebody who has left is told', true, [['周报: 不行', 4000]]],
+  ['somebody who is still there reads it there alone', false, []],
+])('when a comment hasn’t arrived, %s', async (_, leaves, told) => {
+  vi.mocked(showToast).mockClear()
+  const { result, stop } = await followed()
+  answers.comment = () => {
+    if (leaves) stop()
+    return refuse(403)
+  }
+  result.writing.draft.editDraft('到了吗', 3)
+  await result.send()
+  expect(vi.mocked(showToast).mock.calls).toEqual(told)
+  expect(result.writing.draft.snapshot().draft).toBe('到了吗')
 })
 
 test('a search leaves the discussion as it is, and leads to a comment far back', async () => {

@@ -40,6 +40,7 @@ export class TaskNote extends Store<View> {
   readonly files: StagedAttachments
   #seen: readonly ResultComment[] = []
   #unsure: OpenNote | undefined
+  #isShown = false
 
   constructor(
     private readonly workbench: Workbench,
@@ -56,13 +57,19 @@ export class TaskNote extends Store<View> {
   }
 
   /** While its task is open. */
-  follow = () =>
-    followNote(this.workbench, this.id, {
+  follow = () => {
+    this.#isShown = true
+    const stop = followNote(this.workbench, this.id, {
       draft: this.draft,
       reply: () => this.snapshot().reply,
       showReply: (reply) => this.change({ reply }),
       isSending: () => this.snapshot().isSending,
     })
+    return () => {
+      this.#isShown = false
+      stop()
+    }
+  }
 
   open = () => this.change({ isOpen: true })
 
@@ -88,7 +95,9 @@ export class TaskNote extends Store<View> {
     const isSent = await this.#upload()
       .then((fileIds) => this.#write(fileIds, tellFailure))
       .catch((error: unknown) => {
-        this.change({ problem: errorMessage(error) || workbenchTr('操作失败，请稍后重试。') })
+        const problem = errorMessage(error) || workbenchTr('操作失败，请稍后重试。')
+        this.change({ problem })
+        if (!this.#isShown) tellFailure(problem)
         return false
       })
     if (isSent) this.#clear()

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
 import { readResultComment } from '../../records/comment.ts'
@@ -13,6 +14,8 @@ import { noteWords, taskNoteMode } from './noteMode.ts'
 import { OpenTask } from './OpenTask.ts'
 import { searchMatches, searchMatchSnippet } from './searchMatches.ts'
 import { nextMatch } from './TaskSearch.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const mia = { kind: 'ai', id: 'mia' }
 const lin = { kind: 'human', id: 'p1', name: '林陌' }
@@ -250,6 +253,22 @@ test('files that were chosen for a note are still there when its task is opened 
   await open.note.files.pick()
   leave()
   expect(new OpenTask(relay.workbench, 'wb-1').note.files.snapshot().staged).toHaveLength(1)
+})
+
+test('whoever has left is told that the file of their note hasn’t arrived', async () => {
+  let fail = (_: Error) => {}
+  const photo = file('a.jpg', () => new Promise((_, reject) => (fail = reject)))
+  Object.assign(relay.workbench.files, { gallery: async () => [photo] })
+  const leave = open.follow()
+  await open.note.files.pick()
+  const sent = open.note.send()
+  leave()
+  navigationOf(relay.workbench).backToLive()
+  await settled()
+  fail(new Error('断线'))
+  expect(await sent).toBe(false)
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('订帐篷: 断线', 4000)
+  expect(tasksOf(relay.workbench).snapshot().error).toBe('')
 })
 
 test('whoever a note names is told, though the members weren’t known yet', async () => {
