@@ -19,6 +19,7 @@ export function CredentialsSheet({ title, credentials, onCopy, close }: Props) {
   const { username, password } = credentials
   return (
     <Sheet
+      unasked
       title={`✓ ${title}`}
       close={close}
       actions={

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { CredentialsSheet } from './CredentialsSheet.tsx'
 import { NoteSheet, ResetPasswordSheet } from './EditMemberSheets.tsx'
 import { MemberSheets } from './MemberSheets.tsx'
 import type { SubAccount } from './memberRecords.ts'
@@ -59,6 +60,20 @@ test('a new password is shown only once the relay has it', async () => {
   act.mockResolvedValueOnce({ ok: {} })
   await confirm.click()
   await expect.poll(() => reset.mock.calls).toEqual([[{ username: 'main:alice', password: '12345678' }]])
+})
+
+test('whoever still taps when the new password comes doesn’t close it unseen', async () => {
+  setLocale('zh')
+  const close = vi.fn()
+  const credentials = { username: 'main:alice', password: '12345678' }
+  const page = await render(
+    <CredentialsSheet title="" credentials={credentials} onCopy={() => {}} close={closeWith(close)} />,
+  )
+  const button = page.getByRole('button', { name: '关闭' }).last()
+  ;(button.element() as HTMLElement).click()
+  expect(close).not.toHaveBeenCalled()
+  await button.click()
+  expect(close).toHaveBeenCalledOnce()
 })
 
 test.each<[MemberSheet['kind'], press: string, fields?: Record<string, string>]>([
