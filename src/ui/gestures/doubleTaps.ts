@@ -29,14 +29,18 @@ export function installDoubleTapGuard() {
       const control = controlAt(event.target)
       const on = control ?? event.target
       const first = last && isSecond(event, last) ? last : undefined
-      const tap = { x, y, at: performance.now(), on: first ? first.on : on }
+      if (first && (first.on !== on || control?.hasAttribute('data-once'))) {
+        // What does nothing has no outcome to wait for.
+        first.at = Math.max(first.at, event.timeStamp)
+        event.preventDefault()
+        event.stopPropagation()
+        return
+      }
+      const tap = { x, y, at: performance.now(), on }
       last = tap
       requestAnimationFrame(() => {
         tap.at = performance.now()
       })
-      if (!first || (first.on === on && !control?.hasAttribute('data-once'))) return
-      event.preventDefault()
-      event.stopPropagation()
     },
     { capture: true, signal: ended.signal },
   )

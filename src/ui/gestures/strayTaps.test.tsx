@@ -99,6 +99,19 @@ test('nor does a second tap of whoever has waited for a busy phone', async () =>
   expect(onTap.mock.calls).toEqual([[0]])
 })
 
+test('the next tap counts, however late a busy phone has dropped the one before', async () => {
+  const onTap = vi.fn()
+  const screen = await render(<Successive onTap={onTap} />)
+  const { left, top } = screen.getByRole('button').element().getBoundingClientRect()
+  tapAt(left + 5, top + 5)
+  await expect.element(screen.getByText('1')).toBeVisible()
+  pass(900)
+  tapAt(left + 5, top + 5, performance.now() - 600)
+  expect(onTap.mock.calls).toEqual([[0]])
+  tapAt(left + 5, top + 5)
+  expect(onTap.mock.calls).toEqual([[0], [1]])
+})
+
 test('a control that stays counts every tap, unless it says that once is enough', async () => {
   const add = vi.fn()
   const pay = vi.fn()
