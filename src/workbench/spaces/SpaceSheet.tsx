@@ -9,6 +9,7 @@ import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchSpace } from '../records/space.ts'
+import { navigationOf } from '../screen/Navigation.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import { SpaceForm } from './SpaceForm.tsx'
@@ -29,8 +30,9 @@ type Task = { kind: 'create' } | { kind: 'rename' | 'delete'; space: WorkbenchSp
 /** The spaces of a group: to choose, make, rename and delete. */
 export function SpaceSheet({ workbench, current, close }: Props) {
   const tr = useWorkbenchTr()
+  const navigation = navigationOf(workbench)
   const store = spacesOf(workbench)
-  const { activeId, spaces } = useStore(store)
+  const spaces = useStore(store, (view) => view.spaces)
   const [begun, setTask] = useState<Task>()
   const [isBusy, setIsBusy] = useState(false)
   const [failure, setError] = useState('')
@@ -59,17 +61,19 @@ export function SpaceSheet({ workbench, current, close }: Props) {
   }
   const save = (name: string, icon: string) =>
     run(async () => {
+      const { steps } = navigation
       if (task?.kind === 'rename') await store.write({ op: 'rename', id: task.space.id, name, icon })
       else {
         const made = await store.write({ op: 'create', name, icon })
-        if (made) return choose(made.id)
+        // Whoever was led elsewhere meanwhile stays there.
+        if (made && navigation.steps === steps) return choose(made.id)
       }
       begin()
     }, tr('保存失败，请重试'))
   const remove = (space: WorkbenchSpace) =>
     run(async () => {
       await store.write({ op: 'delete', id: space.id })
-      if (space.id === activeId) store.choose('')
+      if (space.id === store.snapshot().activeId) store.choose('')
       begin()
     }, tr('删除失败，请重试'))
 

@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
-import { refuse, testRelay } from '../results/detail/testRelay.ts'
+import { refuse, testRelay, weekly } from '../results/detail/testRelay.ts'
+import { navigationOf } from '../screen/Navigation.ts'
 import { SpaceSwitcher } from './SpaceSwitcher.tsx'
 import { spacesOf } from './Spaces.ts'
 
@@ -35,6 +36,25 @@ test('whoever makes a space waits for it, and is in it then', async () => {
   answer({ workbenches: [trip, made], workbench: made })
   await expect.element(sheet).not.toBeInTheDocument()
   expect(spacesOf(workbench).snapshot().activeId).toBe('s2')
+})
+
+test('whoever was led to a result before the new space was there stays with the result', async () => {
+  const { answers, workbench } = testRelay()
+  const trip = { id: 's1', name: '出差' }
+  const made = { id: 's2', name: '周年庆' }
+  answers.undefined = () => ({ workbenches: [trip] })
+  answers.create = () => {
+    navigationOf(workbench).openResult(weekly)
+    return { workbenches: [trip, made], workbench: made }
+  }
+  await render(<SpaceSwitcher workbench={workbench} />)
+  await page.getByRole('button', { name: /^切换工作台/ }).click()
+  await page.getByRole('button', { name: '新建工作台' }).click()
+  await page.getByRole('textbox').fill('周年庆')
+  await page.getByRole('button', { name: '创建并进入' }).click()
+  await expect.element(page.getByRole('option', { name: /周年庆/ })).toBeVisible()
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+  expect(spacesOf(workbench).snapshot().activeId).toBe('')
 })
 
 test('another icon for the default space leaves its name as it is, and a failure goes with its form', async () => {
