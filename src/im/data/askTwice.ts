@@ -8,10 +8,7 @@ export async function askTwice(
   { ask }: Pick<Asker, 'ask'>,
   path: string,
   body: object,
-  timeoutMs?: number,
 ): ReturnType<Asker['ask']> {
-  const reply = await ask('POST', path, { body, ...(timeoutMs && { timeoutMs }) })
-  return reply && isUncertain(reply)
-    ? ask('POST', path, { body, timeoutMs: timeoutMs ?? againWithinMs })
-    : reply
+  const reply = await ask('POST', path, { body })
+  return reply && isUncertain(reply) ? ask('POST', path, { body, timeoutMs: againWithinMs }) : reply
 }

@@ -11,13 +11,12 @@ import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
 import { askTwice } from '../../data/askTwice.ts'
 import { revokeMessage } from '../../data/live/revokeMessage.ts'
+import { copyToDrive } from '../../data/send/files/copyToDrive.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { Im } from '../../Im.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { addResult } from './addResult.ts'
 import { copiedWords, quoteOfMessage, wordsOf } from './messageWords.ts'
-
-const driveCopyMs = 15 * 60_000
 
 /** As a part of what somebody wrote, where it stands there as it is. */
 const linkIn = ({ agent, body, seq, type }: ImMessage, link: string) =>
@@ -82,12 +81,12 @@ export class MessageActs {
 
   addToDrive = async () => {
     const { notice, signIn } = this.visit.messaging
-    const fileId = parseFileBody(this.message.body)?.fileId
+    const { body, seq } = this.message
+    const file = parseFileBody(body)
+    if (!file) return
     if (!this.im.ctl.httpAuth()) return notice.showImNotice(tr('请先登录'))
-    const { seq } = this.message
     notice.showImNotice(tr('正在添加到我的云盘…'))
-    const body = { conv: this.#conv, seq, fileId }
-    const reply = await askTwice(signIn, '/app/drive/chat-file', body, driveCopyMs)
+    const reply = await copyToDrive(signIn, { conv: this.#conv, seq }, file)
     if (!reply) return
     const refusal = reply.status !== undefined && reply.error
     if (reply.ok?.file) notice.showImNotice(tr('已添加到我的云盘 › 来自聊天的文件'))

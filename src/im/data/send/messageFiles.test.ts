@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { relayFilesOf } from '../../../../sandbox/services/files/relayFiles.ts'
 import type { Messaging } from '../Messaging.ts'
 import { signInTo } from '../testSignIn.ts'
+import { copyToDrive } from './files/copyToDrive.ts'
 import { hideMessage } from './hideMessage.ts'
 
 const saved = vi.hoisted(() => [] as [Blob, string][])
@@ -72,4 +74,20 @@ test('a message is deleted for this account, or is said not to be', async () => 
     error: '会话不存在',
   })
   expect(noticed()).toBe('')
+})
+
+test('a file is copied to the drive once, though the answer gets lost', async () => {
+  const { me: account } = messaging.signIn
+  const { control } = phones.sandbox
+  const shown = control({ action: 'show', account, from: 'lin', what: 'file' })
+  const { conv, seqs } = shown as { conv: string; seqs: number[] }
+  await messaging.threads.catchUp(conv)
+  const [row] = messaging.threads.of(conv).snapshot().rows
+  const asked = vi.spyOn(messaging.signIn, 'ask')
+  const copy = () => copyToDrive(messaging.signIn, { conv, seq: seqs[0]! }, parseFileBody(row!.body)!)
+  control({ action: 'hinder', account, request: 'POST /app/drive/chat-file', error: '太忙' })
+  expect(await copy()).toMatchObject({ error: '太忙' })
+  control({ action: 'hinder', account, request: 'POST /app/drive/chat-file' })
+  expect(await copy()).toMatchObject({ ok: { file: {} } })
+  expect(asked.mock.calls.filter(([method]) => method === 'POST')).toHaveLength(2)
 })
