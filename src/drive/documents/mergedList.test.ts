@@ -23,6 +23,7 @@ test.each([
   ['a tick and a correction of one task', '-a -b', '+a -b', '-A -b', '+A -b'],
   ['lines at one place', '-a', '-a -mine', '-a -theirs', '-a -theirs -mine'],
   ['the same line twice', '-a', '-a -b', '-a -b', '-a -b'],
+  ['a line that one has seen and written before', '-a', '-more -mine -a', '-mine -a', '-more -mine -a'],
   ['a line that one deletes and the other corrects', '-a -b', '-a', '-a -B', '-a -B'],
   ['different lines deleted', '-a -b -c', '-b -c', '-a -b', '-b'],
   ['one line written over by both', '-a', '-mine', '-theirs', '-mine'],
@@ -58,6 +59,13 @@ test.each([
 ])('what the relay had taken, and somebody has written over %s', (_, mine, now, again) => {
   const op = docKind.lost!(set(mine, '-a'), doc(now), [], true)
   expect(op).toEqual(again && set(again, now))
+})
+
+test('a line that somebody has written over unseen comes back, though its writer has added another before it', () => {
+  const later = [set('-more -mine -a', '-mine -a')]
+  expect(docKind.lost!(set('-mine -a', '-a'), doc('-a -theirs'), later, false)).toEqual(
+    set('-mine -a -theirs', '-a -theirs'),
+  )
 })
 
 test('a line that its writer has deleted again doesn’t come back', () => {

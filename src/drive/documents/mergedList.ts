@@ -55,11 +55,18 @@ export function mergedList(before: RichTextNode, first: RichTextNode, second: Ri
   const one = editionOf(items, first.content ?? [])
   const other = editionOf(items, second.content ?? [])
   const content = other.added.flatMap((added, at) => {
-    const more = one.added[at]!.filter((item) => !added.some((twin) => sameJson(item, twin)))
     const item = mergedItem(items[at], one.items[at], other.items[at])
-    return [...added, ...more, ...(item ? [item] : [])]
+    return [...addedByBoth(one.added[at]!, added), ...(item ? [item] : [])]
   })
   return { ...second, content }
+}
+
+/** What two people have added in one place, each item once; whoever has them all has their order. */
+function addedByBoth(first: readonly RichTextNode[], second: readonly RichTextNode[]) {
+  const lacking = (items: readonly RichTextNode[], among: readonly RichTextNode[]) =>
+    items.filter((item) => !among.some((twin) => sameJson(item, twin)))
+  if (first.length > second.length && lacking(second, first).length === 0) return first
+  return [...second, ...lacking(first, second)]
 }
 
 /** An item that one has deleted and the other has written in stays. */
