@@ -28,6 +28,24 @@ test('thinking is switched for one phone, and back when the computer refuses', a
   close()
 })
 
+test('the switch shows what the computer has once it is back after a lost answer', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  let reasoningBudget = 0
+  computer.answers['phoneControl.config.get'] = () => ({ reasoningBudget })
+  computer.answers['phoneControl.config.set'] = () => {
+    reasoningBudget = 4096
+    computer.cutLink()
+  }
+  const { phoneThinking, close } = await phone.open({ id: 'wsphone-1', world: 'workspace' })
+  await phoneThinking.set(true)
+  expect(phoneThinking.snapshot().on).toBe(false)
+  computer.restoreLink()
+  await settled()
+  expect(phoneThinking.snapshot().on).toBe(true)
+  close()
+})
+
 test('of two taps in a row the last one counts, whichever is answered first', async () => {
   const phone = new TestPhone()
   const answers: (() => void)[] = []

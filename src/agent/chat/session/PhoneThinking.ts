@@ -22,13 +22,20 @@ export class PhoneThinking extends Store<{ on?: boolean }> {
 
   /** Knows it as long as the conversation is open; it may be switched elsewhere, too. */
   follow() {
-    const { ctl, host, world } = this.binding
+    const { ctl, computer, host, world } = this.binding
     void this.load()
-    return ctl.watchHost(host, {
-      sessions: (notice) => {
-        if (notice.world === world && notice.sessionId && isPhoneSessionId(notice.sessionId)) void this.load()
-      },
-    })
+    const stops = [
+      computer.onBack(this.load),
+      ctl.watchHost(host, {
+        sessions: (notice) => {
+          if (notice.world === world && notice.sessionId && isPhoneSessionId(notice.sessionId))
+            void this.load()
+        },
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   load = async () => {
