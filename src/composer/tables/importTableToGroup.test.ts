@@ -26,6 +26,9 @@ test('a table goes to the cloud, and to the group that it was pasted into', asyn
   expect(await importTableToGroup(ctl, grid)).toEqual({ title: '导入的表格', rows: 2 })
   const group = { action: 'group', account: account.username, title: '徒步', members: ['lin'] }
   const { conv } = phones.sandbox.control(group) as { conv: string }
+  // One lost answer doesn't make it a failure.
+  const request = 'POST /app/tables/:id/groups'
+  phones.sandbox.control({ action: 'hinder', account: account.username, request })
   expect(await importTableToGroup(ctl, grid, { title: '到店价', conv })).toEqual({ title: '到店价', rows: 2 })
   expect(await importTableToGroup(ctl, grid, { conv: 'g:elsewhere' })).toEqual({
     error: '表格已建但挂群失败:不在这个群里',

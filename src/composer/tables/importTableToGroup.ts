@@ -61,7 +61,10 @@ class TableImports {
     const table = known ?? (await this.#make(paste, grid, title))
     if (conv) {
       const path = `/app/tables/${encodeURIComponent(table.id)}/groups`
-      const attached = await this.#ask('POST', path, { conv, attach: true })
+      const attach = () => this.#ask('POST', path, { conv, attach: true })
+      const answer = await attach()
+      // It may have been done; the same again changes nothing.
+      const attached = answer && isUncertain(answer) ? await attach() : answer
       if (!attached?.ok) throw new Error(attached && tr('表格已建但挂群失败:') + attached.error)
     }
     this.#keep(undefined)
