@@ -8,7 +8,12 @@ export class Line {
   /** Goes nowhere once the phone has hung up. */
   say(message: object) {
     this.#hearOut()
-    if (this.channel.readyState === 'open') this.channel.send(JSON.stringify(message))
+    if (this.channel.readyState !== 'open') return
+    try {
+      this.channel.send(JSON.stringify(message))
+    } catch {
+      // The phone has hung up since: thrown from a timer, that would end the whole process.
+    }
   }
 
   /**
