@@ -10,6 +10,8 @@ import { hostOfRoute } from './places.ts'
 const hostPatienceMs = 10_000
 const hostRetryMs = 500
 const failureRetryMs = 2000
+/** Who writes so soon is only finishing what they were at. */
+const soonMs = 2000
 
 interface Services {
   clock: Clock
@@ -25,7 +27,9 @@ export class PushRoutes {
   #busy = false
   #ended = false
   #seen: PendingPushRoute | undefined
+  #seenAt = 0
   #waitingSince: number | undefined
+  #wroteAt = 0
   #cancelRetry = () => {}
 
   constructor(private readonly services: Services) {}
@@ -35,11 +39,18 @@ export class PushRoutes {
     this.#cancelRetry()
   }
 
+  userWrites = () => {
+    this.#wroteAt = this.services.clock.now()
+  }
+
   drain = async () => {
     const pending = pendingIosPushRoute()
     if (!pending || this.#busy || this.#ended) return
-    if (pending !== this.#seen) this.#waitingSince = undefined
-    this.#seen = pending
+    if (pending !== this.#seen) {
+      this.#seen = pending
+      this.#seenAt = this.services.clock.now()
+      this.#waitingSince = undefined
+    }
     const signIn = this.services.signIn()
     if (!signIn) return
     this.#busy = true
@@ -57,6 +68,8 @@ export class PushRoutes {
   }
 
   #open(pending: PendingPushRoute) {
+    // Whoever has turned to writing isn't taken away from that to a place that they asked for a while ago.
+    if (this.#wroteAt - this.#seenAt > soonMs) return clearPendingIosPushRoute(pending)
     const { clock, isHostKnown, open } = this.services
     const encoded = hostOfRoute(pending.route)
     const host = decoded(encoded)

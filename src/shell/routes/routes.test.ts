@@ -163,6 +163,21 @@ test.each([
   expect(clock.pending).toBe(0)
 })
 
+test.each([
+  ['finishes a word', 1000, ['im:d:1']],
+  ['has turned to writing', 20_000, []],
+])('a notification that can be followed late, when its user %s', async (_, ms, expected) => {
+  const { it, clock, routes, opened } = setUp()
+  queueIosPushRoute('im:d:1', 'u1')
+  it.recipient = ''
+  await routes.drain()
+  await clock.advance(ms)
+  routes.userWrites()
+  it.recipient = 'u1'
+  await routes.drain()
+  expect([opened, pendingIosPushRoute()]).toEqual([expected, undefined])
+})
+
 test('of two notifications the later one opens', async () => {
   const { routes, opened } = setUp()
   queueIosPushRoute('im:d:1', 'u1')

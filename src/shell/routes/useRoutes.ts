@@ -48,7 +48,9 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
       ctl.onStatus(drain),
       ctl.onImStatus(drain),
       onAppActiveChange((active) => active && void readIntent()),
+      () => window.removeEventListener('input', pushRoutes.userWrites),
     ]
+    window.addEventListener('input', pushRoutes.userWrites)
     drain()
     void readIntent()
     return () => {
