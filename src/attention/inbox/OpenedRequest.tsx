@@ -6,8 +6,10 @@ import { Button } from '#ui/kit/Button.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
+import { answerDrafts } from '../answer/answerDrafts.ts'
 import { Folded } from '../answer/Folded.tsx'
 import { OutboundCallConfirm } from '../answer/OutboundCallConfirm.tsx'
 import { PermissionSheet } from '../answer/PermissionSheet.tsx'
@@ -150,6 +152,19 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
       {isInterrupted && (
         <p className={styles.reason}>{tr('清除只移除通知，不删除会话，也不会重新运行任务。')}</p>
       )}
+      <UnsentAnswer id={item.id} />
+    </div>
+  )
+}
+
+/** What was being written when the request ended can still be taken elsewhere. */
+function UnsentAnswer({ id }: { id: string }) {
+  const tr = useTr()
+  const typed = useStore(answerDrafts, ({ drafts }) => drafts.get(id)?.typed)
+  if (!typed) return null
+  return (
+    <div className={styles.unsent}>
+      <TextArea label={tr('你的回答')} readOnly value={typed} onChange={() => {}} />
     </div>
   )
 }

@@ -51,6 +51,16 @@ test('a password that was typed for one request never stands in the next one', a
   await expect.element(field).toHaveValue('')
 })
 
+test('what was being written when a task broke off can still be taken elsewhere', async () => {
+  let now: object = { item: { ...item, id: 'q' }, request: { question: '讲哪些事？', options: [] } }
+  const store = await open(async () => now)
+  store.openRequest('mac', 'q')
+  await page.getByRole('textbox', { name: '补充回答' }).fill('装修的进度')
+  now = { item: { ...item, id: 'q', revision: 2, state: 'interrupted' } }
+  store.readAgain()
+  await expect.element(page.getByRole('textbox', { name: '你的回答' })).toHaveValue('装修的进度')
+})
+
 test('a request that could not be read comes by itself once the line is back', async () => {
   const late = heldReply<object>()
   const get = vi.fn(() => late.reply).mockRejectedValueOnce(new Error('电脑端无响应'))
