@@ -32,6 +32,7 @@ export function Speak({ text, quiet = false }: Props) {
       className={isWaiting ? styles.waiting : undefined}
       aria-label={tr(label)}
       title={error ?? tr(title)}
+      data-once
       onClick={(event) => {
         event.stopPropagation()
         toggle()

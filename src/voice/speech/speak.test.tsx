@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { playEndlessly } from '#media/testPlay.ts'
+import { installDoubleTapGuard } from '#ui/gestures/doubleTaps.ts'
 import { Speak } from './Speak.tsx'
 import { bindReadAloud, forgetReadAloud } from './speaker.ts'
 
@@ -45,6 +46,16 @@ test('a message is read while it comes in, in the chosen voice', async () => {
     'https://relay.example.org/v1/audio/speech/stream',
     JSON.stringify({ text: '你好', voice: 'warm' }),
   ])
+})
+
+test('whoever taps twice hears it, too', async () => {
+  const endGuard = installDoubleTapGuard()
+  bindReadAloud(account)
+  request.mockImplementation(async () => new Response(speech()))
+  await render(<Speak text="早上好" />)
+  await page.getByRole('button', { name: '朗读' }).dblClick()
+  await heardToTheEnd()
+  endGuard()
 })
 
 test('what went wrong is said, and the next press tries again', async () => {
