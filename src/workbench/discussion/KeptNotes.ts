@@ -2,6 +2,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import type { ResultComment } from '../records/comment.ts'
 import { participantKinds, readParticipantRef } from '../records/fields.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import type { MentionDraft, MentionRecord } from './MentionDraft.ts'
@@ -12,7 +13,7 @@ interface KeptNote {
   draft: string
   mentions: readonly MentionRecord[]
   target?: ReplyTarget
-  /** These words are on their way as a new task; when the newest one was made that was there before. */
+  /** These words are on their way; when the newest task or comment was made that was there before. */
   sentAfter?: number
   /** Somebody is to get that task. */
   isGivenAway?: boolean
@@ -96,6 +97,19 @@ export function followNote(workbench: Workbench, id: string, note: OpenNote) {
 export function writtenSince(workbench: Workbench, id: string, sent: string) {
   const kept = keptNotesOf(workbench).get(id)
   return kept?.draft === sent ? undefined : kept
+}
+
+/** The words of a note are on their way: the app may end before the answer comes. */
+export function markSent(workbench: Workbench, id: string, [newest]: readonly ResultComment[]) {
+  const notes = keptNotesOf(workbench)
+  const kept = notes.get(id)
+  if (kept && newest) notes.keep(id, { sentAfter: newest.createdAt, ...kept })
+}
+
+/** Whether the words that were on their way then stand among what the user has said. */
+export function wasSent(workbench: Workbench, id: string, text: string, own: readonly ResultComment[]) {
+  const { sentAfter = Number.POSITIVE_INFINITY } = keptNotesOf(workbench).get(id) ?? {}
+  return own.some((comment) => comment.text === text && comment.createdAt > sentAfter)
 }
 
 /** By which the words are kept that go with a part that is done. */

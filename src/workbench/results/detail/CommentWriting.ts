@@ -8,7 +8,7 @@ import {
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { followNote, keptNotesOf, writtenSince } from '../../discussion/KeptNotes.ts'
+import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
@@ -95,9 +95,15 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
   #findOpen() {
     const open = this.#open
     const me = this.#people().find(({ self }) => self)
-    if (!open || !me) return
+    if (!me) return
+    const all = this.#seen.filter(({ author }) => isSame(author, me))
+    if (!open) {
+      // The app may have ended before the answer came.
+      if (wasSent(this.parts.workbench, this.parts.id, this.#text(), all)) this.#clear()
+      return
+    }
     const before = new Set(open.before.map(({ id }) => id))
-    const own = this.#seen.filter(({ author, id }) => isSame(author, me) && !before.has(id))
+    const own = all.filter(({ id }) => !before.has(id))
     // An earlier try may have brought only some of the files.
     this.#drop(own.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
     const isIt = ({ attachments, text }: ResultComment) =>
@@ -132,6 +138,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     const request = await keys.begin(this.#what(), content)
     const sent = { text: content.text, fileIds, request }
     const comment = { ...content, id, viewedRevision: shownRevision(), requestId: request.key }
+    markSent(workbench, id, before)
     try {
       const posted = await workbench.api.results.postComment(comment)
       this.#posted(sent)
@@ -153,7 +160,10 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     this.#open = undefined
     this.#drop(fileIds)
     // Somebody who has gone on writing keeps that.
-    if (this.#text() !== text) return
+    if (this.#text() === text) this.#clear()
+  }
+
+  #clear() {
     const left = writtenSince(this.parts.workbench, this.parts.id, this.draft.snapshot().draft)
     this.draft.show(left)
     this.answer(left?.target)

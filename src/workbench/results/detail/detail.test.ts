@@ -4,9 +4,10 @@ import { heldReply } from '#relay/testRelay.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
+import { readResultComment } from '../../records/comment.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
-import { openResult, shownResult } from './OpenResult.ts'
+import { OpenResult, openResult, shownResult } from './OpenResult.ts'
 import { comment, type Fields, weekly as item, page, refuse, testRelay } from './testRelay.ts'
 
 vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
@@ -181,6 +182,22 @@ test('a comment that was seen to arrive before its answer got lost is done with'
   }
   await result.send()
   expect([draft.snapshot().draft, result.acts.snapshot().problem]).toEqual(['', undefined])
+})
+
+test('a comment that was on its way when the app ended is gone from the field once it stands there', async () => {
+  answers.comments = () => page([comment('old', { createdAt: 5 })])
+  const { result } = await followed()
+  knowMyself(result.workbench)
+  answers.comment = () => new Promise(() => {})
+  result.writing.draft.editDraft('好', 1)
+  void result.send()
+  await vi.waitFor(() => expect(askedFor('comment')).toHaveLength(1))
+
+  const { writing } = new OpenResult(relay.workbench, item)
+  writing.look([])
+  expect(writing.draft.snapshot().draft).toBe('好')
+  writing.look([readResultComment(comment('mine', { createdAt: 6, text: '好' }))!])
+  expect(writing.draft.snapshot().draft).toBe('')
 })
 
 test.each([

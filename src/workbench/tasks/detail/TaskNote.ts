@@ -3,7 +3,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { followNote, keptNotesOf, writtenSince } from '../../discussion/KeptNotes.ts'
+import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import { peopleOf } from '../../people/People.ts'
@@ -110,15 +110,18 @@ export class TaskNote extends Store<View> {
   look = (replies: readonly ResultComment[]) => {
     this.#seen = replies
     const me = this.#people().find(({ self }) => self)
-    if (!this.#unsure || !me || this.snapshot().isSending) return
+    if (!me || this.snapshot().isSending) return
+    const own = replies.filter(({ author }) => isSame(author, me))
+    if (!this.#unsure) {
+      // The app may have ended before the answer came.
+      if (wasSent(this.workbench, this.id, this.#text(), own)) this.#clear()
+      return
+    }
     const { before, order } = this.#unsure
     const known = new Set(before.map(({ id }) => id))
-    const isIt = ({ attachments, author, id, text }: ResultComment) =>
-      text === order.text &&
-      attachments.length === (order.fileIds?.length ?? 0) &&
-      isSame(author, me) &&
-      !known.has(id)
-    if (!replies.some(isIt)) return
+    const isIt = ({ attachments, id, text }: ResultComment) =>
+      text === order.text && attachments.length === (order.fileIds?.length ?? 0) && !known.has(id)
+    if (!own.some(isIt)) return
     this.#unsure = undefined
     tasksOf(this.workbench).settle(order)
     // Somebody who has gone on writing keeps that.
@@ -155,6 +158,7 @@ export class TaskNote extends Store<View> {
       } as const
       const before = last?.before ?? this.#seen
       this.#unsure = undefined
+      markSent(this.workbench, this.id, before)
       try {
         await tasks.write(order)
       } catch (error) {

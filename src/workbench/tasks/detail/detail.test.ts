@@ -340,3 +340,21 @@ test('a note whose answer was lost is gone from the field once it stands in the 
   expect(more).toEqual([])
   leave()
 })
+
+test.each([
+  ['is gone from the field where it has arrived', 9, ''],
+  ['stays there where only an older one says the same', 3, '到了吗'],
+])('a note that was on its way when the app ended %s', async (_, createdAt, left) => {
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  await peopleOf(relay.workbench).retry()
+  relay.answers.annotate = () => new Promise(() => {})
+  open.note.look(read([reply('assigned', 5)]))
+  open.note.draft.editDraft('到了吗', 3)
+  void open.note.send()
+  await vi.waitFor(() => expect(relay.askedFor('annotate')).toHaveLength(1))
+
+  const again = new OpenTask(relay.workbench, 'wb-1')
+  expect(again.note.draft.snapshot().draft).toBe('到了吗')
+  again.note.look(read([reply('n', createdAt, { text: '到了吗' }), reply('assigned', 5)]))
+  expect(again.note.draft.snapshot().draft).toBe(left)
+})
