@@ -7,7 +7,6 @@ import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { Notice } from '#ui/kit/Notice.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useRetries } from '#ui/useRetries.ts'
@@ -64,7 +63,7 @@ function FolderPage(props: Props & { host: string }) {
   const tr = useTr()
   const [{ folder, transfers }] = useState(() => openComputer(ctl, host))
   const { path, listing, reading, error } = useStore(folder)
-  const { toast, failure, isBusy } = useStore(transfers)
+  const { toast, isBusy } = useStore(transfers)
   /** The name of the new folder, while one is being made. */
   const [newName, setNewName] = useState<string>()
   const [isMaking, setMaking] = useState(false)
@@ -159,11 +158,6 @@ function FolderPage(props: Props & { host: string }) {
       </div>
       <div className={styles.bottom}>
         {toast && <TransferToast {...toast} />}
-        {failure && (
-          <div className={styles.failure}>
-            <Notice tone="danger">{failure}</Notice>
-          </div>
-        )}
         <div className={styles.actions}>
           {!pickLabel && (
             <Button

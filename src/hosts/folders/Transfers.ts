@@ -18,8 +18,6 @@ const uploadedMs = 3200
 interface TransfersView {
   isBusy: boolean
   toast?: { text: string; percent?: number }
-  /** Why the last transfer failed: it stays until the next, for whoever looked away meanwhile. */
-  failure?: string
 }
 
 /** A file on the computer whose place an upload would take. */
@@ -129,7 +127,7 @@ export class Transfers extends Store<TransfersView> {
 
   async #alone<Result>(transfer: () => Promise<Result>) {
     if (this.snapshot().isBusy) return
-    this.change({ isBusy: true, failure: undefined })
+    this.change({ isBusy: true })
     try {
       return await transfer()
     } finally {
@@ -138,9 +136,7 @@ export class Transfers extends Store<TransfersView> {
   }
 
   #failed(what: string, error: unknown) {
-    this.tell(undefined)
-    if (!isAbortError(error) && !isToastedSaveError(error))
-      this.change({ failure: what + tr(errorMessage(error)) })
+    this.tell(isAbortError(error) || isToastedSaveError(error) ? undefined : what + tr(errorMessage(error)))
   }
 
   /** The name of the file that lies there already, which may differ in its capitals. */

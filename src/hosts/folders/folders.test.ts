@@ -113,19 +113,17 @@ test('a file whose last answer got lost has arrived if it lies there', async () 
   const transfers = new Transfers(losing, windows)
   expect(await transfers.upload(new File(['a'], 'a.txt'), 'D:\\in')).toBe(true)
   expect(await transfers.upload(new File(['a'.repeat(5 << 20)], 'b.txt'), 'D:\\in')).toBeUndefined()
-  expect(transfers.snapshot().failure).toBe('上传失败：电脑端无响应')
+  expect(transfers.snapshot().toast?.text).toBe('上传失败：电脑端无响应')
 })
 
 test('one transfer runs at a time, one that fails says so, and one that was left stops', async () => {
   const save = vi.fn()
-  const clock = new ManualClock()
-  const transfers = new Transfers(link(), windows, { save, clock })
+  const transfers = new Transfers(link(), windows, { save, clock: new ManualClock() })
   const leave = transfers.start()
   const failing = transfers.download('C:\\missing')
   await transfers.upload(new File(['a'], 'b.txt'), 'C:\\')
   await failing
-  await clock.advance(60_000)
-  expect(transfers.snapshot().failure).toMatch(/^下载失败：/)
+  expect(transfers.snapshot().toast?.text).toMatch(/^下载失败：/)
   const huge = { name: 'a', size: 2 ** 31 + 1 } as File
   await transfers.upload(huge, 'C:\\')
   expect(transfers.snapshot().toast?.text).toBe('文件过大（>2GB）')
