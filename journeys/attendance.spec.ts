@@ -90,14 +90,19 @@ test('a punch at a customer’s waits for its answer over a restart, and counts 
   const { org } = sandbox.control({ action: 'organisation', ...about }) as { org: string }
   sandbox.control({ ...everyDay, ...about, org })
   sandbox.control({ action: 'trip', ...about, org, place: '杭州' })
+  sandbox.control({ action: 'organisation', ...about })
   await page.goto(`${sandbox.url}/?shell=android`)
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await signIn(page, account, { remember: true })
   await openClock(page)
   await page.getByRole('button', { name: '外勤打卡' }).click()
+  const others = page.getByRole('group', { name: '考勤打卡' }).getByRole('button', { name: '云杉连锁' })
+  await expect(others).toBeEnabled()
   await page.getByRole('button', { name: /^现场拍照/ }).click()
   await page.getByRole('button', { name: 'Use this photo' }).click()
   await expect(page.getByRole('img', { name: '现场照片 1' })).toBeVisible()
+  // Another organisation would get nothing of the photos.
+  await expect(others).toBeDisabled()
 
   await loseAnswer(page)
   const sent: (string | null)[] = []

@@ -16,6 +16,7 @@ import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
 import type { OfficeViewProps } from '../../OfficeView.ts'
 import { type AttendancePlace, AttendanceViews, placeFor } from '../AttendanceViews.tsx'
+import { fieldPunchOf, hasPhotosToLose } from '../field/FieldPunch.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 import { WeekStrip } from '../statistics/WeekStrip.tsx'
 import { clockingOf } from './Clocking.ts'
@@ -49,6 +50,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
   // Until the kinds of approval are known nobody can say that this one is missing.
   const unknown = typeList.isReady ? '' : typeList.error || tr('加载中…')
   const [asked, setPlace] = useState(() => placeOf(target, attendanceDayOf(systemClock.now())))
+  const hasPhotos = useStore(fieldPunchOf(organisation), hasPhotosToLose)
   const mayManage = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
   const isAdmin = overview?.admin ?? mayManage
   const place = placeFor(asked, isAdmin)
@@ -71,7 +73,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
         title={tr('考勤打卡')}
         organisation={organisation}
         back={onBack}
-        {...(onSwitchOrg && { switchOrg: onSwitchOrg })}
+        {...(onSwitchOrg && !hasPhotos && { switchOrg: onSwitchOrg })}
       />
       {!overview && error && <ErrorState scene="message" message={error} busy={isLoading} onRetry={retry} />}
       {!overview && !error && <p className={styles.loading}>{tr('正在加载考勤安排')}</p>}

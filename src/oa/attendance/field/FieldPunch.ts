@@ -81,6 +81,10 @@ interface Surroundings {
 export const locksPunches = ({ gate, isBusy, isPending }: FieldPunchView) =>
   gate !== 'open' || isBusy || isPending
 
+/** Whoever leaves the page now loses the photos, and with them a punch that is on its way. */
+export const hasPhotosToLose = ({ isBusy, isPending, photos }: FieldPunchView) =>
+  photos.length > 0 && (isBusy || !isPending)
+
 /** The trip that a punch is for: the chosen one, or the only one. */
 export function tripOf({ trip }: FieldPunchView, { eligible, trips }: FieldPunchEligibility) {
   const [first] = trips

@@ -13,7 +13,7 @@ import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { BusinessTrip, FieldPunchEligibility } from '../clock/overview.ts'
 import type { PunchKind } from '../rules/receipt.ts'
-import { type FieldPunch, tripOf } from './FieldPunch.ts'
+import { type FieldPunch, hasPhotosToLose, tripOf } from './FieldPunch.ts'
 import styles from './field.module.css'
 import { mostPhotos } from './pendingFieldPunch.ts'
 
@@ -31,7 +31,8 @@ export function FieldPunchEntry(props: Props) {
   const { eligibility, field, kind } = props
   const tr = useTr()
   useEffect(field.whileShown, [field])
-  const { gate, isBusy, isOpen, isPending, outcome, photos } = useStore(field)
+  const view = useStore(field)
+  const { gate, isOpen, isPending, outcome } = view
   useRetries(gate !== 'open', () => gate === 'failed' && field.check())
   if (gate === 'checking') return <p className={styles.checking}>{tr('正在核实打卡账号…')}</p>
   if (gate === 'failed')
@@ -49,8 +50,7 @@ export function FieldPunchEntry(props: Props) {
   const isClosed = !isPossible && !isPending
   return (
     <div className={styles.entry}>
-      {/* Leaving also ends a punch that is on its way. */}
-      {photos.length > 0 && (isBusy || !isPending) && <LeavingPhotos />}
+      {hasPhotosToLose(view) && <LeavingPhotos />}
       <button
         type="button"
         className={styles.head}
