@@ -84,9 +84,10 @@ export class AttendanceEditing extends Store<EditingView> {
   /** What the form began with. */
   #baseline: AttendanceForm
   #isExemptTouched = false
-  /** The one that is changed; a new one is known once it is saved. */
+  /** The one that is changed. */
   #group: OaAttendanceGroup | undefined
-  #groupId: string | undefined
+  /** Of a new one, once it is made. */
+  #madeId: string | undefined
   /** The name of a new group that was sent, and may be there though no answer came. */
   #lostName: string | undefined
   #reply: AttendanceGroupsReply
@@ -97,7 +98,6 @@ export class AttendanceEditing extends Store<EditingView> {
     super({ form, busy: false, error: '', isUnconfirmed: false, history: '', specialDays: [] })
     this.#baseline = form
     this.#group = editor.group
-    this.#groupId = editor.group?.id
     this.#reply = reply
   }
 
@@ -278,7 +278,7 @@ export class AttendanceEditing extends Store<EditingView> {
       return false
     }
     const { alreadyStarted, id } = answer.ok
-    this.#groupId = idOf(id) || this.#groupId
+    this.#madeId = idOf(id)
     const started = method === 'DELETE' ? [] : readRows(alreadyStarted, readStarted)
     if (started.length === 0) return true
     this.change({ started })
@@ -297,7 +297,7 @@ export class AttendanceEditing extends Store<EditingView> {
     if (this.parts.editor.kind === 'members') return targetGroup(form, this.#reply)
     const before = this.#reply.members.find((member) => member.memberId === memberId)
     const hasLeft = before?.groupId === this.#group?.id && before && !form.people.includes(before.username)
-    return hasLeft ? defaultGroupOf(this.#reply) : this.#groupId!
+    return hasLeft ? defaultGroupOf(this.#reply) : (this.#group?.id ?? this.#madeId!)
   }
 
   /** Takes in what others have saved: where people are by now, and the lists that are replaced as a whole. */
@@ -331,7 +331,6 @@ export class AttendanceEditing extends Store<EditingView> {
       current ? group.id === current.id : group.name === this.#lostName && isNew(group),
     )
     this.#group = found ?? current
-    this.#groupId = this.#group?.id
   }
 
   async #loadSpecialDays() {
