@@ -3,6 +3,7 @@ import { inTime } from '#platform/clock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { isSeq } from '#shared/im/quotes.ts'
@@ -67,8 +68,8 @@ export class Chats extends Store<ChatsView> {
   readonly #imReadMarks = new Map<string, PendingReadMark>()
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendReadPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
-  /** Chats that no list has had yet. */
-  readonly #begun = new Map<string, ImConversation>()
+  /** Chats that no list has had yet, or that were deleted from it: whoever has one open goes on there. */
+  readonly #unlisted = new Map<string, ImConversation>()
   /** How far chats go whose newest message came while the list was on its way. */
   readonly #arrived = new Map<string, number>()
   /** Grows with each change of which an older answer knows nothing. */
@@ -90,7 +91,7 @@ export class Chats extends Store<ChatsView> {
     this.#kept = kept
   }
 
-  find = (conv: string) => this.#listed(conv) ?? this.#begun.get(conv)
+  find = (conv: string) => this.#listed(conv) ?? this.#unlisted.get(conv)
 
   #listed(conv: string): ImConversation | undefined {
     const { rows } = this.snapshot()
@@ -159,7 +160,8 @@ export class Chats extends Store<ChatsView> {
     this.#schedule()
     if (!reply || !this.signIn.isCurrent() || changes !== this.#changes) return
     if (!rows) return this.change({ hasFailed: true })
-    for (const { id } of rows) this.#begun.delete(id)
+    for (const row of this.snapshot().rows) if (!isGroupChat(row.id)) this.#unlisted.set(row.id, row)
+    for (const { id } of rows) this.#unlisted.delete(id)
     const inSight = this.inSight()
     const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {
       if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.#listed(row.id) ?? row
@@ -203,7 +205,7 @@ export class Chats extends Store<ChatsView> {
   #begin(told: { id: string; kind: string; [field: string]: string | undefined }) {
     const row = readConversation(told)
     if (!row || this.#listed(row.id)) return
-    this.#begun.set(row.id, row)
+    this.#unlisted.set(row.id, row)
     this.#show([row, ...this.snapshot().rows])
   }
 

@@ -66,7 +66,7 @@ test('only what changed is drawn again', async () => {
   expect(chats.snapshot().rows[1]).toBe(before.rows[1])
 })
 
-test('with whom a chat was begun is known until a list has had it', async () => {
+test('with whom a chat is stays known before a list has had it, and once it was deleted from there', async () => {
   const chats = openChats()
   const host = () => chats.find('a:1')?.assistantHostId
   chats.beginPrivate('a:1', { host: 'desk' })
@@ -80,7 +80,7 @@ test('with whom a chat was begun is known until a list has had it', async () => 
   await chats.refreshConversations()
   rows.pop()
   await chats.refreshConversations()
-  expect(host()).toBeUndefined()
+  expect([host(), chats.snapshot().rows.length]).toEqual(['desk', 2])
 })
 
 test('a burst of news leads to a few requests', async () => {
