@@ -21,6 +21,7 @@ const list = (tasks: string): RichTextNode => ({
 test.each([
   ['ticks of two tasks', '-a -b -c', '+a -b -c', '-a -b +c', '+a -b +c'],
   ['a tick and a correction of one task', '-a -b', '+a -b', '-A -b', '+A -b'],
+  ['a line before a task that was ticked, and a correction of that task', '-a', '-new +a', '-A', '-new +A'],
   ['lines at one place', '-a', '-a -mine', '-a -theirs', '-a -theirs -mine'],
   ['the same line twice', '-a', '-a -b', '-a -b', '-a -b'],
   ['a line that one has seen and written before', '-a', '-more -mine -a', '-mine -a', '-more -mine -a'],

@@ -25,10 +25,10 @@ function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode
       else added.at(-1)!.push(left.shift()!)
       continue
     }
-    const isSame = sign === ' '
-    if (isSame) left.shift()
-    gone = isSame ? 0 : gone + 1
-    items.push(isSame ? before[items.length] : undefined)
+    const old = before[items.length]
+    const now = sign === ' ' ? left.shift() : undefined
+    gone = now ? 0 : gone + 1
+    items.push(sameJson(now, old) ? old : now)
     added.push([])
   }
   return { items, added }
@@ -36,7 +36,10 @@ function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode
 
 function signsBetween(before: readonly RichTextNode[], after: readonly RichTextNode[]) {
   if (before.length * after.length > mostPairs) return [...before.map(() => '-'), ...after.map(() => '+')]
-  const [old, fresh] = [before, after].map((items) => items.map((item) => JSON.stringify(item)))
+  // A task with another tick is still the same.
+  const [old, fresh] = [before, after].map((items) =>
+    items.map((item) => JSON.stringify({ ...item, attrs: undefined })),
+  )
   return lcsLineDiff(old!, fresh!).map(({ sign }) => sign)
 }
 
