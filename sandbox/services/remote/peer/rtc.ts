@@ -1,11 +1,22 @@
 import { execFile } from 'node:child_process'
 
+async function load() {
+  const { default: rtc } = await import('@roamhq/wrtc')
+  // A process that has sent a picture and ends by itself would crash while it takes its leave.
+  process.once('beforeExit', () => process.exit())
+  return rtc
+}
+
+let loaded: ReturnType<typeof load> | undefined
+
 /**
  * Connections with pictures, sound and data, as browsers have them. The library is fetched when the first one is
- * made; whoever starts the sandbox without looking at a screen does not pay for it. A process that has sent a picture
- * has to end with `process.exit()`, or it crashes while it takes its leave.
+ * made; whoever starts the sandbox without looking at a screen does not pay for it.
  */
-export const loadRtc = async () => (await import('@roamhq/wrtc')).default
+export const loadRtc = () => {
+  loaded ??= load()
+  return loaded
+}
 
 export type Rtc = Awaited<ReturnType<typeof loadRtc>>
 
