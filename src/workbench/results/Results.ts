@@ -95,9 +95,9 @@ export class Results extends Store<ResultsView> {
   /** Makes, changes or deletes one, and gives it as it is then. */
   write = async (order: ResultOrder) => {
     await this.#forgotten
-    const { results, status } = this.snapshot()
-    const known = status === 'initial' ? undefined : results
-    const written = await writeResult(this.workbench, order, this.keys, known)
+    const { query, results, status } = this.snapshot()
+    const isWhole = !query && status !== 'initial' && status !== 'error'
+    const written = await writeResult(this.workbench, order, this.keys, isWhole ? results : undefined)
     this.#learn(order, written)
     this.workbench.news.tell({ records: true, people: false })
     return written

@@ -312,3 +312,13 @@ test.each([
   if (isMade) expect(await written).toEqual(made)
   else await expect(written).rejects.toThrow('超时')
 })
+
+test('a new result that failed during a search isn’t taken for an older one like it', async () => {
+  const { clock, relay, results, write } = await showing(3)
+  relay.rows.push({ ...result('r3'), text: '周报' })
+  results.search('别的')
+  await clock.advance(200)
+  await vi.waitFor(() => expect(results.snapshot()).toMatchObject({ results: [], status: 'ready' }))
+  write.mockRejectedValueOnce(new WorkbenchError('超时'))
+  await expect(results.write({ op: 'create', text: '周报' })).rejects.toThrow('超时')
+})
