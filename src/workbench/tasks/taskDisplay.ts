@@ -34,6 +34,8 @@ export interface TaskDisplay extends TaskSavers {
   anyCanAnswer: boolean
   /** The user's own part that is still open. */
   selfHumanLeg?: TaskLeg
+  /** Others do it, and the user has no part in it. */
+  isOthers: boolean
   taskSaver?: SaverKey
 }
 
@@ -100,10 +102,14 @@ export function taskDisplay(
 
   const member = task.assignee && memberOf(task.assignee)
   const selfHumanLeg = open.find(({ assignee }) => assignee.kind === 'human' && memberOf(assignee)?.self)
+  const me = members.find(({ self }) => self)
+  const isOthers =
+    me !== undefined && open.length > 0 && !legs.some(({ assignee }) => memberOf(assignee) === me)
   const [taskSaver] = savers.allSavers
   return {
     ...savers,
     isMulti,
+    isOthers,
     status: statusOf(),
     legStateInfo,
     awaitingLegs,

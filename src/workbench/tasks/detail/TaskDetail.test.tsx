@@ -337,6 +337,22 @@ test('whoever has a part in it completes that', async () => {
   expect(keptNotesOf(relay.workbench).snapshot().drafts).toEqual(new Map())
 })
 
+test('what somebody was saying about their part stays readable when others take it over', async () => {
+  const participants = [
+    { ...lin, name: 'lin' },
+    { ...mia, name: '小舟' },
+  ]
+  relay.answers.participants = () => ({ participants })
+  const screen = await open({ assignee: lin })
+  const field = screen.getByRole('textbox', { name: '完成回复' })
+  await field.fill('订好了')
+  task = { ...task, revision: 2, assignee: mia }
+  relay.workbench.news.tell()
+  await relay.clock.advance(400)
+  await expect.element(field).not.toBeInTheDocument()
+  await expect.element(browser.getByText('订好了')).toBeVisible()
+})
+
 test('a task that somebody deletes closes', async () => {
   const screen = await open()
   await screen.getByRole('button', { name: '删除' }).click()

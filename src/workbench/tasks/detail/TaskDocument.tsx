@@ -6,6 +6,8 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
 import { CommentAttachment } from '../../discussion/CommentAttachment.tsx'
+import { completionOf } from '../../discussion/KeptNotes.ts'
+import { WordsLeft } from '../../discussion/WordsLeft.tsx'
 import { findRosterMember } from '../../people/mentionIdentity.ts'
 import { ParticipantAvatar } from '../../people/ParticipantAvatar.tsx'
 import { peopleOf } from '../../people/People.ts'
@@ -84,6 +86,7 @@ export function TaskDocument(props: Props) {
       <DeliveredResults workbench={workbench} task={task} />
       <Delivery task={task} display={display} />
       {display.selfHumanLeg && <CompletionForm workbench={workbench} task={task} />}
+      {display.isOthers && <WordsLeft workbench={workbench} id={completionOf(task.id)} />}
       <TaskActions workbench={workbench} task={task} />
     </div>
   )
