@@ -152,7 +152,7 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
       {isInterrupted && (
         <p className={styles.reason}>{tr('清除只移除通知，不删除会话，也不会重新运行任务。')}</p>
       )}
-      <UnsentAnswer id={item.id} />
+      {!isSending && <UnsentAnswer id={item.id} />}
     </div>
   )
 }
@@ -164,7 +164,7 @@ function UnsentAnswer({ id }: { id: string }) {
   if (!typed) return null
   return (
     <div className={styles.unsent}>
-      <TextArea label={tr('你的回答')} readOnly value={typed} onChange={() => {}} />
+      <TextArea label={tr('你写下的内容')} readOnly value={typed} onChange={() => {}} />
     </div>
   )
 }

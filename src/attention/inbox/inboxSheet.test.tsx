@@ -21,7 +21,10 @@ const request = (id: string) => ({
 })
 
 /** The inbox of somebody whose computer tells of each request in this way. */
-async function open(get: (host: string, id: string) => Promise<object>) {
+async function open(
+  get: (host: string, id: string) => Promise<object>,
+  answer: () => Promise<object> = () => Promise.reject(new Error('电脑端无响应')),
+) {
   const hosts = {
     hosts: () => [{ id: 'mac', name: 'Mac', online: true }],
     onHosts: nothing,
@@ -32,7 +35,7 @@ async function open(get: (host: string, id: string) => Promise<object>) {
     list: async () => ({ items: [] }),
     get,
     onOpenRequest: async () => true,
-    answer: async () => Promise.reject(new Error('电脑端无响应')),
+    answer,
   } as unknown as AttentionAdapter
   const store = new AttentionInboxStore(hosts)
   onTestFinished(store.start())
@@ -58,7 +61,28 @@ test('what was being written when a task broke off can still be taken elsewhere'
   await page.getByRole('textbox', { name: '补充回答' }).fill('装修的进度')
   now = { item: { ...item, id: 'q', revision: 2, state: 'interrupted' } }
   store.readAgain()
-  await expect.element(page.getByRole('textbox', { name: '你的回答' })).toHaveValue('装修的进度')
+  await expect.element(page.getByRole('textbox', { name: '你写下的内容' })).toHaveValue('装修的进度')
+})
+
+test('an answer that has arrived never looks left over, though its word comes late', async () => {
+  let now: object = { item: { ...item, id: 'sent' }, request: { question: '讲哪些事？', options: [] } }
+  const word = heldReply<object>()
+  const store = await open(
+    async () => now,
+    () => word.reply,
+  )
+  store.openRequest('mac', 'sent')
+  await page.getByRole('textbox', { name: '补充回答' }).fill('装修的进度')
+  const send = page.getByRole('button', { name: '提交回答' })
+  await send.click({ trial: true })
+  await send.click()
+  now = { item: { ...item, id: 'sent', revision: 2, state: 'resolved' } }
+  store.readAgain()
+  await expect.element(page.getByText('这条请求已经结束，各端无需再回答。')).toBeVisible()
+  expect(page.getByRole('textbox').query()).toBeNull()
+  word.give({ accepted: true })
+  await vi.waitFor(() => expect(store.snapshot().opened?.isSending).toBe(false))
+  expect(page.getByRole('textbox').query()).toBeNull()
 })
 
 test('a request that could not be read comes by itself once the line is back', async () => {

@@ -501,6 +501,7 @@ export default {
   '原任务已停止。你可以打开原会话查看，或清除这条通知。': 'The task has stopped. Open the original conversation or clear this notice.',
   '清除只移除通知，不删除会话，也不会重新运行任务。': 'Clearing removes the notice only. It does not delete the conversation or restart the task.',
   '这条请求已经结束，各端无需再回答。': 'This request has ended. No further answer is needed on any device.',
+  '你写下的内容': 'What you wrote',
   '提交': 'Submit',
   '操作详情': 'Action details',
   '问题附图': 'Image attached to the question',
