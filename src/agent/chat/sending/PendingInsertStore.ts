@@ -61,14 +61,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return [...this.#stored, ...this.snapshot().items]
   }
 
-  /** Lets go of what another window has cancelled: the computer had it, and would get it again. */
-  followOthers() {
-    return this.#inTurn(async () => {
-      if (!(await this.#read())) return
-      for (const { id, state } of this.snapshot().items)
-        if (state !== 'unknown' && !this.#holds(id)) this.#remove(id)
-    })
-  }
+  /** No other window brings the message from now on. */
+  take = (id: string) => this.others.takeFrom([id])
 
   /** Whether another window brings a message, and has taken it over while this one slept. Then it is out of sight here. */
   isElsewhere(id: string) {

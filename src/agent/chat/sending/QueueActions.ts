@@ -142,6 +142,7 @@ export class QueueActions {
   async #tellCancelled(id: string) {
     const { hostQueue, pending, notices } = this.parts
     this.cancels.begin(id)
+    pending.take(id)
     try {
       await hostQueue.cancel(id)
       this.cancels.settle(id)
@@ -180,6 +181,7 @@ export class QueueActions {
     const sent = find()
     if (isGone && sent) {
       localQueue.addFirst(id, inputOfEntry(sent))
+      pending.take(id)
       pending.retire(id)
     }
     news.hostQueueChanged()

@@ -57,7 +57,6 @@ export class TurnCourier {
     const { pending, edits, turns, clock, isOpen, news } = this.parts
     // What the storage doesn't give back in time is on its way in memory.
     await within(pending.load(), storageMs, clock)
-    if (asksAgain) await within(pending.followOthers(), storageMs, clock)
     const tried = new Set<string>()
     const next = () => {
       if (!isOpen() || turns.isBeginning) return undefined
@@ -81,12 +80,13 @@ export class TurnCourier {
 
   /** False when the message has to be tried again later, and those after it with it. */
   async #bring(sent: PendingUserMessage) {
-    const { binding, run, pending, transcript, preparation, history, clock, isOpen } = this.parts
+    const { binding, run, pending, transcript, edits, preparation, history, clock, isOpen } = this.parts
     if (pending.isElsewhere(sent.id)) return true
     const entry = { ...sent, ...transcript.end }
     // Only a turn tells the computer which folder a new session has, and takes the sound of what was said along.
     const isFirst = () => binding.isNew && !transcript.currentWindowRecord
     const needsTurn = () => this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
+    const isRewritten = () => sent.state !== 'unknown' && edits.has(sent.id)
     const isRetry = entry.wasTried === true
     if (isRetry && entry.audio) {
       // A turn that began with it has it under another id.
@@ -101,8 +101,9 @@ export class TurnCourier {
     const outcome = await deliverPendingMessage(binding, entry, {
       checkFirst: isRetry,
       mayBeCleared: () => history.mayBeCleared(sent),
-      // By then another window may have taken it over, or the user may have cancelled it.
-      stillCurrent: () => isOpen() && !pending.isElsewhere(sent.id) && pending.isDue(sent.id),
+      // By then another window may have taken it over, or the user may have cancelled it or begun to rewrite it.
+      stillCurrent: () =>
+        isOpen() && !pending.isElsewhere(sent.id) && pending.isDue(sent.id) && !isRewritten(),
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
       leaves: (ready) => void pending.update({ ...ready, wasTried: true }),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -240,6 +241,33 @@ test('a message that one window has cancelled isn’t sent again by another that
   phone.appActive.tell(true)
   await clock.advance(10_000)
   expect([...waiting, ...there.pending.snapshot().items]).toEqual([])
+})
+
+test.each([
+  ['cancelled', (chat: ConversationCoordinator, id: string) => chat.cancelHostQueued(id)],
+  [
+    'rewritten',
+    (chat: ConversationCoordinator, id: string) => {
+      chat.edits.keep(id, { text: 'and that' })
+      return chat.keepQueuedHere(id)
+    },
+  ],
+])('a message that is %s isn’t sent again by a window that has just opened', async (_, change) => {
+  const phone = new TestPhoneInUse()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const waiting = queueOn(computer)
+  const here = await phone.start().show()
+  here.draft.write('and this')
+  void here.send()
+  await clock.advance(1000)
+  here.draft.write('and')
+  await clock.advance(100)
+  computer.delayMs = 500
+  await phone.start().show()
+  void change(here, String([...waiting][0]))
+  await clock.advance(10_000)
+  expect([...waiting]).toEqual([])
 })
 
 test('words that the computer didn’t take stay open in their editor', async () => {
