@@ -210,6 +210,19 @@ test('whoever writes in the thread keeps the field in place while a reply above 
   expect(t.toEnd()).toBeLessThan(1)
 })
 
+test('a field comes smoothly into view though the thread grows below it in that moment', async () => {
+  const t = await thread()
+  stop = t.stop
+  const field = document.createElement('textarea')
+  t.find('[data-words]').after(field)
+  await nextFrames()
+  field.focus({ preventScroll: true })
+  field.scrollIntoView({ block: 'end', behavior: 'smooth' })
+  t.find('[data-content]').append(Object.assign(document.createElement('div'), { style: 'height: 50px' }))
+  const bottomOf = (element: Element) => element.getBoundingClientRect().bottom
+  await expect.poll(() => Math.abs(bottomOf(field) - bottomOf(t.scroller))).toBeLessThan(2)
+})
+
 test('the field stays there also where a row above keeps the reader’s place, until it is out of sight', async () => {
   const t = await thread()
   t.stop()

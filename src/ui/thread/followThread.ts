@@ -123,7 +123,9 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     const before = held?.isInSight ? held : undefined
     const putBack = () => {
       seeHeld()
-      if (before && held?.element === before.element) scroller.scrollTop += held.top - before.top
+      const moved = before && held?.element === before.element ? held.top - before.top : 0
+      // Even to stay in place would end a smooth scrolling.
+      if (moved) scroller.scrollTop += moved
     }
     // What comes in above doesn't push it away.
     putBack()
