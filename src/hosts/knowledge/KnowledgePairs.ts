@@ -1,4 +1,3 @@
-import { isUnconfirmed } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
 import { type KnowledgeQa, readQa } from './knowledgeRecords.ts'
@@ -67,8 +66,8 @@ export class KnowledgePairs extends Store<PairsView> {
       () => undefined,
       (error: unknown) => error,
     )
-    const now = error === undefined || isUnconfirmed(error) ? await this.load() : undefined
-    // What the computer has done without a word shows in its list.
+    // What the computer has done without a word shows in its list, and so does what somebody else was faster with.
+    const now = await this.load()
     if (error === undefined || (now && isDone(now))) return true
     this.change({ error })
     return false

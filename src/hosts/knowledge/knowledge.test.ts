@@ -133,15 +133,18 @@ test.each([
   expect([pairsOn.rows.length, librariesOn.rows.length]).toEqual([3, 3])
 })
 
+const lost = new UnconfirmedError('电脑端无响应')
+
 test.each([
-  ['done', [], true],
-  ['not done', [{ id: '1', question: 'q', answer: 'a' }], false],
-])('a deletion that got no answer shows whether it was %s', async (_, left, isDone) => {
+  ['got no answer though it was done', lost, [], true],
+  ['got no answer and wasn’t done', lost, [{ id: '1', question: 'q', answer: 'a' }], false],
+  ['somebody else was faster with', new Error('没有这个条目'), [], true],
+])('a deletion that %s shows as it is', async (_, error, left, isDone) => {
   let qa = [{ id: '1', question: 'q', answer: 'a' }]
   const call = async (method: string) => {
     if (method === 'kb.qaList') return { qa }
     qa = left
-    throw new UnconfirmedError('电脑端无响应')
+    throw error
   }
   const pairs = new KnowledgePairs(call, 'k', hostDraftId)
   await pairs.load()
