@@ -74,6 +74,16 @@ export class MentionDraft extends Store<View> {
 
   closePicker = () => this.change({ mention: undefined, mentionQuery: '' })
 
+  /** Closes the picker, where one types on in its search: that belongs to the text, and the caret behind it. */
+  typeSearched = (): number | undefined => {
+    const { draft, mention, mentionQuery } = this.snapshot()
+    if (!mention) return undefined
+    const written = draft.slice(0, mention.start + 1) + mentionQuery
+    this.editDraft(written + draft.slice(mention.end), written.length)
+    this.closePicker()
+    return written.length
+  }
+
   /** Puts a name behind the "@"; the answer is where the caret belongs then. */
   pick = (name: string, person: ParticipantRef): number | undefined => {
     const { draft, mention } = this.snapshot()

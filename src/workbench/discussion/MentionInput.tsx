@@ -1,3 +1,5 @@
+import { useLayoutEffect } from 'react'
+import { hasTouchKeyboard } from '#ui/keyboard/touchKeyboard.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Workbench } from '../Workbench.ts'
 import { MemberPicker, type PickerPeople } from './MemberPicker.tsx'
@@ -16,10 +18,17 @@ interface Props {
 /** Asks whom an "@" means while one is being typed. */
 export function MentionInput({ workbench, draft, people, disabled = false, onDone }: Props) {
   const { mention, mentionQuery } = useStore(draft)
-  if (!mention || disabled) return null
+  const isOpen = mention !== undefined && !disabled
+  useLayoutEffect(() => {
+    // With real keys one types on: the name is looked for.
+    if (isOpen && !hasTouchKeyboard())
+      document.activeElement?.querySelector('input')?.focus({ preventScroll: true })
+  }, [isOpen])
+  if (!isOpen) return null
   const close = () => {
+    const caret = hasTouchKeyboard() ? undefined : draft.typeSearched()
     draft.closePicker()
-    onDone()
+    onDone(caret)
   }
   return (
     <MemberPicker

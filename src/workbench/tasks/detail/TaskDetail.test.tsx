@@ -101,6 +101,27 @@ test('a note that is being written outlives what happens to its task', async () 
   await expect.element(screen.getByRole('button', { name: '重试' })).toBeVisible()
 })
 
+test('whoever types on behind an "@" looks for a name, and has it in the note where nobody is meant', async () => {
+  const people = [
+    { ...lin, name: 'lin' },
+    { ...mia, name: '小舟' },
+  ]
+  relay.answers.participants = () => ({ participants: people })
+  const screen = await open({ assignee: mia, work: { id: 'w', state: 'running' } })
+  await screen.getByRole('button', { name: '补充' }).click()
+  const picker = browser.getByRole('dialog', { name: '选择提醒的人' })
+  await userEvent.keyboard('@')
+  await expect.element(picker.getByRole('button', { name: /小舟/ })).toBeVisible()
+  await userEvent.keyboard('3F')
+  await expect.element(picker.getByText('没有匹配的人')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(picker).not.toBeInTheDocument()
+  const field = screen.getByRole('textbox', { name: '任务批注' })
+  await expect.element(field).toHaveFocus()
+  await userEvent.keyboard(' 见')
+  await expect.element(field).toHaveValue('@3F 见')
+})
+
 test('a question stays in sight while somebody answers it and the keyboard comes', async () => {
   const asked = { id: 'q', createdAt: 9, author: mia, text: '用中文还是英文写？' }
   const others = Array.from({ length: 9 }, (_, at) => ({
