@@ -6,9 +6,10 @@ import { isCurrentRecipient } from './currentRecipient.ts'
 afterEach(() => void vi.unstubAllGlobals())
 
 test.each([
-  ['answers after a while', 10_000, true],
-  ['answers no more', 100_000, false],
-])('whom a notification is for is asked again until the relay %s', async (_, awayMs, isMine) => {
+  ['answers after a while', 503, 10_000, true],
+  ['knows the renewed sign-in', 401, 1000, true],
+  ['answers no more', 503, 100_000, false],
+])('whom a notification is for is asked again until the relay %s', async (_, refusal, awayMs, isMine) => {
   let now = 0
   const clock: Clock = {
     ...systemClock,
@@ -19,6 +20,6 @@ test.each([
       return () => {}
     },
   }
-  const { ctl } = testRelay('ann', { 'GET /account/me': () => (now < awayMs ? 503 : { id: 'u1' }) })
+  const { ctl } = testRelay('ann', { 'GET /account/me': () => (now < awayMs ? refusal : { id: 'u1' }) })
   expect(await isCurrentRecipient(ctl, 'u1', clock)).toBe(isMine)
 })

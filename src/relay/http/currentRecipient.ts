@@ -3,13 +3,13 @@ import { isRecipient } from '#shared/pendingRoutes.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { type LateController, signedInTo } from './SignedIn.ts'
 
-const againMs = 2000
+const againMs = 1000
 /** Later on the place would open over whatever the user does by then. */
 const patienceMs = 15_000
 
 /**
  * Whether a notification was addressed to the account that is signed in. Somebody may tap it before the network is
- * there, so the relay is asked again for a while; false when that can't be told.
+ * there or while an old sign-in is renewed, so the relay is asked again for a while; false when that can't be told.
  */
 export async function isCurrentRecipient(
   ctl: LateController,
@@ -21,7 +21,8 @@ export async function isCurrentRecipient(
   const end = clock.now() + patienceMs
   for (;;) {
     const me = await ask('GET', '/account/me', { as: 'oa' })
-    if (!me || me.ok || !isUncertain(me) || clock.now() >= end) return me?.ok?.id === recipient
+    const isKnownLater = me && (isUncertain(me) || me.status === 401)
+    if (!isKnownLater || clock.now() >= end) return me?.ok?.id === recipient
     await sleep(againMs, clock)
   }
 }
