@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
+import { errorMessage } from '#relay/errors.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -38,8 +38,8 @@ export function KnowledgeBaseSettings({ call, library, onChanged, onDeleted }: P
       onDone()
     } catch (error) {
       setFailed({ library, error: errorMessage(error) })
-      // What the computer has done without a word shows in its list.
-      if (isUnconfirmed(error)) onChanged()
+      // What was done without a word, or by somebody else before, shows in the computer's list.
+      onChanged()
     }
     setBusy(false)
   }

@@ -148,8 +148,8 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
   #shouldAbort = () => this.#hasLeft
 
   #failed(error: unknown, what = '') {
-    // What the computer has done without a word shows among its documents.
-    if (isUnconfirmed(error)) void this.load()
+    // What was done without a word, or by somebody else before, shows among the documents.
+    if (isUnconfirmed(error) || !what) void this.load()
     this.#isFileMissing = what !== ''
     if (!this.#hasLeft && !isAbortError(error)) this.change({ actionError: what + tr(errorMessage(error)) })
   }

@@ -108,12 +108,16 @@ test('whoever leaves stops the upload, and hears nothing more of it', async () =
   expect(store.snapshot().actionError).toBeUndefined()
 })
 
-test('a refused order says why, and the documents stay', async () => {
+test('a refused order says why, and what somebody else has deleted is gone', async () => {
   const { store, answers, onChanged } = library()
+  const { 'kb.docs': none } = answers
+  answers['kb.docs'] = { docs: [{ id: '1', filename: 'a.md', status: 'ready' }] }
   await store.load()
-  answers['kb.docDelete'] = new Error('locked')
+  answers['kb.docs'] = none
+  answers['kb.docDelete'] = new Error('没有这个条目')
   await store.delete('1')
-  expect(store.snapshot()).toMatchObject({ actionError: 'locked', reply: { docs: [] } })
+  await vi.waitFor(() => expect(store.snapshot().reply?.docs).toEqual([]))
+  expect(store.snapshot().actionError).toBe('没有这个条目')
   store.computerIsBack()
   expect(store.snapshot().actionError).toBeUndefined()
   expect(onChanged).not.toHaveBeenCalled()
