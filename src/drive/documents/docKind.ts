@@ -93,14 +93,14 @@ function lost(
   op: CloudDocOp,
   doc: CloudDoc,
   later: readonly CloudDocOp[],
-  wasShown: boolean,
+  wasSeen: boolean,
 ): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   const from = fromOf(op)
   // What was deleted may have been written anew.
   if (op.t === 'block.del' || !from || !block || isDeletion(from, op.content)) return
-  // Who only takes something away has seen it, and so has who puts it back as it was.
-  if (wasShown && (sameContent(block.content, from) || isDeletion(op.content, block.content))) return
+  // Who only takes something away means to, and so does who puts it back as it was.
+  if (wasSeen && (sameContent(block.content, from) || isDeletion(op.content, block.content))) return
   const newer = later.flatMap((next) =>
     next.t === 'block.set' && next.block === block.id ? next.content : [],
   )

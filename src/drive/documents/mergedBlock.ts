@@ -12,8 +12,8 @@ export const isDeletion = (before: RichTextNode, after: RichTextNode) =>
   isList(after) ? isListDeletion(before, after) : changeBetween(textOf(before), textOf(after)).text === ''
 
 /**
- * Somebody's block with what was written here at the same time; nothing when both were at the same words. In a list
- * that is looked at for each item, and one that both have written over is as the stronger wants it.
+ * Somebody's block with what was written here at the same time; nothing when both have written over the same words. In
+ * a list that is looked at for each item, and one that both have written over is as the stronger wants it.
  */
 export function mergedBlock(
   from: RichTextNode,
@@ -31,7 +31,9 @@ export function mergedBlock(
   const [before, after, text] = [textOf(from), textOf(mine), textOf(now)]
   if (hasChange(text, before, after)) return theirs
   const both = merged(before, after, text)
-  return both === undefined ? undefined : withBlockText(theirs, both)
+  if (both !== undefined) return withBlockText(theirs, both)
+  // Words that somebody else has written there don't go with those that were deleted.
+  return isDeletion(from, mine) ? theirs : undefined
 }
 
 /**

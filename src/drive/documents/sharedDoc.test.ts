@@ -480,6 +480,13 @@ test('two people write in one paragraph at once, and each keeps their words', as
   relay.pushes.tell({ event: 'ops', doc: 'd' })
   await relay.clock.advance(900)
   expect(relay.blocks.get('a')).toBe('！六')
+
+  // What one deletes doesn't take along what the other has written there.
+  type(item, 'a', '！', 'soon')
+  relay.blocks.set('a', '！七日')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(900)
+  expect(relay.blocks.get('a')).toBe('！七日')
 })
 
 test('words that somebody else has written over without having seen them come back', async () => {
@@ -506,9 +513,14 @@ test('words that somebody else has written over without having seen them come ba
   expect(texts()?.[0]).toBe('大家：周五开会，三点')
   expect(relay.blocks.get('a')).toBe('大家：周五开会，三点')
 
-  // Who has seen them may well write in the middle of them, or delete them.
+  // Nobody can have seen them at once, not even who puts the text back as it was.
   type(item, 'a', '大家：周五开会，三点，带电脑')
   await relay.clock.advance(0)
+  await others('大家：周五开会，三点')
+  expect(relay.blocks.get('a')).toBe('大家：周五开会，三点，带电脑')
+
+  // Who has seen them may well write in the middle of them, or delete them.
+  await relay.clock.advance(2000)
   await others('大家：周五开会，下午三点，带电脑')
   expect(texts()?.[0]).toBe('大家：周五开会，下午三点，带电脑')
   await others('大家：周五')

@@ -13,6 +13,9 @@ interface Row<Op> {
 /** So long somebody may go on writing in an item that they see as it was before. */
 const overlapMs = 5_000
 
+/** What was there for less than that, nobody has seen and deleted. */
+const noticingMs = 1_500
+
 const isSent = ({ state }: Row<unknown>) => state === 'taken' || state === 'underWay'
 const isStuck = ({ state }: Row<unknown>) => state === 'adrift' || state === 'refused'
 const isHere = (row: Row<unknown>) => row.state === 'waiting' || isStuck(row)
@@ -32,9 +35,9 @@ export interface OpRules<Item, Op> {
   adrift?: (op: Op, item: Item) => string
   /**
    * The same for a change that the relay has taken, but that somebody may have written over without having seen it;
-   * with those that were written here after it. `wasShown` says that the item has been with it.
+   * with those that were written here after it. `wasSeen` says that others have had the time to see it.
    */
-  lost?: (op: Op, item: Item, later: readonly Op[], wasShown: boolean) => Op | undefined
+  lost?: (op: Op, item: Item, later: readonly Op[], wasSeen: boolean) => Op | undefined
 }
 
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
@@ -113,7 +116,8 @@ export class WrittenOps<Item, Op> {
       const isNewer = (next: Row<Op>) => isSent(next) && !over.includes(next.op)
       if (later.some((next) => isNewer(next) && merge(row.op, next.op))) return [row]
       const laterOps = later.map((next) => next.op)
-      const op = lost(row.op, item, laterOps, row.state === 'shown')
+      const wasSeen = row.state === 'shown' && until - this.now() < overlapMs - noticingMs
+      const op = lost(row.op, item, laterOps, wasSeen)
       if (!op) return [{ op: row.op, state: 'shown', until }]
       item = apply(item, op)
       return [{ op, state: 'waiting', until }]
