@@ -10,6 +10,7 @@ import { emit, listen } from '#shared/events.ts'
 import { takeAttentionOpen } from '#shared/pendingRoutes.ts'
 import { announce } from '#ui/announce.ts'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
+import { refuseOpenQuestion } from '#ui/layers/confirmDialog.tsx'
 import { Opened } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { clearRoomAbove } from '#ui/rooms.ts'
@@ -42,6 +43,7 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
       takeAttentionOpen()
       clearRoomAbove((isFree) => {
         if (!isFree) return
+        refuseOpenQuestion()
         emit('tovra:notification-followed')
         if (named?.host && named.id) store.openRequest(named.host, named.id)
         else store.open()

@@ -9,6 +9,7 @@ import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { openAttendanceFromPush, openAttentionRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
 import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { openRoom, openRooms } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MainTabShell } from './MainTabShell.tsx'
@@ -231,6 +232,15 @@ test('a request that a notification names is not hidden by small apps', async ()
   await expect.element(apps).toBeVisible()
   openAttentionRoute('attention:mac:q1')
   await expect.element(apps).not.toBeInTheDocument()
+})
+
+test('nor by a question that was left open, which ends with a no', async () => {
+  const screen = await show()
+  const answer = confirmDialog({ message: '删除这篇？', until: new AbortController().signal })
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  openAttentionRoute('attention:mac:q1')
+  await expect.element(screen.getByRole('dialog', { name: '处理请求' })).toBeVisible()
+  expect(await answer).toBe(false)
 })
 
 test('a request that was tapped on the watch before the app had started opens', async () => {
