@@ -169,8 +169,10 @@ export class OpenResult extends Store<View> {
     if (this.#isShown) return
     this.writing.look(this.discussion.snapshot().comments)
     const { problem } = this.acts.snapshot()
-    if (problem?.wasPost && this.workbench.signIn.isCurrent())
-      tellElsewhere(this.version.snapshot().newest.title, problem.text)
+    const { uploads } = this.writing.uploads.snapshot()
+    const failure = problem?.wasPost ? problem.text : uploads.find(({ error }) => error)?.error
+    if (failure && this.workbench.signIn.isCurrent())
+      tellElsewhere(this.version.snapshot().newest.title, failure)
   }
 
   /** What was being said when somebody left comes in after that, and is found at their next visit. */

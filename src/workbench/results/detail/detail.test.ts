@@ -304,6 +304,17 @@ test.each([
   expect(result.writing.draft.snapshot().draft).toBe('到了吗')
 })
 
+test('whoever leaves while what they have said into it is being sent is told when that fails', async () => {
+  vi.mocked(showToast).mockClear()
+  const { result, stop } = await followed()
+  const upload = async () => {
+    stop()
+    throw new Error('没网')
+  }
+  await result.record({ ...recording('voice'), upload })
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('周报: 没网', 4000)
+})
+
 test('a search leaves the discussion as it is, and leads to a comment far back', async () => {
   answers.comments = ({ cursor = '0', q }) =>
     q ? page([comment('c5')]) : page([comment(`c${cursor}`)], { nextCursor: String(Number(cursor) + 1) })
