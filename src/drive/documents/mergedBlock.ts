@@ -45,5 +45,5 @@ function hasChange(text: string, before: string, after: string) {
   if (words && changeBetween(text, after).text === '') return true
   const [start, end] = [Math.max(0, from - 1), from + words.length]
   const pieces = words ? [after.slice(start, end), after.slice(from, end + 1)] : [after.slice(start, end + 1)]
-  return pieces.some((piece) => text.includes(piece) && !before.includes(piece))
+  return pieces.some((piece) => piece !== words && text.includes(piece) && !before.includes(piece))
 }

@@ -487,6 +487,13 @@ test('two people write in one paragraph at once, and each keeps their words', as
   relay.pushes.tell({ event: 'ops', doc: 'd' })
   await relay.clock.advance(900)
   expect(relay.blocks.get('a')).toBe('！七日')
+
+  // A word at the end isn't there yet because the other has written the same elsewhere.
+  type(item, 'a', '！七日开会', 'soon')
+  relay.blocks.set('a', '开会通知！七日')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(900)
+  expect(relay.blocks.get('a')).toBe('开会通知！七日开会')
 })
 
 test('words that somebody else has written over without having seen them come back', async () => {
