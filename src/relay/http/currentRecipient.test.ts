@@ -3,7 +3,10 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import { testRelay } from '../testRelay.ts'
 import { isCurrentRecipient } from './currentRecipient.ts'
 
-afterEach(() => void vi.unstubAllGlobals())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 test.each([
   ['answers after a while', 503, 10_000, true],
@@ -22,4 +25,16 @@ test.each([
   }
   const { ctl } = testRelay('ann', { 'GET /account/me': () => (now < awayMs ? refusal : { id: 'u1' }) })
   expect(await isCurrentRecipient(ctl, 'u1', clock)).toBe(isMine)
+})
+
+test('what went down with a dead line is asked again over the new one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  const { ctl } = testRelay('ann', {})
+  const dead = (_: string, { signal }: { signal: AbortSignal }) =>
+    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  const reply = new Response(JSON.stringify({ id: 'u1' }))
+  vi.stubGlobal('fetch', vi.fn().mockImplementationOnce(dead).mockResolvedValue(reply))
+  const isMine = isCurrentRecipient(ctl, 'u1')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await isMine).toBe(true)
 })

@@ -3,6 +3,8 @@ import { isRecipient } from '#shared/pendingRoutes.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { type LateController, signedInTo } from './SignedIn.ts'
 
+/** What was asked over a line that has died gets no answer, though a new one may be there. */
+const timeoutMs = 5000
 const againMs = 1000
 /** Later on the place would open over whatever the user does by then. */
 const patienceMs = 15_000
@@ -20,7 +22,7 @@ export async function isCurrentRecipient(
   const { ask } = signedInTo(ctl)
   const end = clock.now() + patienceMs
   for (;;) {
-    const me = await ask('GET', '/account/me', { as: 'oa' })
+    const me = await ask('GET', '/account/me', { as: 'oa', timeoutMs })
     const isKnownLater = me && (isUncertain(me) || me.status === 401)
     if (!isKnownLater || clock.now() >= end) return me?.ok?.id === recipient
     await sleep(againMs, clock)

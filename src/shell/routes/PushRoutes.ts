@@ -25,6 +25,8 @@ interface Services {
 /** Opens the place that a notification asked for, once its account is signed in and its computer listed. */
 export class PushRoutes {
   #busy = false
+  /** Something has changed while it was busy, such as the line that came back. */
+  #isDue = false
   #ended = false
   #seen: PendingPushRoute | undefined
   #seenAt = 0
@@ -45,6 +47,7 @@ export class PushRoutes {
 
   drain = async () => {
     const pending = pendingIosPushRoute()
+    this.#isDue = this.#busy
     if (!pending || this.#busy || this.#ended) return
     if (pending !== this.#seen) {
       this.#seen = pending
@@ -63,7 +66,7 @@ export class PushRoutes {
     } finally {
       this.#busy = false
       const next = pendingIosPushRoute()
-      if (next && next !== pending) queueMicrotask(() => void this.drain())
+      if (next && (next !== pending || this.#isDue)) queueMicrotask(() => void this.drain())
     }
   }
 

@@ -178,6 +178,18 @@ test.each([
   expect([opened, pendingIosPushRoute()]).toEqual([expected, undefined])
 })
 
+test('a notification is looked at again when something has changed during the last look', async () => {
+  const { it, routes, opened } = setUp()
+  queueIosPushRoute('im:d:1', 'u1')
+  it.recipient = ''
+  const first = routes.drain()
+  it.recipient = 'u1'
+  await routes.drain()
+  await first
+  await settled()
+  expect(opened).toEqual(['im:d:1'])
+})
+
 test('of two notifications the later one opens', async () => {
   const { routes, opened } = setUp()
   queueIosPushRoute('im:d:1', 'u1')
