@@ -5,9 +5,12 @@ import type { RichTextNode } from './richText.ts'
 export function drawLine(element: HTMLElement, { content, kind }: CloudDocBlock) {
   const nodes = content.content ?? []
   const lines = kind === 'blockquote' ? nodes.map((line) => line.content ?? []) : [nodes]
-  element.replaceChildren(...lines.flatMap((line, at) => [...(at > 0 ? ['\n'] : []), ...line.flatMap(drawn)]))
+  const fresh = document.createElement('div')
+  fresh.append(...lines.flatMap((line, at) => [...(at > 0 ? ['\n'] : []), ...line.flatMap(drawn)]))
   // Else the last line couldn't be seen while it is empty.
-  if (element.textContent.endsWith('\n')) element.append(document.createElement('br'))
+  if (fresh.textContent.endsWith('\n')) fresh.append(document.createElement('br'))
+  // The browser can undo only what lies in the nodes that it has written in, and would do it again beside others.
+  if (fresh.innerHTML !== element.innerHTML) element.replaceChildren(...fresh.childNodes)
 }
 
 function drawn({ content, marks = [], text = '', type }: RichTextNode): (Node | string)[] {

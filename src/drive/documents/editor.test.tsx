@@ -130,6 +130,20 @@ test('the arrows lead through the whole document, up and down in their column', 
   await settled()
 })
 
+test('what was typed can be undone, and then done again, from another paragraph too', async () => {
+  const { field, screen, sent, texts } = await openDoc([paragraph(), paragraph(text('乙'))])
+  await userEvent.click(screen.getByRole('textbox').first())
+  await userEvent.keyboard('甲')
+  await userEvent.click(field('乙'))
+  await settled()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.poll(texts).toEqual(['', '乙'])
+  await expect.poll(() => sent.at(-1)).toMatchObject([{ block: 'b0', content: { content: [] } }])
+  await userEvent.keyboard('{Control>}{Shift>}z{/Shift}{/Control}')
+  await expect.poll(texts).toEqual(['甲', '乙'])
+  await expect.poll(() => sent.at(-1)).toMatchObject([{ block: 'b0', content: { content: [text('甲')] } }])
+})
+
 test('in code Enter begins a line', async () => {
   const { field, sent } = await openDoc([{ type: 'codeBlock', content: [text('ls')] }])
   await userEvent.click(field('ls'))
