@@ -6,13 +6,12 @@ import { Button } from '#ui/kit/Button.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
-import { TextArea } from '#ui/kit/TextField.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
-import { answerDrafts } from '../answer/answerDrafts.ts'
 import { Folded } from '../answer/Folded.tsx'
 import { OutboundCallConfirm } from '../answer/OutboundCallConfirm.tsx'
 import { PermissionSheet } from '../answer/PermissionSheet.tsx'
+import { UnsentAnswer } from '../answer/UnsentAnswer.tsx'
 import { PrivateRequest } from '../takeover/PrivateRequest.tsx'
 import type { AttentionInboxStore, OpenedRequest as Opened } from './AttentionInboxStore.ts'
 import styles from './Inbox.module.css'
@@ -153,18 +152,6 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
         <p className={styles.reason}>{tr('清除只移除通知，不删除会话，也不会重新运行任务。')}</p>
       )}
       {!isSending && <UnsentAnswer id={item.id} />}
-    </div>
-  )
-}
-
-/** What was being written when the request ended can still be taken elsewhere. */
-function UnsentAnswer({ id }: { id: string }) {
-  const tr = useTr()
-  const typed = useStore(answerDrafts, ({ drafts }) => drafts.get(id)?.typed)
-  if (!typed) return null
-  return (
-    <div className={styles.unsent}>
-      <TextArea label={tr('你写下的内容')} readOnly value={typed} onChange={() => {}} />
     </div>
   )
 }

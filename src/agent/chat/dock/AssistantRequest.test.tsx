@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import { type Locator, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { readQuestionRequest } from '#attention/answer/readAsks.ts'
 import type { ComposerField } from '#composer/composerText.ts'
@@ -13,6 +14,7 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { type ActionParts, ConversationActions } from '../session/ConversationActions.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
+import { OvertakenAnswers, useOvertakenAnswers } from './OvertakenAnswers.tsx'
 
 const announce = vi.hoisted(() => vi.fn())
 vi.mock('#ui/announce.ts', () => ({ announce }))
@@ -27,6 +29,10 @@ const button = (name: string | RegExp) => page.getByRole('button', { name })
 const settled = (button: Locator) =>
   expect.poll(() => button.element().closest('[aria-disabled=true]')).toBeNull()
 
+const Overtaken = ({ chat }: { chat: ConversationCoordinator }) => (
+  <OvertakenAnswers ids={useOvertakenAnswers(chat)} />
+)
+
 async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
   const run = new RunStore()
   run.begin('r1')
@@ -39,6 +45,7 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
   const field = createRef<ComposerField & HTMLInputElement>()
   await render(
     <>
+      <Overtaken chat={chat} />
       <AssistantRequest chat={chat} field={field} />
       <input ref={field} aria-label="composer" />
     </>,
@@ -60,6 +67,26 @@ test('a half-chosen answer outlives folding, a permission that comes first, and 
   await button('乙').click()
   await button(/确认/).click()
   expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('q1', { selected: ['甲', '乙'] })
+})
+
+test('what was being written when another device answered can still be read', async () => {
+  const open = (questionId: string) => ({
+    question: { questionId, request: { question: '去哪？', options: [] } },
+  })
+  const { run } = await asked(open('w1'))
+  const mine = page.getByRole('textbox', { name: '你的回答' })
+  await mine.fill('去海边')
+  await button(/确认|发送|提交/).click()
+  run.askAnswered('w1')
+  run.ask(open('w2'))
+  await mine.fill('去山里')
+  run.askAnswered('w2')
+  await expect.element(page.getByRole('textbox', { name: '你写下的内容' })).toHaveValue('去山里')
+  await vi.waitFor(async () => {
+    await button('清除').click()
+    expect(answerDrafts.get('w2')).toBeUndefined()
+  })
+  await expect.element(mine).not.toBeInTheDocument()
 })
 
 test('a question that takes the place of another gets none of its taps', async () => {

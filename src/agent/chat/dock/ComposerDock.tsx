@@ -27,6 +27,7 @@ import { ComposerNotices } from './ComposerNotices.tsx'
 import { Dock, DockCard } from './Dock.tsx'
 import { DraftTray } from './DraftTray.tsx'
 import { MessageField } from './MessageField.tsx'
+import { OvertakenAnswers, useOvertakenAnswers } from './OvertakenAnswers.tsx'
 import { RunFooter } from './RunFooter.tsx'
 import { SlashMenu, useSlashMenu } from './SlashMenu.tsx'
 import { useMeeting } from './useMeeting.ts'
@@ -83,6 +84,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
     void pictures.add(files.filter(isImageFile))
     draft.addFiles(files.filter((file) => !isImageFile(file)))
   }
+  const overtaken = useOvertakenAnswers(chat)
   const dock = useRef<HTMLDivElement>(null)
   useFileDrop({ dock, conversation: '.agent-chat', disabled: disabled === true, onFiles: addFiles })
   const canType = !disabled && !paused && !voiceMode && !hasRecording && meeting.state === 'idle'
@@ -91,6 +93,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
     hasRequest ||
     hasNotice ||
     hasWarning ||
+    overtaken.length > 0 ||
     Boolean(menu ?? next.suggestion) ||
     (Boolean(bottom) && !isKeyboardUp)
   return (
@@ -98,6 +101,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
       <DockCard joined={isJoined}>
         {menu && !disabled && <SlashMenu chat={chat} menu={menu} />}
         <ComposerNotices chat={chat} />
+        <OvertakenAnswers ids={overtaken} />
         <AssistantRequest chat={chat} field={field} />
         {next.suggestion && <NextSentenceSuggestion text={next.suggestion} onAccept={next.accept} />}
         <ComposerCard

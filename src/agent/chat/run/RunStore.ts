@@ -15,6 +15,8 @@ export interface RunView {
   live?: LiveRun
   retained: readonly RetainedRun[]
   asks: OpenAsks
+  /** Questions that stood here until they were answered elsewhere. */
+  overtaken: readonly string[]
 }
 
 /**
@@ -49,7 +51,7 @@ export class RunStore extends Store<RunView> {
   eventSeq = 0
 
   constructor() {
-    super({ running: false, runId: '', retained: [], asks: {} })
+    super({ running: false, runId: '', retained: [], asks: {}, overtaken: [] })
   }
 
   get running() {
@@ -214,7 +216,8 @@ export class RunStore extends Store<RunView> {
   /** Somebody answered, here or elsewhere. */
   askAnswered(id: string) {
     this.#answeredAsks.add(id)
-    this.closeAsk(id)
+    const { question } = this.closeAsk(id)
+    if (question) this.change({ overtaken: [...this.snapshot().overtaken, id] })
   }
 
   /** Brings a request back whose answer got lost, behind the one that is in sight by now; unless it is settled. */
