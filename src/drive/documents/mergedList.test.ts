@@ -4,24 +4,24 @@ import { docKind } from './docKind.ts'
 import { mergedList } from './mergedList.ts'
 import type { RichTextNode } from './richText.ts'
 
-/** Tasks as "-water +milk", the plus being a tick. */
+/** Tasks as "-water +fruit/apples/pears", the plus being a tick, and the pears a task within the fruit. */
 const list = (tasks: string): RichTextNode => ({
   type: 'taskList',
-  content: tasks.split(' ').flatMap((task) =>
-    task
-      ? {
-          type: 'taskItem',
-          attrs: { checked: task.startsWith('+') },
-          content: [{ type: 'paragraph', content: [{ type: 'text', text: task.slice(1) }] }],
-        }
-      : [],
-  ),
+  content: tasks.split(' ').flatMap((task) => {
+    const [text, ...within] = task.slice(1).split('/')
+    const line = { type: 'paragraph', content: [{ type: 'text', text }] }
+    const lists = within.length > 0 ? [list(within.map((inner) => `-${inner}`).join(' '))] : []
+    return task
+      ? { type: 'taskItem', attrs: { checked: task.startsWith('+') }, content: [line, ...lists] }
+      : []
+  }),
 })
 
 test.each([
   ['ticks of two tasks', '-a -b -c', '+a -b -c', '-a -b +c', '+a -b +c'],
   ['a tick and a correction of one task', '-a -b', '+a -b', '-A -b', '+A -b'],
   ['a line before a task that was ticked, and a correction of that task', '-a', '-new +a', '-A', '-new +A'],
+  ['a correction of a task, and one more within it', '-a/b', '-A/b', '-new -a/b/c', '-new -A/b/c'],
   ['lines at one place', '-a', '-a -mine', '-a -theirs', '-a -theirs -mine'],
   ['the same line twice', '-a', '-a -b', '-a -b', '-a -b'],
   ['a line that one has seen and written before', '-a', '-more -mine -a', '-mine -a', '-more -mine -a'],

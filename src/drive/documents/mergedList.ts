@@ -1,5 +1,6 @@
 import { sameJson } from '#shared/sameJson.ts'
 import { lcsLineDiff } from '#shared/text/lineDiff.ts'
+import { isList, itemText, listsIn } from './listText.ts'
 import type { RichTextNode } from './richText.ts'
 
 /** What somebody has made of a list. */
@@ -36,11 +37,8 @@ function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode
 
 function signsBetween(before: readonly RichTextNode[], after: readonly RichTextNode[]) {
   if (before.length * after.length > mostPairs) return [...before.map(() => '-'), ...after.map(() => '+')]
-  // A task with another tick is still the same.
-  const [old, fresh] = [before, after].map((items) =>
-    items.map((item) => JSON.stringify({ ...item, attrs: undefined })),
-  )
-  return lcsLineDiff(old!, fresh!).map(({ sign }) => sign)
+  // An item with another tick, or with more in it, is still the same.
+  return lcsLineDiff(before.map(itemText), after.map(itemText)).map(({ sign }) => sign)
 }
 
 /** Whether nothing has happened to a list but that items were deleted. */
@@ -76,8 +74,12 @@ function addedByBoth(first: readonly RichTextNode[], second: readonly RichTextNo
 function mergedItem(before?: RichTextNode, first?: RichTextNode, second?: RichTextNode) {
   if (first === before) return second
   if (second === before) return first
-  if (!first || !second) return first ?? second
-  const { attrs } = first.attrs?.checked === before?.attrs?.checked ? second : first
-  const { content } = sameJson(first.content, before?.content) ? second : first
-  return { ...first, attrs, content }
+  if (!before || !first || !second) return first ?? second
+  const { attrs } = first.attrs?.checked === before.attrs?.checked ? second : first
+  const line = sameJson(lineOf(first), lineOf(before)) ? second : first
+  const within = sameJson(listsIn(first), listsIn(before)) ? second : first
+  return { ...first, attrs, content: [...lineOf(line), ...listsIn(within)] }
 }
+
+/** What an item holds beside the lists in it. */
+const lineOf = ({ content = [] }: RichTextNode) => content.filter((child) => !isList(child))
