@@ -108,6 +108,11 @@ test.each<[string, string, readonly RichTextNode[]]>([
   ['as it was', '水\n水果', [water, fruit]],
   ['a new line between', '水\n伞\n水果', [water, item(false, paragraph(text('伞'))), fruit]],
   ['one corrected', '水\n水果!', [water, item(false, paragraph(text('水果!')), within)]],
+  [
+    'one corrected, and a new line before it',
+    '水\n伞\n水果!',
+    [water, item(false, paragraph(text('伞'))), item(false, paragraph(text('水果!')), within)],
+  ],
   ['in another look', '水2\n水果\n\n', [item(true, paragraph(text('水2', bold))), fruit]],
   ['a line with a list in it goes', '水', [water, ...within.content!]],
   ['nothing', '', [item(true, paragraph()), ...within.content!]],

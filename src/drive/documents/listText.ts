@@ -1,4 +1,4 @@
-import { lcsLineDiff } from '#shared/text/lineDiff.ts'
+import { type DiffRow, lcsLineDiff, rowsOf } from '#shared/text/lineDiff.ts'
 import { lineText, type RichTextNode, rewritten } from './richText.ts'
 import { changeBetween } from './textChange.ts'
 
@@ -22,6 +22,34 @@ export const listText = ({ content = [] }: RichTextNode) =>
 /** More pairs of lines than that aren't compared, and each line counts as written over. */
 const mostPairs = 1_000_000
 
+/** Which lines of a list went and came. One that was written over stands right before what it is now. */
+export function listDiff(before: readonly string[], after: readonly string[]): DiffRow[] {
+  const gone: string[] = []
+  const added: string[] = []
+  const endGap = () => {
+    let rows: DiffRow[] = []
+    for (let old = gone.shift(); old !== undefined; old = gone.shift()) {
+      const place = likest(old, added.slice(0, Math.max(1, added.length - gone.length)))
+      const fresh = rowsOf('+', added.splice(0, place))
+      rows = rows.concat(fresh, rowsOf('-', [old]), rowsOf('+', added.splice(0, 1)))
+    }
+    return rows.concat(rowsOf('+', added.splice(0)))
+  }
+  const rows = lcsLineDiff(before, after).flatMap((row) => {
+    if (row.sign === ' ') return [...endGap(), row]
+    const lines = row.sign === '-' ? gone : added
+    lines.push(row.text)
+    return []
+  })
+  return rows.concat(endGap())
+}
+
+/** The place of the line that has most of an old one. */
+function likest(old: string, lines: readonly string[]) {
+  const kept = (line: string) => line.length - changeBetween(old, line).text.length
+  return lines.reduce((best, line, at) => (kept(line) > kept(lines[best]!) ? at : best), 0)
+}
+
 /** The list with other lines. An item whose line stays keeps all it has: ticks, looks and lists in it. */
 export function withListText(list: RichTextNode, text: string): RichTextNode {
   const type = list.type === 'taskList' ? 'taskItem' : 'listItem'
@@ -30,7 +58,7 @@ export function withListText(list: RichTextNode, text: string): RichTextNode {
   const after = text.split('\n')
   const rows =
     before.length * after.length <= mostPairs
-      ? lcsLineDiff(before, after)
+      ? listDiff(before, after)
       : [...before.map((text) => ({ sign: '-', text })), ...after.map((text) => ({ sign: '+', text }))]
   const content: RichTextNode[] = []
   let gone: RichTextNode[] = []

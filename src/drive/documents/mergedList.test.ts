@@ -22,6 +22,7 @@ test.each([
   ['a tick and a correction of one task', '-a -b', '+a -b', '-A -b', '+A -b'],
   ['a line before a task that was ticked, and a correction of that task', '-a', '-new +a', '-A', '-new +A'],
   ['a correction of a task, and one more within it', '-a/b', '-A/b', '-new -a/b/c', '-new -A/b/c'],
+  ['a line before a task that was corrected, and a tick of that task', '-a', '-new -a1', '+a', '-new +a1'],
   ['lines at one place', '-a', '-a -mine', '-a -theirs', '-a -theirs -mine'],
   ['the same line twice', '-a', '-a -b', '-a -b', '-a -b'],
   ['a line that one has seen and written before', '-a', '-more -mine -a', '-mine -a', '-more -mine -a'],

@@ -1,6 +1,5 @@
 import { sameJson } from '#shared/sameJson.ts'
-import { lcsLineDiff } from '#shared/text/lineDiff.ts'
-import { isList, itemText, listsIn } from './listText.ts'
+import { isList, itemText, listDiff, listsIn } from './listText.ts'
 import type { RichTextNode } from './richText.ts'
 
 /** What somebody has made of a list. */
@@ -38,7 +37,7 @@ function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode
 function signsBetween(before: readonly RichTextNode[], after: readonly RichTextNode[]) {
   if (before.length * after.length > mostPairs) return [...before.map(() => '-'), ...after.map(() => '+')]
   // An item with another tick, or with more in it, is still the same.
-  return lcsLineDiff(before.map(itemText), after.map(itemText)).map(({ sign }) => sign)
+  return listDiff(before.map(itemText), after.map(itemText)).map(({ sign }) => sign)
 }
 
 /** Whether nothing has happened to a list but that items were deleted. */
