@@ -5,7 +5,7 @@ import { stepInto, stepOut } from './arrowSteps.ts'
 import { blockText, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import type { DocEditing } from './DocEditing.ts'
-import { drawLine } from './drawLine.ts'
+import { drawLine, removeOutdated } from './drawLine.ts'
 import { changeBetween, placeAfter } from './textChange.ts'
 
 interface Field {
@@ -58,7 +58,10 @@ export class DocFields {
       this.#typed(field)
       this.#draw(field)
     })
-    on('input', this.#typed)
+    on('input', (field) => {
+      removeOutdated(field.element)
+      this.#typed(field)
+    })
     on('keydown', this.#pressed)
     on('beforeinput', this.#writing)
     return () => ended.abort()

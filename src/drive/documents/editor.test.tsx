@@ -144,6 +144,26 @@ test('what was typed can be undone, and then done again, from another paragraph 
   await expect.poll(() => sent.at(-1)).toMatchObject([{ block: 'b0', content: { content: [text('甲')] } }])
 })
 
+test('what can no longer be undone is not done a second time', async () => {
+  const { field, screen, setBlock, texts } = await openDoc([paragraph(), paragraph()])
+  const undoAndRedo = async () => {
+    await userEvent.keyboard('{Control>}zzz{/Control}')
+    await userEvent.keyboard('{Control>}{Shift>}zzz{/Shift}{/Control}')
+  }
+  await userEvent.click(screen.getByRole('textbox').first())
+  await userEvent.keyboard('甲{Shift>}{Enter}{/Shift}乙')
+  await undoAndRedo()
+  expect(texts()).toEqual(['甲\n乙', ''])
+  await userEvent.click(screen.getByRole('textbox').last())
+  await userEvent.keyboard('丙')
+  await settled()
+  setBlock(1, paragraph(text('丁丙')))
+  await expect.element(field('丁丙')).toBeVisible()
+  await undoAndRedo()
+  expect(texts()).toEqual(['甲\n乙', '丁丙'])
+  await settled()
+})
+
 test('in code Enter begins a line', async () => {
   const { field, sent } = await openDoc([{ type: 'codeBlock', content: [text('ls')] }])
   await userEvent.click(field('ls'))
