@@ -122,12 +122,13 @@ export class Friends extends Store<FriendsView> {
     message: string,
   ): Promise<{ accepted: boolean } | { error: string } | undefined> {
     const { notice, signIn } = this.parts
-    const before = stateIn(this.#contacts.snapshot(), to)
+    const contacts = this.#contacts.snapshot()
+    const before = contacts.areFriendsKnown ? stateIn(contacts, to) : await this.#stateOf(to)
     const reply = await signIn.ask('POST', '/app/im/friends/request', { body: { to, message } })
     if (!reply) return undefined
     // It may have been sent although the answer got lost.
     const now = reply.ok ? undefined : await this.#stateOf(to)
-    const isSent = now !== before && (now === 'asked' || now === 'friend')
+    const isSent = before !== undefined && now !== before && (now === 'asked' || now === 'friend')
     if (!reply.ok && !isSent) return { error: reply.error }
     const accepted = now === 'friend' || reply.ok?.status === 'accepted'
     notice.showImNotice(accepted ? tr('已互为好友') : tr('申请已发送'))
