@@ -84,7 +84,7 @@ export function OpenedRequest({ store, opened }: Props) {
 
 function AttentionRequestView({ store, opened, item }: Props & { item: AttentionItem }) {
   const tr = useTr()
-  const { permission, question, answerError, isSending } = opened
+  const { permission, question, answerError, isAnswerLost, isSending } = opened
   if (permission) {
     return (
       <div className={styles.form}>
@@ -138,6 +138,8 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
     )
   }
   const isInterrupted = item.state === 'interrupted'
+  // A request that was answered after all has most likely taken the answer from here.
+  const isUnsent = !isSending && (isInterrupted || !isAnswerLost)
   return (
     <div className={styles.ended}>
       {answerError && <Notice tone="danger">{answerError}</Notice>}
@@ -151,7 +153,7 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
       {isInterrupted && (
         <p className={styles.reason}>{tr('清除只移除通知，不删除会话，也不会重新运行任务。')}</p>
       )}
-      {!isSending && <UnsentAnswer id={item.id} />}
+      {isUnsent && <UnsentAnswer id={item.id} />}
     </div>
   )
 }

@@ -85,6 +85,24 @@ test('an answer that has arrived never looks left over, though its word comes la
   expect(page.getByRole('textbox').query()).toBeNull()
 })
 
+test('an answer that has arrived never looks left over, though its word got lost', async () => {
+  let now: object = { item: { ...item, id: 'lost' }, request: { question: '讲哪些事？', options: [] } }
+  const store = await open(
+    async () => now,
+    async () => {
+      now = { item: { ...item, id: 'lost', revision: 2, state: 'resolved' } }
+      throw new Error('连接已断开')
+    },
+  )
+  store.openRequest('mac', 'lost')
+  await page.getByRole('textbox', { name: '补充回答' }).fill('装修的进度')
+  const send = page.getByRole('button', { name: '提交回答' })
+  await send.click({ trial: true })
+  await send.click()
+  await expect.element(page.getByText('这条请求已经结束，各端无需再回答。')).toBeVisible()
+  expect(page.getByRole('textbox').query()).toBeNull()
+})
+
 test('a request that could not be read comes by itself once the line is back', async () => {
   const late = heldReply<object>()
   const get = vi.fn(() => late.reply).mockRejectedValueOnce(new Error('电脑端无响应'))

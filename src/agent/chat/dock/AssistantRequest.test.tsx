@@ -89,6 +89,16 @@ test('what was being written when another device answered can still be read', as
   await expect.element(mine).not.toBeInTheDocument()
 })
 
+test('an answer that the computer took too late for its word never looks left over', async () => {
+  const request = { question: '去哪？', options: [] }
+  const { run } = await asked({ question: { questionId: 'w3', request, error: '电脑端无响应' } })
+  const mine = page.getByRole('textbox', { name: '你的回答' })
+  await mine.fill('去海边')
+  run.askAnswered('w3')
+  await expect.element(mine).not.toBeInTheDocument()
+  expect(page.getByRole('textbox', { name: '你写下的内容' }).query()).toBeNull()
+})
+
 test('a question that takes the place of another gets none of its taps', async () => {
   const one = { question: '哪个？', options }
   const { run, actions } = await asked({ question: { questionId: 'q2', request: one } })

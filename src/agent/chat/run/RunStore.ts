@@ -217,7 +217,8 @@ export class RunStore extends Store<RunView> {
   askAnswered(id: string) {
     this.#answeredAsks.add(id)
     const { question } = this.closeAsk(id)
-    if (question) this.change({ overtaken: [...this.snapshot().overtaken, id] })
+    // After an error it was most likely the answer from here that arrived late.
+    if (question && !question.error) this.change({ overtaken: [...this.snapshot().overtaken, id] })
   }
 
   /** Brings a request back whose answer got lost, behind the one that is in sight by now; unless it is settled. */
