@@ -222,7 +222,8 @@ test('a message that is cancelled while the computer is asked after it isn’t s
   expect([...waiting]).toEqual([])
 })
 
-test('a message that one window has cancelled isn’t sent again by another that comes into sight', async () => {
+/** A message waits at the computer, and the window that sent it is in use. */
+async function waitingAtComputer() {
   const phone = new TestPhoneInUse()
   const { computer, clock } = phone
   computer.runId = 'r1'
@@ -233,6 +234,12 @@ test('a message that one window has cancelled isn’t sent again by another that
   await clock.advance(1000)
   here.draft.write('and')
   await clock.advance(100)
+  return { phone, waiting, here }
+}
+
+test('a message that one window has cancelled isn’t sent again by another that comes into sight', async () => {
+  const { phone, waiting, here } = await waitingAtComputer()
+  const { clock } = phone
   const there = await phone.start().show()
   await clock.advance(1000)
   expect(there.pending.snapshot().items).toHaveLength(1)
@@ -253,16 +260,8 @@ test.each([
     },
   ],
 ])('a message that is %s isn’t sent again by a window that has just opened', async (_, change) => {
-  const phone = new TestPhoneInUse()
+  const { phone, waiting, here } = await waitingAtComputer()
   const { computer, clock } = phone
-  computer.runId = 'r1'
-  const waiting = queueOn(computer)
-  const here = await phone.start().show()
-  here.draft.write('and this')
-  void here.send()
-  await clock.advance(1000)
-  here.draft.write('and')
-  await clock.advance(100)
   computer.delayMs = 500
   await phone.start().show()
   void change(here, String([...waiting][0]))
