@@ -13,6 +13,7 @@ import { mediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { quickReactions } from '../../data/live/Reactions.ts'
 import { useIm } from '../../Im.ts'
 import { useThread, useVisit } from '../ChatContext.ts'
@@ -39,6 +40,7 @@ export function MessageActions({ layer: { beside, link, message, words }, onClos
       conv: visit.conv,
       me: im.messaging.signIn.me,
       now: systemClock.now(),
+      sentAt: im.messaging.outbox.sentAt(message.id),
       isGroup: isGroupChat(visit.conv),
       hasWords: words !== undefined,
       hasLink: link !== undefined,
@@ -112,6 +114,7 @@ export function MessageActions({ layer: { beside, link, message, words }, onClos
 function PressedMessage({ message }: { message: ImMessage }) {
   const tr = useTr()
   const { ctl } = useIm()
+  const today = useToday()
   const name = useWriterName(message)
   const { at, body, type } = message
   const isExpired = hasExpiredMedia(message)
@@ -122,7 +125,7 @@ function PressedMessage({ message }: { message: ImMessage }) {
     <div className={styles.context}>
       <span className={styles.meta}>
         <b>{name}</b>
-        {formatChatTime(at)}
+        {formatChatTime(at, false, today)}
       </span>
       {card && <QuoteThumb ctl={ctl} card={card} />}
       <span className={styles.words}>{isExpired ? tr('文件已过期') : (file?.name ?? words)}</span>

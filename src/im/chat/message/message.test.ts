@@ -45,6 +45,16 @@ test.each<[string, Partial<ImMessage>, string[], string[]]>([
   expect(labels.filter((label) => missing.includes(label))).toEqual([])
 })
 
+test('my own can be withdrawn by the time since this phone sent it, whatever its clock says', () => {
+  const offers = (at: number, sentAt: number) =>
+    actionsFor({
+      ...{ conv: 'd:1', me: 'demo', now, isGroup: false, hasWords: false, hasLink: false, sentAt },
+      message: { ...text, sender: 'demo', at },
+    }).managing.some(({ label }) => label === '撤回')
+  const threeMinutes = 180_000
+  expect([offers(now - threeMinutes, now), offers(now, now - revokeWindowMs)]).toEqual([true, false])
+})
+
 test.each<[string, Partial<ImMessage>, string]>([
   ['a file', file({ name: '周报.md' }), '周报.md'],
   [

@@ -22,6 +22,8 @@ export interface Pressed {
   conv: string
   me: string
   now: number
+  /** When this phone has sent it, by the same clock as `now`. */
+  sentAt?: number | undefined
   isGroup: boolean
   /** The finger lay on a word. */
   hasWords: boolean
@@ -131,8 +133,8 @@ const managing: readonly MessageAction[] = [
     icon: 'undo',
     label: () => '撤回',
     run: 'withdraw',
-    applies: ({ isLocal, me, message: { agent, at, sender }, now }) =>
-      !isLocal && !agent && sameAccount(sender, me) && now - at < revokeWindowMs,
+    applies: ({ isLocal, me, message: { agent, at, sender }, now, sentAt = at }) =>
+      !isLocal && !agent && sameAccount(sender, me) && now - sentAt < revokeWindowMs,
   },
 ]
 

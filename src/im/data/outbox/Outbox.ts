@@ -5,7 +5,7 @@ import type { Chats } from '../chats/Chats.ts'
 import { revokeMessage } from '../live/revokeMessage.ts'
 import type { Notice } from '../Notice.ts'
 import type { OutgoingFiles } from '../send/files/OutgoingFiles.ts'
-import type { LocalMessage } from '../threads/LocalRows.ts'
+import { baseIdOf, type LocalMessage } from '../threads/LocalRows.ts'
 import { Courier, type SendAck } from './Courier.ts'
 import { type FinishParts, finishMessage } from './finishMessage.ts'
 import { KeptQueue } from './KeptQueue.ts'
@@ -27,6 +27,7 @@ export class Outbox {
   readonly queue: SendQueue
   readonly time: SendingTime
   readonly #shown = new WeakSet<SendQueueEntry>()
+  readonly #sentAt = new Map<string, number>()
 
   constructor(private readonly parts: Parts) {
     const { notice, signIn, surroundings, threads } = parts
@@ -61,6 +62,9 @@ export class Outbox {
       for (const row of rows) if (this.queue.wasDeleted(row.id)) void this.#withdraw(conv, row)
     })
   }
+
+  /** When the relay took a message of this phone, by the phone's own clock; that may differ from the relay's. */
+  sentAt = (id: string) => this.#sentAt.get(baseIdOf(id))
 
   /** Deletes a message that doesn't count as sent; should the relay have it all the same, it is withdrawn. */
   async discard(conv: string, id: string) {
@@ -123,7 +127,8 @@ export class Outbox {
   }
 
   #settleQueuedMessage = (entry: SendQueueEntry, { at, conv, messages, seq }: SendAck) => {
-    const { chats, rename, threads } = this.parts
+    const { chats, rename, surroundings, threads } = this.parts
+    this.#sentAt.set(entry.clientId, surroundings.clock.now())
     const known = threads.currentId(entry.convKey)
     // The relay keeps the parts of a message to an assistant under ids of their own.
     const parts = messages ?? [{ seq, at: at || entry.queuedAt }]
