@@ -6,6 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { CloudInstance } from './CloudInstance.ts'
 import { type CloudRestartView, isRestarting } from './CloudRestartView.ts'
 import styles from './CloudState.module.css'
@@ -65,9 +66,10 @@ interface HaltedProps {
 
 export function CloudHaltedBanner({ instance, halted: { reason, retryAt } }: HaltedProps) {
   const tr = useTr()
+  const today = useToday()
   const work = useStore(instance, ({ work }) => work)
   const again = retryAt
-    ? tr('下次自动再试：') + formatChatTime(retryAt)
+    ? tr('下次自动再试：') + formatChatTime(retryAt, false, today)
     : tr('不会再自动重试，可以手动重启。')
   return (
     <Notice tone="danger">

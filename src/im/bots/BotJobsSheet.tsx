@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { systemClock } from '#platform/clock.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNow } from '#ui/useNow.ts'
 import type { BotJob, BotRuntime } from '../data/live/BotRuntimes.ts'
 import { useIm } from '../Im.ts'
 import { controlBot } from './botControl.ts'
@@ -17,22 +17,13 @@ interface Props {
   onClose: Close
 }
 
-/** The time, anew every second while `isTicking`. */
-export function useSeconds(isTicking: boolean) {
-  const [now, setNow] = useState(systemClock.now)
-  useEffect(() => {
-    if (isTicking) return systemClock.every(1000, () => setNow(systemClock.now()))
-  }, [isTicking])
-  return now
-}
-
 /** What a bot has running in the background. */
 export function BotJobsSheet({ runtime, onClose }: Props) {
   const tr = useTr()
   const { messaging } = useIm()
   const { backgroundCount, backgroundLabel, botId, botName, jobs } = runtime
   const running = runningJobs(runtime)
-  const now = useSeconds(running > 0)
+  const now = useNow(1000, running > 0)
   const [log, setLog] = useState<{ job: BotJob; text: string }>()
   const newestLog = useRef(0)
   const box = useRef<HTMLElement>(null)

@@ -9,10 +9,11 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { BotRuntime } from '../data/live/BotRuntimes.ts'
 import { useIm } from '../Im.ts'
-import { BotJobsSheet, useSeconds } from './BotJobsSheet.tsx'
+import { BotJobsSheet } from './BotJobsSheet.tsx'
 import { BotModelSheet } from './BotModelSheet.tsx'
 import { botConversationStatus } from './botConversationStatus.ts'
 import styles from './bots.module.css'
@@ -229,7 +230,10 @@ interface BotsSheetProps {
 function BotsSheet({ entries, actions, onClose }: BotsSheetProps) {
   const tr = useTr()
   const working = entries.filter(isBotWorking)
-  const now = useSeconds(working.some(({ activity }) => activity?.startedAt))
+  const now = useNow(
+    1000,
+    working.some(({ activity }) => activity?.startedAt),
+  )
   const within: Actions = {
     ...actions,
     ...(actions.onOpenBotCard && {

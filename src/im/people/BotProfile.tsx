@@ -17,6 +17,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { BotManager } from '../bots/BotManager.tsx'
 import { createdText } from '../bots/botTexts.ts'
 import { useIm } from '../Im.ts'
@@ -126,6 +127,7 @@ function OwnBotParts({
   onPickBotAvatar: () => void
 }) {
   const tr = useTr()
+  const today = useToday()
   const { places } = useIm()
   const groups = Array.isArray(bot.groups) ? readRows(bot.groups, readCommonGroup) : undefined
   const recent = Array.isArray(bot.recent) ? readRows(bot.recent, readPost) : undefined
@@ -153,7 +155,7 @@ function OwnBotParts({
               <Row
                 key={`${conv} ${at}`}
                 title={body || tr('(无文字)')}
-                note={`${title} · ${formatChatTime(at)}`}
+                note={`${title} · ${formatChatTime(at, false, today)}`}
                 onClick={() => places.openChat(conv)}
               />
             ))}

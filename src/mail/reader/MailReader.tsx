@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { MailPageHeader } from '../compose/MailPageHeader.tsx'
 import { type AnswerKind, startReply } from '../compose/startReply.ts'
 import type { MailDraftText, MailMessageSummary } from '../engine/mailRecords.ts'
@@ -92,13 +93,14 @@ export function MailReader({ mail, row, onBack, onAnswer }: Props) {
 /** What the list knows of the mail, until its text is there. */
 function Waiting({ row, onCancel }: { row: MailMessageSummary | undefined; onCancel: () => void }) {
   const tr = useTr()
+  const today = useToday()
   return (
     <>
       {row && (
         <div className={styles.preview}>
           <h2 className={styles.subject}>{row.subject || tr('(无主题)')}</h2>
           <p>
-            {mailSenderName(row.from)} · {formatMailTime(row.sentAt ?? row.internalDate)}
+            {mailSenderName(row.from)} · {formatMailTime(row.sentAt ?? row.internalDate, today)}
           </p>
           {row.snippet && <p>{row.snippet}</p>}
         </div>

@@ -5,7 +5,7 @@ import type { MailAddress } from '../engine/mailRecords.ts'
 const nearMs = 300 * 24 * 3_600_000
 
 /** "09:05" today, "3月7日" within the year, else "2025/3/7". */
-export function formatMailTime(value: number | Date | undefined, now: number | Date = Date.now()) {
+export function formatMailTime(value: number | Date | undefined, now: number | Date) {
   const date = new Date(value ?? Number.NaN)
   const today = new Date(now)
   if (!date.getTime()) return ''

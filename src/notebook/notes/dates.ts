@@ -3,7 +3,7 @@ import { type NotebookNote, pageOf } from './note.ts'
 
 const minuteMs = 60_000
 
-export function noteDateLabel(ms: number, english: boolean, now = Date.now()) {
+export function noteDateLabel(ms: number, english: boolean, now: number) {
   if (!ms) return ''
   if (ms <= now && now - ms < minuteMs) return english ? 'Just now' : '刚刚'
   return changeTime(ms, english ? 'en' : 'zh', now)
@@ -11,7 +11,7 @@ export function noteDateLabel(ms: number, english: boolean, now = Date.now()) {
 
 export type NoteListGroup = 'pinned' | 'today' | 'yesterday' | 'week' | 'earlier'
 
-export function noteListGroup(note: NotebookNote, now = Date.now()): NoteListGroup {
+export function noteListGroup(note: NotebookNote, now: number): NoteListGroup {
   if (pageOf(note)?.pinned) return 'pinned'
   const days = daysBetween(note.updated || now, now)
   if (days <= 0) return 'today'

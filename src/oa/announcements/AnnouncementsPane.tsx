@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { systemClock } from '#platform/clock.ts'
 import { useController } from '#relay/useController.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -10,6 +9,7 @@ import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import { keptPapersOf } from '../papers/keptPapers.ts'
 import { AnnouncementBoard } from './AnnouncementBoard.ts'
@@ -25,6 +25,7 @@ type Covering = { kind: 'actions' | 'edit' | 'readers'; id: string } | { kind: '
 export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
   const tr = useTr()
   const locale = useLocale()
+  const today = useToday()
   const isAdmin = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
   const [board] = useState(() => new AnnouncementBoard(organisation))
   const { opened, readErrors } = useStore(board)
@@ -115,9 +116,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
       >
         {announcementDays(list.rows).map(({ key, rows }) => (
           <section key={key} className={styles.day}>
-            <h2 className={styles.date}>
-              {announcementDayLabel(rows[0]!.createdAt, locale, systemClock.now())}
-            </h2>
+            <h2 className={styles.date}>{announcementDayLabel(rows[0]!.createdAt, locale, today)}</h2>
             {rows.map((announcement) => (
               <AnnouncementEntry
                 key={announcement.id}

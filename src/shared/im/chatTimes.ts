@@ -2,7 +2,7 @@ import { timeOfDay } from '../text/clockText.ts'
 import type { Translate } from '../text/translate.ts'
 
 /** When a message was sent: "09:05" today, "12/18 09:05" on another day. */
-export function formatChatTime(ms: number, timeFirst = false, now = Date.now()): string {
+export function formatChatTime(ms: number, timeFirst: boolean, now: number): string {
   const date = new Date(ms)
   const time = timeOfDay(date)
   if (date.toDateString() === new Date(now).toDateString()) return time

@@ -104,7 +104,7 @@ function NewTodo({ close }: { close: Close }) {
       <TextArea label={tr('要做什么')} value={text} onChange={setText} />
       <Field label={tr('到期提醒')}>
         <Chip icon="clock" chevron onClick={() => dueTime.open(true)}>
-          {due ? dueLabel(due, tr) : tr('不提醒')}
+          {due ? dueLabel(due, tr, Date.now()) : tr('不提醒')}
         </Chip>
       </Field>
       <Field label={tr('到点 @ 谁')}>

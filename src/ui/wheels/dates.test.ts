@@ -50,7 +50,7 @@ test.each([
   ['2026-06-09T09:30', '今天 09:30'],
   ['2026-06-12T17:30', '6月12日 周五 17:30'],
   ['2026-06-08T08:00', '2026-06-08 08:00'],
-])('%s reads %s', (value, label) => expect(dueLabel(value, chinese, today)).toBe(label))
+])('%s reads %s', (value, label) => expect(dueLabel(value, chinese, today.getTime())).toBe(label))
 
 test('values are written with leading zeros', () => {
   expect(dateTimeValue('2026-06-09', 9, 5, true)).toBe('2026-06-09T09:05')

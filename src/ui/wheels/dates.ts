@@ -70,8 +70,8 @@ export const withDay = (rows: readonly WheelRow[], day: string | undefined) =>
     : [...rows, { key: day, label: day }].sort((a, b) => (a.key < b.key ? -1 : 1))
 
 /** "今天 09:30" and the like for a date-and-time value. */
-export function dueLabel(value: string, tr: Translate, today = new Date()) {
+export function dueLabel(value: string, tr: Translate, today: number) {
   const day = value.slice(0, 10)
-  const label = upcomingDateList(tr, today).find(({ key }) => key === day)?.label ?? day
+  const label = upcomingDateList(tr, new Date(today)).find(({ key }) => key === day)?.label ?? day
   return `${label} ${value.slice(11, 16)}`
 }

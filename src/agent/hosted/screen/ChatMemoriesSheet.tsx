@@ -7,6 +7,7 @@ import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { chatMemoriesFor, topChatMemoryLimit } from '../ChatMemories.ts'
 import { memoryAgeLabel } from './memoryAgeLabel.ts'
@@ -21,7 +22,7 @@ export function ChatMemoriesSheet({ ctl, close }: Props) {
   const tr = useTr()
   const store = useController(ctl, chatMemoriesFor)
   const { memories, isLoading, error, armed } = useStore(store)
-  const now = Date.now()
+  const now = useNow(60_000)
   return (
     <Sheet
       title={tr('我的记忆')}

@@ -24,7 +24,7 @@ export function sessionFolderLabel({ cwd, cwdLabel, folders }: SessionListRow): 
 }
 
 /** "09:05" today, "12/19" on any other day; nothing where the time isn't known. */
-export function sessionTimeLabel(ms: number, now = Date.now()): string {
+export function sessionTimeLabel(ms: number, now: number): string {
   if (!ms) return ''
   const date = new Date(ms)
   const [first, second, mark] =

@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { LiveDots } from '#ui/kit/Dot.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { PrivateRun, PrivateRunView } from '../../data/live/tasks/PrivateRun.ts'
 import type { UnknownTask } from '../../data/live/tasks/serviceStatus.ts'
 import { useIm } from '../../Im.ts'
@@ -76,6 +77,7 @@ const steps = {
 
 function Reminder({ run, task }: { run: PrivateRun; task: UnknownTask }) {
   const tr = useTr()
+  const today = useToday()
   const visit = useVisit()
   const confirm = useConfirm()
   const [busy, setBusy] = useState<keyof typeof steps>()
@@ -100,7 +102,7 @@ function Reminder({ run, task }: { run: PrivateRun; task: UnknownTask }) {
       {tr(steps[step].button)}
     </Button>
   )
-  const words = `${formatChatTime(at)} · ${tr('这条消息的处理结果未知')}`
+  const words = `${formatChatTime(at, false, today)} · ${tr('这条消息的处理结果未知')}`
   return (
     <div className={styles.reminder}>
       {seq ? (

@@ -1,6 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { systemClock } from '#platform/clock.ts'
 import {
   dissolveCountdown,
   groupKind,
@@ -10,18 +9,13 @@ import {
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { useNow } from '#ui/useNow.ts'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 
+const minuteMs = 60_000
 const kinds = { temp: '临时群', org: '企业群', personal: '个人群' }
-
-/** The time, anew every minute. */
-function useMinutes() {
-  const [now, setNow] = useState(systemClock.now)
-  useEffect(() => systemClock.every(60_000, () => setNow(systemClock.now())), [])
-  return now
-}
 
 /** What kind of group it is, and how long a temporary one still lasts. */
 export function GroupTypeRows({ info }: { info: ImGroupInfo }) {
@@ -54,7 +48,7 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
   const [days, setDays] = useState<string>()
   const isDone = useRef(false)
   const firstDays = useRef('')
-  const left = dissolveCountdown(dissolveAt, useMinutes())
+  const left = dissolveCountdown(dissolveAt, useNow(minuteMs))
   const close = () => {
     isDone.current = true
     setDays(undefined)

@@ -17,6 +17,7 @@ import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { DueTimeSheet } from '#ui/wheels/DueTimeSheet.tsx'
 import { dueLabel } from '#ui/wheels/dates.ts'
 import type { GroupTodos } from '../../data/groups/GroupTodos.ts'
@@ -32,6 +33,7 @@ const searchedFrom = 6
 export function TodoForm({ todos }: { todos: GroupTodos }) {
   const tr = useTr()
   const { forms, signIn } = useIm().messaging
+  const today = useToday()
   const nameOf = useReminded()
   const draft = todoDraftOf(todos, forms, signIn.me)
   const { due, isAdding, isPast, remind, repeat, text } = useStore(draft)
@@ -60,7 +62,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
       />
       <div className={styles.options}>
         <Chip icon="clock" onClick={() => dueTime.open(true)}>
-          {due ? dueLabel(due, tr) : tr('到期提醒')}
+          {due ? dueLabel(due, tr, today) : tr('到期提醒')}
         </Chip>
         {due && (
           <>

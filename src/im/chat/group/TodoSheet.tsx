@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { systemClock } from '#platform/clock.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { formatDueTime, type GroupTodo, isTodoLate, repeatLabels } from '../../data/groups/GroupTodos.ts'
@@ -30,8 +30,7 @@ export function TodoSheet({ onClose }: LayerProps<'todos'>) {
   const todos = messaging.todos.of(useConv())
   const { isLoaded, rows } = useStore(todos)
   const [showsDone, setShowsDone] = useState(false)
-  const [now, setNow] = useState(systemClock.now)
-  useEffect(() => systemClock.every(tickMs, () => setNow(systemClock.now())), [])
+  const now = useNow(tickMs)
   useVisiblePolling(group.loadRoster, retryMs, !info && !isGone)
   useVisiblePolling(todos.loadGroupTodos, retryMs, !isLoaded && !isGone)
   const open = rows.filter(({ done }) => !done)

@@ -1,6 +1,7 @@
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { readQuote } from '#shared/im/quotes.ts'
+import { useToday } from '#ui/useToday.ts'
 import { MessageBody } from './bodies/MessageBody.tsx'
 import styles from './ImMessageRow.module.css'
 import { QuoteOf } from './QuoteOf.tsx'
@@ -11,6 +12,7 @@ import { useWriterName } from './useWriterName.ts'
 /** One message in a forwarded record. */
 export function RecordItemRow({ item }: { item: ImMessage }) {
   const name = useWriterName(item)
+  const today = useToday()
   const quote = readQuote(item.quote)
   return (
     <div className={styles.row}>
@@ -23,7 +25,7 @@ export function RecordItemRow({ item }: { item: ImMessage }) {
             <QuoteOf quote={quote} />
           </div>
         )}
-        {item.at > 0 && <div className={styles.stamp}>{formatChatTime(item.at, true)}</div>}
+        {item.at > 0 && <div className={styles.stamp}>{formatChatTime(item.at, true, today)}</div>}
       </div>
     </div>
   )

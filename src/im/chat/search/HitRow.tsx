@@ -5,6 +5,7 @@ import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { messagePreviewText } from '#shared/im/previews.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { ConvSearchHit } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import styles from './SearchPanel.module.css'
@@ -20,6 +21,7 @@ interface Props {
 
 export function HitRow({ hit, name, onOpen }: Props) {
   const tr = useTr()
+  const today = useToday()
   const markOf = usePersonMarks(useIm().ctl)
   const { agent, at, body, bot, sender, senderBot } = hit
   const isBot = !agent && !bot && markOf(sender, { flag: senderBot }) === 'bot'
@@ -29,7 +31,7 @@ export function HitRow({ hit, name, onOpen }: Props) {
       <span className={styles.about}>
         <bdi className={styles.sender}>{name}</bdi>
         <PersonBadge mark={isBot ? 'bot' : undefined} />
-        <span> · {formatChatTime(at)}</span>
+        <span> · {formatChatTime(at, false, today)}</span>
       </span>
       <span className={styles.preview}>{firstCodePoints(oneLine(preview), longestPreview)}</span>
     </button>

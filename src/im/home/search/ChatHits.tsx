@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { ConvSearch, type ConvSearchHit } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import { Highlighted } from './Highlighted.tsx'
@@ -53,6 +54,7 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
 
 function HitRow({ conv, hit, query }: { conv: string; hit: ConvSearchHit; query: string }) {
   const tr = useTr()
+  const today = useToday()
   const { ctl } = useIm()
   const { displayNameOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
@@ -70,7 +72,8 @@ function HitRow({ conv, hit, query }: { conv: string; hit: ConvSearchHit; query:
       }
       note={
         <>
-          {agent ? sender : displayNameOf(sender)} {isBot && <Tag>{tr('机器人')}</Tag>} · {formatChatTime(at)}
+          {agent ? sender : displayNameOf(sender)} {isBot && <Tag>{tr('机器人')}</Tag>} ·{' '}
+          {formatChatTime(at, false, today)}
         </>
       }
       onClick={() => openConversationAt(conv, seq)}

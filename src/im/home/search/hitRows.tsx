@@ -12,6 +12,7 @@ import type { Range } from '#shared/names/query.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { ChatFace } from '../../ChatFace.tsx'
 import type { ChatHit } from '../../data/search/ImSearch.ts'
 import { chatHitPreview } from '../../data/search/imSearchSections.ts'
@@ -106,6 +107,7 @@ interface MessageProps {
 /** A chat in which something was said that answers. */
 export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
   const tr = useTr()
+  const today = useToday()
   const { ctl, messaging } = useIm()
   const openConversationAt = useOpenAt()
   const row = useStore(messaging.chats, () => messaging.chats.find(hit.conv))
@@ -122,7 +124,7 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
       tags={
         <>
           {isDirectChat(conv) && mark === 'bot' && <PersonBadge mark={mark} />}
-          <span className={styles.time}>{formatChatTime(latest.at)}</span>
+          <span className={styles.time}>{formatChatTime(latest.at, false, today)}</span>
         </>
       }
       note={

@@ -3,6 +3,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { peopleOf } from '../../people/People.ts'
 import { Pulse } from '../../people/Pulse.tsx'
 import type { WorkbenchTask } from '../../records/task.ts'
@@ -24,12 +25,13 @@ const stateIcons: Partial<Record<TaskDisplay['status']['key'], IconName>> = { aw
 /** What came with a task, who does it, and how it stands. */
 export function TaskFacts({ workbench, task, display }: Props) {
   const tr = useWorkbenchTr()
+  const today = useToday()
   const queued = useStore(peopleOf(workbench), (view) => view.focus.queuedCounts.get(task.id) ?? 0)
   const { activeFollowups = 0, assignee, attachments, createdAt, done } = task
   const { isMulti, legs, liveAiSavers, member, status } = display
   const openLegs = legs.filter((leg) => !leg.done)
   const batch = task.work?.batch ?? openLegs.find(({ work }) => work?.batch)?.work?.batch
-  const day = done && taskDateLabel(createdAt, workbench.surroundings.clock.now(), tr)
+  const day = done && taskDateLabel(createdAt, today, tr)
   const icon = stateIcons[status.key]
   const isLive = status.key === 'running' || liveAiSavers.length > 0
   const words = [

@@ -1,0 +1,32 @@
+import type { Organisation } from '#oa/Organisation.ts'
+import type { Step } from './testControls.ts'
+import { nextThings } from './testNextThings.tsx'
+import { chatTab, type Opens, office, once, workbench } from './testRooms.tsx'
+
+interface NightSight {
+  open: Opens
+  steps?: readonly Step[]
+  /** Only another year changes what it says. */
+  isNewYear?: boolean
+}
+
+const announce = ({ ask, path }: Organisation) =>
+  ask('POST', `${path}/announcements`, { body: { title: '团建', body: '周五下午' } })
+
+const chatWithLin: Opens = async (here) => {
+  await here.order('message', { from: 'lin', text: '周六去吗？' })
+  return chatTab(here)
+}
+
+/** What people look at last in the evening, and first in the morning. */
+export const nightSights: Record<string, NightSight> = {
+  'the list of chats': { open: once(chatTab) },
+  // What is new there is so only once.
+  'a chat': { open: once(chatWithLin), steps: [/^林夏/, '返回', /^林夏/] },
+  'a note': nextThings['another note']!,
+  'the punches of a day': { open: once(office('att')) },
+  'the comments on a result': nextThings['another result']!,
+  'tasks that are done': { open: once(workbench), steps: [/^任务/, /^已完成/] },
+  'a list of approvals': { open: nextThings['another approval']!.open, steps: ['我发起的'], isNewYear: true },
+  'the announcements': { open: once(office('ann', announce)), isNewYear: true },
+}
