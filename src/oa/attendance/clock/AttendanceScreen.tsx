@@ -42,7 +42,7 @@ function placeOf({ attendanceDay: day, attendanceKind }: OfficeTarget = {}, toda
 export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOrg, onRefile }: Props) {
   const tr = useTr()
   const clocking = clockingOf(organisation)
-  const { error, isLoading, overview } = useStore(clocking)
+  const { error, isLoading, isPast, overview } = useStore(clocking)
   const typeList = useStore(organisation, (view) => view.typeList)
   const types = useStore(organisation, (view) => view.types)
   const makingUp = useOver<string>()
@@ -99,9 +99,13 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
             </div>
           )}
           <Section>
-            <PunchCard clocking={clocking} overview={overview} />
+            <PunchCard
+              clocking={clocking}
+              overview={overview}
+              onMakeUp={({ day, kind }) => request(day, kind)}
+            />
           </Section>
-          <TodayRecords overview={overview} onRecords={() => setPlace({ view: 'records' })} />
+          <TodayRecords overview={overview} isPast={isPast} onRecords={() => setPlace({ view: 'records' })} />
           <Exceptions alerts={overview.alerts} makeUpFor={makeUpFor} />
           <ScheduleCard overview={overview} />
           {overview.me && overview.capabilities.daily === true && (

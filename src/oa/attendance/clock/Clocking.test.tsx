@@ -10,8 +10,10 @@ import { PunchCard } from './PunchCard.tsx'
 const path = '/app/oa/orgs/o1/attendance'
 const nine = Date.parse('2026-05-04T09:01:00+08:00')
 
+const place = async () => undefined
+
 /** A relay whose first punch of a day means coming, and each later one going. */
-function setUp({ answers = true, repeats = false } = {}) {
+function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } = {}) {
   const clock = new ManualClock(nine)
   const state = { day: '2026-05-04', punches: [] as number[], answers, overview: true }
   const { organisation, count } = testOffice(
@@ -22,9 +24,10 @@ function setUp({ answers = true, repeats = false } = {}) {
         const [first, ...later] = state.punches.map((at) => ({ at, status: 'ok', method: 'ip' }))
         const next = { kind: first ? 'out' : 'in' }
         const me = { day: state.day, next, schedule: { mode: 'fixed', workday: true } }
-        return state.overview ? { config: {}, today: { in: first, out: later.at(-1) }, me } : 503
+        return state.overview ? { config: { hasGeo }, today: { in: first, out: later.at(-1) }, me } : 503
       },
       [`POST ${path}/punch`]: () => {
+        if (refusal) return refusal
         state.punches.push(clock.now(), ...(repeats ? [clock.now() + 400] : []))
         if (!state.answers) {
           state.overview = false
@@ -34,11 +37,13 @@ function setUp({ answers = true, repeats = false } = {}) {
       },
     },
   )
-  const clocking = new Clocking(organisation, { clock, place: async () => undefined, remind: () => {} })
+  const whereabouts = vi.fn(place)
+  const sayElsewhere = vi.fn(() => () => {})
+  const clocking = new Clocking(organisation, { clock, place: whereabouts, remind: () => {}, sayElsewhere })
   const leave = clocking.subscribe(() => {})
   const loaded = () =>
     vi.waitFor(() => expect(clocking.snapshot()).toMatchObject({ isLoading: false, error: '' }))
-  return { clock, clocking, count, leave, loaded, state }
+  return { clock, clocking, count, leave, loaded, sayElsewhere, state, whereabouts }
 }
 
 test('an answer that got lost is looked for, and never makes a second punch of the first', async () => {
@@ -74,10 +79,12 @@ test.each([true, false])(
   },
 )
 
+const notDone = { text: '操作未成功，请重试', isError: true }
+
 test.each([
-  ['once the line is back', '2026-05-04', { text: '操作未成功，请重试', isError: true }],
-  ['but not on the next day', '2026-05-05', undefined],
-])('a punch that never left is said to have failed, %s', async (_, day, outcome) => {
+  ['once the line is back', '2026-05-04'],
+  ['on the next day too', '2026-05-05'],
+])('a punch that never left is said to have failed, %s', async (_, day) => {
   const { clocking, count, leave, loaded, state } = setUp()
   await loaded()
   state.overview = false
@@ -85,7 +92,7 @@ test.each([
   expect(clocking.snapshot()).toMatchObject({ error: 'HTTP 503', isPunching: false, outcome: undefined })
   Object.assign(state, { day, overview: true })
   await clocking.reload()
-  expect(clocking.snapshot()).toMatchObject({ error: '', outcome })
+  expect(clocking.snapshot()).toMatchObject({ error: '', outcome: notDone })
   expect(count(`POST ${path}/punch`)).toBe(0)
   // Made on a computer, it is there.
   state.punches.push(nine)
@@ -109,7 +116,7 @@ test('a new working day comes by itself, and no punch means something else than 
   expect(count(`POST ${path}/punch`)).toBe(1)
   await loaded()
   await vi.waitFor(() => expect(clocking.snapshot().overview?.me).toMatchObject({ day: '2026-05-05' }))
-  expect(clocking.snapshot().outcome).toBeUndefined()
+  expect(clocking.snapshot().outcome).toEqual(notDone)
   slept.mockRestore()
 
   Object.assign(state, { day: '2026-05-06' })
@@ -118,9 +125,70 @@ test('a new working day comes by itself, and no punch means something else than 
   leave()
 })
 
+test('the day before has no button, and its receipt goes with it', async () => {
+  const { clock, clocking, leave, loaded, state } = setUp()
+  await loaded()
+  await clocking.punch()
+  await render(<OwnDay clocking={clocking} />)
+  const button = page.getByRole('button', { name: /班打卡$/ })
+  await expect.element(button).toHaveTextContent('下班打卡')
+  // The relay still names the old day: a phone's clock may be fast.
+  const slept = vi.spyOn(clock, 'now').mockReturnValue(nine + 24 * 3_600_000)
+  state.overview = false
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(button).not.toBeInTheDocument()
+  state.overview = true
+  await clocking.reload()
+  await expect.element(button).toBeVisible()
+  Object.assign(state, { day: '2026-05-05', punches: [] })
+  await clocking.reload()
+  await expect.element(button).toHaveTextContent('上班打卡')
+  expect(clocking.snapshot().outcome).toBeUndefined()
+  slept.mockRestore()
+  leave()
+})
+
+test('a punch doesn’t leave when the phone wakes up, hours after the tap', async () => {
+  const { clock, clocking, count, leave, loaded, whereabouts } = setUp({ hasGeo: true })
+  await loaded()
+  const slept = vi.spyOn(clock, 'now')
+  whereabouts.mockImplementationOnce(async () => void slept.mockReturnValue(nine + 3 * 3_600_000))
+  await clocking.punch()
+  expect(clocking.snapshot()).toMatchObject({ isPunching: false, outcome: notDone })
+  expect(count(`POST ${path}/punch`)).toBe(0)
+  await clocking.punch()
+  expect(count(`POST ${path}/punch`)).toBe(1)
+  slept.mockRestore()
+  leave()
+})
+
+test('a punch without an answer isn’t judged by the next day', async () => {
+  const { clocking, leave, loaded, state } = setUp({ answers: false })
+  await loaded()
+  await clocking.punch()
+  Object.assign(state, { day: '2026-05-05', punches: [], overview: true })
+  await clocking.reload()
+  const text = '上班打卡 · 2026-05-04 · 结果未确认'
+  expect(clocking.snapshot().outcome).toEqual({ text, isError: true })
+  leave()
+})
+
+test.each([
+  ['was refused', { refusal: 403 }, '考勤打卡: HTTP 403'],
+  ['has no answer', { answers: false }, '考勤打卡: 上班打卡 · 2026-05-04 · 结果未确认'],
+  ['was made', {}, undefined],
+])('whoever has left the page hears of it only if the punch is in doubt: it %s', async (_, relay, told) => {
+  const { clocking, leave, loaded, sayElsewhere } = setUp(relay)
+  await loaded()
+  const punched = clocking.punch()
+  leave()
+  await punched
+  expect(sayElsewhere.mock.calls).toEqual(told ? [[told, 4000]] : [])
+})
+
 function OwnDay({ clocking }: { clocking: Clocking }) {
   const { overview } = useStore(clocking)
-  return overview && <PunchCard clocking={clocking} overview={overview} />
+  return overview && <PunchCard clocking={clocking} overview={overview} onMakeUp={() => {}} />
 }
 
 test('whoever is asked about leaving so soon doesn’t begin the next day with the answer', async () => {

@@ -8,6 +8,7 @@ import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
 import { nextKind } from './dayTexts.ts'
@@ -21,6 +22,8 @@ interface Outcome {
 
 interface ClockingView {
   overview?: OaAttendanceOverview | undefined
+  /** The overview came on an earlier working day: nothing is recorded by what it says. */
+  isPast: boolean
   isLoading: boolean
   /** Of the last load: what is shown may be old, so nothing is recorded on the strength of it. */
   error: string
@@ -36,6 +39,9 @@ interface Place {
 
 const [minuteMs, reminderMs, hastyMs] = [60_000, 300_000, 600_000]
 const positionMs = 6000
+/** Later than this after the tap the phone has slept, and may be anywhere by now. */
+const promptMs = 30_000
+const toldMs = 4000
 const positionRequest = { enableHighAccuracy: true, timeout: 5500, maximumAge: 30_000 }
 
 /** Where the phone is, if that can be had soon. */
@@ -51,6 +57,23 @@ interface Surroundings {
   clock?: Clock
   place?: (clock: Clock) => Promise<Place | undefined>
   remind?: typeof remindOfPunch
+  /** Tells somebody who has left the page. */
+  sayElsewhere?: typeof showToast
+}
+
+/** A punch of which the next overview tells what became. */
+interface UnsurePunch {
+  before: OaAttendanceOverview
+  isSent: boolean
+  /** In case the overview doesn't show it. */
+  receipt?: Outcome
+}
+
+const notDone = (): Outcome => ({ text: tr('操作未成功，请重试'), isError: true })
+
+function unconfirmed({ before }: UnsurePunch): Outcome {
+  const kind = tr(nextKind(before) === 'in' ? '上班打卡' : '下班打卡')
+  return { text: [kind, before.me?.day, tr('结果未确认')].filter(Boolean).join(' · '), isError: true }
 }
 
 /** Which punches an overview doesn't know yet. */
@@ -66,34 +89,43 @@ export class Clocking extends Store<ClockingView> {
   readonly #clock: Clock
   readonly #place: (clock: Clock) => Promise<Place | undefined>
   readonly #remind: typeof remindOfPunch
+  readonly #sayElsewhere: typeof showToast
   /** The working day by the phone's clock when the overview came. */
   #loadedOn = ''
-  /** A punch of which the next overview tells what became; `receipt` is for one that it doesn't show. */
-  #unsure: { before: OaAttendanceOverview; receipt?: Outcome | undefined } | undefined
+  #unsure: UnsurePunch | undefined
+  #isSeen = false
 
   constructor(
     readonly organisation: Organisation,
-    { clock = systemClock, place = findPlace, remind = remindOfPunch }: Surroundings = {},
+    {
+      clock = systemClock,
+      place = findPlace,
+      remind = remindOfPunch,
+      sayElsewhere = showToast,
+    }: Surroundings = {},
   ) {
-    super({ isLoading: false, error: '', isPunching: false })
+    super({ isPast: false, isLoading: false, error: '', isPunching: false })
     this.#clock = clock
     this.#place = place
     this.#remind = remind
+    this.#sayElsewhere = sayElsewhere
   }
 
   reload = () => this.#reload.refresh()
 
   protected override whileHeard() {
-    void this.reload()
+    this.#isSeen = true
+    this.#renew()
     const stops = [
       this.organisation.onChanged(this.reload),
       this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload())),
-      onPageSeen(this.reload),
+      onPageSeen(this.#renew),
       this.#clock.every(minuteMs, this.#keepUp),
       this.#clock.every(reminderMs, this.#remindOnce),
     ]
     return () => {
       for (const stop of stops) stop()
+      this.#isSeen = false
       if (!this.snapshot().isPunching) this.change({ outcome: undefined })
     }
   }
@@ -105,65 +137,99 @@ export class Clocking extends Store<ClockingView> {
     return overview !== undefined && nextKind(overview) === 'out' && this.#clock.now() - came < hastyMs
   }
 
-  /**
-   * The relay decides whether a punch means coming or going. So none is made before it is known what became of the one
-   * before, nor when it would mean something else than what the user has read.
-   */
   punch = async () => {
     const { isPunching, overview } = this.snapshot()
     if (!overview || isPunching) return
     this.change({ isPunching: true, outcome: undefined })
+    await this.#punch(overview)
+    this.change({ isPunching: false })
+    if (!this.#isSeen) this.#tellElsewhere()
+  }
+
+  /**
+   * The relay decides whether a punch means coming or going. So none is made before it is known what became of the one
+   * before, nor when it would mean something else than what the user has read.
+   */
+  async #punch(read: OaAttendanceOverview) {
+    const tappedAt = this.#clock.now()
     const [geo] = await Promise.all([
-      overview.config.hasGeo ? this.#place(this.#clock) : undefined,
+      read.config.hasGeo ? this.#place(this.#clock) : undefined,
       this.reload(),
     ])
-    const { error: trouble, overview: current } = this.snapshot()
-    if (trouble) this.#unsure ??= { before: overview }
-    if (trouble || !current || nextKind(current) !== nextKind(overview))
-      return this.change({ isPunching: false })
+    const { error: trouble, outcome: found, overview } = this.snapshot()
+    if (trouble) {
+      this.#unsure ??= { before: read, isSent: false }
+      return
+    }
+    const isLate = this.#clock.now() - tappedAt > promptMs
+    if (!overview || isLate || nextKind(overview) !== nextKind(read))
+      return this.change({ outcome: found ?? notDone() })
     const { ask, path } = this.organisation
     const body = { source: 'mobile', ...(geo && { geo }) }
     const answer = await ask('POST', `${path}/attendance/punch`, { body })
-    if (!answer) return this.change({ isPunching: false })
+    if (!answer) return
     const receipt = answer.ok && readPunchReceipt(answer.ok)
     if (answer.ok) void lightImpact()
     const text = answer.error ?? (receipt ? punchReceiptText(receipt, tr) : tr('打卡成功'))
     const outcome = { text, isError: !answer.ok }
-    const isOther = receipt && !receipt.mappedFrom && receipt.kind !== nextKind(current)
-    if (isOther) this.#unsure = { before: current, receipt: outcome }
-    else if (!answer.ok && isUncertain(answer)) this.#unsure = { before: current }
+    const isOther = receipt && !receipt.mappedFrom && receipt.kind !== nextKind(overview)
+    if (isOther) this.#unsure = { before: overview, isSent: true, receipt: outcome }
+    else if (!answer.ok && isUncertain(answer)) this.#unsure = { before: overview, isSent: true }
     else this.change({ outcome })
     await this.#reload.restart()
-    this.change({ isPunching: false })
+  }
+
+  /** Whoever has gone on takes the punch for made, unless told otherwise. */
+  #tellElsewhere() {
+    const unsure = this.#unsure
+    const outcome = this.snapshot().outcome ?? (unsure && (unsure.isSent ? unconfirmed(unsure) : notDone()))
+    if (!outcome?.isError || !this.organisation.signIn.isCurrent()) return
+    this.#sayElsewhere(`${tr('考勤打卡')}: ${outcome.text}`, toldMs)
+    this.change({ outcome: undefined })
+    if (!unsure?.isSent) this.#unsure = undefined
   }
 
   /**
    * What came of the punch: it stands there, or it never arrived. A browser may send again by itself what a broken
    * connection has lost; then the relay has taken the second one for leaving, until somebody really leaves.
    */
-  #resolve({ today, me }: OaAttendanceOverview): Outcome | undefined {
-    if (!this.#unsure) return undefined
-    const { before, receipt } = this.#unsure
+  #resolve({ today, me }: OaAttendanceOverview, isSameDay: boolean): Outcome | undefined {
+    const unsure = this.#unsure
+    if (!unsure) return undefined
     this.#unsure = undefined
+    const { before, isSent, receipt } = unsure
+    // Another day's overview doesn't know it.
+    if (isSent && !isSameDay) return receipt ?? unconfirmed(unsure)
     const [kind, repeated] = punchesSince(before, today)
     // The trouble of that moment is over.
-    if (!kind) return receipt ?? { text: tr('操作未成功，请重试'), isError: true }
+    if (!kind) return receipt ?? notDone()
     const text = punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr)
     return { text: repeated ? `${text} · ${tr('再次下班打卡将以最后一次为准')}` : text, isError: false }
   }
 
   #today = () => attendanceDayOf(this.#clock.now())
 
+  /** The day of the overview, as the relay names it. */
+  #day = () => this.snapshot().overview?.me?.day ?? this.#loadedOn
+
+  /** A phone's clock may be wrong, and the relay name another day for ever: only the phone's own days are compared. */
+  #isPast = () => this.snapshot().overview !== undefined && this.#loadedOn !== this.#today()
+
+  #renew = () => {
+    this.change({ isPast: this.#isPast() })
+    void this.reload()
+  }
+
   /** A new working day begins while the page is open. */
   #keepUp = () => {
     const { error, isPunching, overview } = this.snapshot()
-    const isOver = overview && (overview.me?.day ?? this.#loadedOn) !== this.#today()
-    if (!isPunching && (error || isOver)) void this.reload()
+    const isOver = overview && (this.#isPast() || this.#day() !== this.#today())
+    if (!isPunching && (error || isOver)) this.#renew()
   }
 
   #remindOnce = () => {
     const { overview } = this.snapshot()
-    const due = overview && dueReminder(overview, this.#clock.now())
+    const due = overview && !this.#isPast() && dueReminder(overview, this.#clock.now())
     if (due) this.#remind(this.organisation.id, due)
   }
 
@@ -177,15 +243,17 @@ export class Clocking extends Store<ClockingView> {
       const error = answer ? (answer.error ?? tr('操作未成功，请重试')) : this.snapshot().error
       return this.change({ isLoading: false, error })
     }
-    this.#loadedOn = this.#today()
     const { isPunching, outcome: known, overview: before } = this.snapshot()
-    // Why a punch failed is of no more use once one was made elsewhere.
-    const isPast = known?.isError && !isPunching && before && punchesSince(before, overview.today).length > 0
-    const latest = this.#resolve(overview) ?? (isPast ? undefined : known)
-    const outcome = before?.me?.day === overview.me?.day ? latest : undefined
-    this.change({ overview, outcome, isLoading: false, error: '' })
-    const { in: came, out: left } = overview.today
+    const dayBefore = this.#day()
+    this.#loadedOn = this.#today()
     const day = overview.me?.day ?? this.#loadedOn
+    const isSameDay = !before || day === dayBefore
+    // Why a punch failed is of no more use once one was made elsewhere.
+    const isOver = known?.isError && !isPunching && before && punchesSince(before, overview.today).length > 0
+    const latest = this.#resolve(overview, isSameDay) ?? (isOver ? undefined : known)
+    const outcome = isSameDay || latest?.isError ? latest : undefined
+    this.change({ overview, outcome, isPast: false, isLoading: false, error: '' })
+    const { in: came, out: left } = overview.today
     emit('tovra:attendance-clocked', { org: this.organisation.id, day, in: !!came, out: !!left })
     this.#remindOnce()
   }

@@ -1,4 +1,4 @@
-import { useTr } from '#i18n/locale.ts'
+import { useLocale, useTr } from '#i18n/locale.ts'
 import { punchResultLabels } from '#shared/office/attendanceLabels.ts'
 import { formatQuantity } from '#shared/office/quantities.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -11,7 +11,7 @@ import { chinaClockMinute, type PunchKind } from '../rules/receipt.ts'
 import { type AttendancePunch, isExempt, needsPunches } from '../rules/schedule.ts'
 import { leaveText } from '../rules/texts.ts'
 import styles from './clock.module.css'
-import { workdaysText } from './dayTexts.ts'
+import { dayTitle, workdaysText } from './dayTexts.ts'
 import type { AttendanceAlert, OaAttendanceOverview } from './overview.ts'
 
 /** When a punch is due; nothing on days without fixed hours. */
@@ -27,19 +27,22 @@ const phoneMinute = (time: number) =>
 
 interface RecordsProps {
   overview: OaAttendanceOverview
+  /** Its day is over. */
+  isPast: boolean
   /** Leads to those of other days. */
   onRecords: () => void
 }
 
-export function TodayRecords({ onRecords, overview }: RecordsProps) {
+export function TodayRecords({ isPast, onRecords, overview }: RecordsProps) {
   const tr = useTr()
+  const locale = useLocale()
   const { me, today } = overview
   const labelOf = ({ status }: AttendancePunch) =>
     tr(punchResultLabels[status === 'late' || status === 'early' ? status : 'ok'])
   const timeOf = ({ at }: AttendancePunch) => (me ? chinaClockMinute(at) : phoneMinute(at))
   return (
     <Section
-      title={tr('今日记录')}
+      title={isPast && me ? dayTitle(me.day, locale) : tr('今日记录')}
       note={
         <Button kind="text" size="small" onClick={onRecords}>
           {tr('我的考勤记录')}

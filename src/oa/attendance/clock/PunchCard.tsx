@@ -9,7 +9,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
-import { fieldPunchOf, locksPunches } from '../field/FieldPunch.ts'
+import { fieldPunchOf, locksPunches, type MissedPunch } from '../field/FieldPunch.ts'
 import { FieldPunchEntry } from '../field/FieldPunchEntry.tsx'
 import { FieldPunchRecord } from '../field/FieldPunchRecord.tsx'
 import { scheduleRequiredMinutes } from '../rules/dayPlan.ts'
@@ -25,12 +25,16 @@ interface Props {
   overview: OaAttendanceOverview
 }
 
+interface CardProps extends Props {
+  onMakeUp: (missed: MissedPunch) => void
+}
+
 /** The day, the time, and the button that records coming and going. */
-export function PunchCard({ clocking, overview }: Props) {
+export function PunchCard({ clocking, overview, onMakeUp }: CardProps) {
   const tr = useTr()
   const locale = useLocale()
   const { organisation } = clocking
-  const outcome = useStore(clocking, (view) => view.outcome)
+  const { error, isPast, outcome } = useStore(clocking)
   const { field, me, today } = overview
   const schedule = me?.schedule
   const group = schedule && groupText(schedule, tr)
@@ -41,7 +45,9 @@ export function PunchCard({ clocking, overview }: Props) {
           <h2>{me ? dayTitle(me.day, locale) : tr('今日考勤')}</h2>
           {group && <Tag>{group}</Tag>}
         </header>
-        {isPunchDay(overview) ? (
+        {isPast ? (
+          !error && <p className={styles.free}>{tr('正在加载考勤安排')}</p>
+        ) : isPunchDay(overview) ? (
           // Another button for another kind of punch: neither a tap nor an answer that was meant for the one before counts.
           <Punching key={nextKind(overview)} clocking={clocking} overview={overview} />
         ) : (
@@ -56,6 +62,7 @@ export function PunchCard({ clocking, overview }: Props) {
         eligibility={field}
         kind={me?.next?.kind === 'out' || today.in ? 'out' : 'in'}
         onDone={() => void clocking.reload()}
+        onMakeUp={onMakeUp}
       />
     </Card>
   )

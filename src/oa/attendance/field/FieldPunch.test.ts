@@ -12,7 +12,9 @@ const eligibility = {
   trips: [{ id: 't1', sn: '', place: '', start: '', end: '' }],
   reason: '',
 }
-const receipt = { kind: 'in', at: Date.UTC(2026, 4, 4, 1), status: 'ok' }
+const nine = Date.UTC(2026, 4, 4, 1)
+const hourMs = 3_600_000
+const receipt = { kind: 'in', at: nine, status: 'ok' }
 const punching = 'POST /app/oa/orgs/o1/attendance/punch'
 
 interface Answer {
@@ -25,13 +27,17 @@ async function setUp(
   answers: (Answer | ((sent: { requestId: string }) => Answer))[],
   store = memoryKeyValue(),
   locate = async () => ({ lat: 30, lng: 120 }),
+  clock = new ManualClock(nine),
 ) {
-  const { organisation } = testOffice({}, {})
+  const { organisation, tellStatus } = testOffice({}, {})
+  const records: { daily?: object } = {}
   const sent: string[] = []
   vi.stubGlobal('fetch', async (url: string, { body, method }: RequestInit) => {
     const request = `${method} ${new URL(url).pathname}`
     if (request === 'GET /account/me') return Response.json({ username: 'me' })
-    if (request !== punching) return new Response('{}', { status: 404 })
+    if (request === 'GET /app/oa/orgs/o1/attendance/daily' && records.daily)
+      return Response.json({ members: [{ username: 'me', days: [records.daily] }] })
+    if (request !== punching) return new Response('{}', { status: 502 })
     sent.push(String(body))
     const next = answers.shift()
     if (!next) throw new TypeError('lost')
@@ -40,6 +46,7 @@ async function setUp(
   })
   const upload = vi.fn(async ({ name }: { name: string }) => ({ ok: true as const, id: 'p1', name, size: 3 }))
   const field = new FieldPunch(organisation, {
+    clock,
     store,
     upload,
     locate,
@@ -53,7 +60,7 @@ async function setUp(
     field.toggle('in')
     await field.takePhoto()
   }
-  return { field, fill, leave, sent, store, upload }
+  return { clock, field, fill, leave, records, tellStatus, sent, store, upload }
 }
 
 test('a lost answer locks every other punch, and the retry sends the same bytes after a restart too', async () => {
@@ -74,6 +81,47 @@ test('a lost answer locks every other punch, and the retry sends the same bytes 
   expect(again.sent).toEqual(first.sent)
   expect(again.store.keys()).toEqual([])
   expect(locksPunches(again.field.snapshot())).toBe(false)
+})
+
+const missed = { day: '2026-05-04', kind: 'in' }
+
+test.each([
+  ['has arrived', { in: { at: nine } }, { text: '上班打卡成功 · 2026-05-04 · 09:00', isError: false }],
+  ['was never made', {}, { text: '2026-05-04 · 缺上班卡', isError: true, missed }],
+])('a punch of yesterday isn’t made today: it %s', async (_, punches, outcome) => {
+  const first = await setUp([])
+  await first.fill()
+  await first.field.submit(eligibility)
+  first.leave()
+
+  const clock = new ManualClock(nine + 24 * hourMs)
+  const { field, records, tellStatus, sent, store } = await setUp([], first.store, undefined, clock)
+  await vi.waitFor(() => expect(field.snapshot().outcome).toMatchObject({ isError: true }))
+  await field.submit(eligibility)
+  expect([sent, locksPunches(field.snapshot())]).toEqual([[], true])
+  records.daily = { day: '2026-05-04', result: 'absent', ...punches }
+  tellStatus('online')
+  await vi.waitFor(() => expect(field.snapshot()).toMatchObject({ gate: 'open', isPending: false }))
+  expect(field.snapshot().outcome).toEqual(outcome)
+  expect([sent, store.keys(), locksPunches(field.snapshot())]).toEqual([[], [], false])
+})
+
+test('nothing is sent by a phone that has slept since the tap, nor what yesterday asked for', async () => {
+  const clock = new ManualClock(nine)
+  const locate = async () => {
+    await clock.advance(3 * hourMs)
+    return { lat: 30, lng: 120 }
+  }
+  const { field, fill, sent } = await setUp([{ body: receipt }], undefined, locate, clock)
+  await fill()
+  const isRefused = async () => {
+    expect(await field.submit(eligibility)).toBe(false)
+    expect(field.snapshot()).toMatchObject({ isBusy: false, isPending: false, outcome: { isError: true } })
+  }
+  await isRefused()
+  await clock.advance(24 * hourMs)
+  await isRefused()
+  expect([sent, field.snapshot().isOpen, field.snapshot().photos.length]).toEqual([[], false, 1])
 })
 
 test('a photo that comes once its page was left goes with no later punch', async () => {

@@ -8,14 +8,17 @@ import { lightImpact } from '#platform/plugins/haptics.ts'
 import { randomId } from '#platform/randomId.ts'
 import type { Refusal } from '#relay/http/askRelay.ts'
 import { serviceOf } from '#relay/http/signIn.ts'
+import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import type { Organisation } from '../../Organisation.ts'
 import type { FieldPunchEligibility } from '../clock/overview.ts'
 import { type PunchKind, punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
+import { readDays, readReport } from '../statistics/readReport.ts'
 import { getFieldLocation } from './getFieldLocation.ts'
 import {
+  dayOfFieldPunch,
   dropFieldPunch,
   type FieldPunchRequest,
   keepFieldPunch,
@@ -33,6 +36,12 @@ interface FieldPhoto {
   readonly id?: string
 }
 
+/** A punch that nobody can make any more, but only make up for. */
+export interface MissedPunch {
+  day: string
+  kind: PunchKind
+}
+
 interface FieldPunchView {
   /** Until the account is known, nobody knows whether a request is still open. */
   gate: 'checking' | 'failed' | 'open'
@@ -47,10 +56,12 @@ interface FieldPunchView {
   isAbandonable: boolean
   /** Of the next request. */
   kind: PunchKind
-  outcome?: { text: string; isError: boolean } | undefined
+  outcome?: { text: string; isError: boolean; missed?: MissedPunch } | undefined
 }
 
 const [accountMs, uploadMs, punchMs] = [15_000, 30_000, 30_000]
+/** Place and photos never take so long; then the phone has slept, and may be anywhere by now. */
+const promptMs = 180_000
 const mostBytes = 10 * 1024 * 1024
 /** Where somebody is goes to no other address. */
 const toRelayOnly = { as: 'account', redirect: 'error' } as const
@@ -94,7 +105,8 @@ export function tripOf({ trip }: FieldPunchView, { eligible, trips }: FieldPunch
 
 /**
  * Clocking in away from the office. The request is stored before it is sent and stays until the relay has confirmed or
- * refused it; each further try sends the very same one, so that it counts once.
+ * refused it; each further try sends the very same one, so that it counts once. The relay would take it for a punch of
+ * the day on which it arrives: on another one it isn't sent any more.
  */
 export class FieldPunch extends Store<FieldPunchView> {
   readonly #clock: Clock
@@ -107,6 +119,10 @@ export class FieldPunch extends Store<FieldPunchView> {
   #pages = 0
   #key = ''
   #request: FieldPunchRequest | undefined
+  /** Of the request; one that an older version has stored has none. */
+  #day: string | undefined
+  /** The working day that asked for the `kind` of the view. */
+  #kindDay = ''
 
   constructor(
     readonly organisation: Organisation,
@@ -130,10 +146,12 @@ export class FieldPunch extends Store<FieldPunchView> {
   readonly whileShown = () => {
     if (this.#pages++ === 0) {
       this.#over = new AbortController()
+      this.#kindDay = this.#today()
       void this.check()
     }
     const stop = this.organisation.ctl.onStatus(() => {
-      if (this.snapshot().gate === 'failed') void this.check()
+      const { gate, isBusy } = this.snapshot()
+      if (gate === 'failed' || (gate === 'open' && !isBusy && this.#isOverdue())) void this.check()
     })
     return () => {
       stop()
@@ -159,8 +177,10 @@ export class FieldPunch extends Store<FieldPunchView> {
       if (signal.aborted) return
       this.#key = key
       this.#request = readPendingFieldPunch(key, this.#store)
+      this.#day = dayOfFieldPunch(key, this.#store)
       const isPending = this.#request !== undefined
       this.change({ gate: 'open', isPending, isOpen: isPending })
+      if (this.#isOverdue()) await this.#lookBack(signal)
     } catch (error) {
       if (!signal.aborted) this.#fail(error, { gate: 'failed' })
     }
@@ -170,6 +190,7 @@ export class FieldPunch extends Store<FieldPunchView> {
   toggle = (kind: PunchKind) => {
     const { isBusy, isOpen, isPending } = this.snapshot()
     if (isOpen) return this.change({ isOpen: false })
+    this.#kindDay = this.#today()
     this.change({ isOpen: true, outcome: undefined, ...(!isBusy && !isPending && { kind }) })
   }
 
@@ -203,10 +224,19 @@ export class FieldPunch extends Store<FieldPunchView> {
     const trip = tripOf(this.snapshot(), eligibility)
     if (!this.#request && (!trip || photos.length === 0)) return false
     const { signal } = this.#over
+    if (this.#isOverdue()) {
+      await this.#lookBack(signal)
+      return false
+    }
+    if (!this.#request && this.#kindDay !== this.#today()) {
+      this.#fail(new Error(tr('操作未成功，请重试')), { isOpen: false })
+      return false
+    }
     this.change({ isBusy: true, outcome: undefined })
     try {
       const request = this.#request ?? (await this.#build(trip!.id, signal))
       if (signal.aborted) return false
+      if (!this.#request) this.#day = this.#today()
       this.#request = request
       this.change({ isPending: true })
       const receipt = await this.#send(request, signal)
@@ -230,17 +260,50 @@ export class FieldPunch extends Store<FieldPunchView> {
     dropFieldPunch(this.#key, this.#store)
     if (this.#store.get(this.#key) !== undefined) return this.#fail(new Error(tr('无法清除本地请求，请重试')))
     this.#settle()
+    this.#kindDay = this.#today()
     this.change({ trip: '', kind, outcome: undefined })
+  }
+
+  #today = () => attendanceDayOf(this.#clock.now())
+
+  #isOverdue = () => this.#request !== undefined && this.#day !== undefined && this.#day !== this.#today()
+
+  /** The records of its day tell whether the open request has arrived. */
+  async #lookBack(signal: AbortSignal) {
+    const { kind } = this.#request!
+    const day = this.#day!
+    this.change({ isBusy: true, outcome: undefined })
+    const { ask, path } = this.organisation
+    const answer = await ask('GET', `${path}/attendance/daily?day=${day}&member=me&view=days`, { signal })
+    if (signal.aborted || !answer) return
+    const [me] = (answer.ok && readReport(answer.ok)?.members) ?? []
+    if (!me) {
+      // A relay that keeps no such records would never free the button.
+      const isAbandonable = answer.status === 404
+      return this.#fail(new Error(answer.error || tr('加载失败')), { isBusy: false, isAbandonable })
+    }
+    const punch = readDays(me.days).find((one) => one.day === day)?.[kind]
+    this.#settle()
+    const outcome = punch
+      ? { text: punchReceiptText({ kind, day, at: punch.at }, tr), isError: false }
+      : {
+          text: `${day} · ${tr(kind === 'in' ? '缺上班卡' : '缺下班卡')}`,
+          isError: true,
+          missed: { day, kind },
+        }
+    this.change({ isBusy: false, isOpen: false, outcome })
   }
 
   async #build(approvalId: string, signal: AbortSignal): Promise<FieldPunchRequest> {
     const { kind } = this.snapshot()
+    const begunAt = this.#clock.now()
     const geo = await this.#locate()
     const photos: string[] = []
     for (const photo of this.snapshot().photos) {
       signal.throwIfAborted()
       photos.push(photo.id ?? (await this.#uploadPhoto(photo, signal)))
     }
+    if (this.#clock.now() - begunAt > promptMs) throw new Error(tr('操作未成功，请重试'))
     return { source: 'mobile', mode: 'field', approvalId, kind, requestId: randomId(), geo, photos }
   }
 
@@ -268,7 +331,8 @@ export class FieldPunch extends Store<FieldPunchView> {
   /** Nothing when somebody has signed out meanwhile. */
   async #send(request: FieldPunchRequest, signal: AbortSignal) {
     const { ask, path, signIn } = this.organisation
-    if (!keepFieldPunch(this.#key, JSON.stringify(request), signIn.me, this.#store))
+    const about = { day: this.#day, owner: signIn.me }
+    if (!keepFieldPunch(this.#key, JSON.stringify(request), about, this.#store))
       throw new Error(tr('无法保存打卡请求，请释放本地存储后安全重试；本次未发送，历史结果仍需确认'))
     const question = { ...toRelayOnly, body: request, timeoutMs: punchMs, signal }
     const answer = await ask('POST', `${path}/attendance/punch`, question)

@@ -13,7 +13,7 @@ import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { BusinessTrip, FieldPunchEligibility } from '../clock/overview.ts'
 import type { PunchKind } from '../rules/receipt.ts'
-import { type FieldPunch, hasPhotosToLose, tripOf } from './FieldPunch.ts'
+import { type FieldPunch, hasPhotosToLose, type MissedPunch, tripOf } from './FieldPunch.ts'
 import styles from './field.module.css'
 import { mostPhotos } from './pendingFieldPunch.ts'
 
@@ -24,15 +24,18 @@ interface Props {
   kind: PunchKind
   /** A punch was recorded. */
   onDone: () => void
+  /** Asks for an approval that makes up for a punch. */
+  onMakeUp: (missed: MissedPunch) => void
 }
 
 /** Clocks in away from the office; it stands in the card of the ordinary punch. */
 export function FieldPunchEntry(props: Props) {
-  const { eligibility, field, kind } = props
+  const { eligibility, field, kind, onMakeUp } = props
   const tr = useTr()
   useEffect(field.whileShown, [field])
   const view = useStore(field)
   const { gate, isOpen, isPending, outcome } = view
+  const missed = outcome?.missed
   useRetries(gate !== 'open', () => gate === 'failed' && field.check())
   if (gate === 'checking') return <p className={styles.checking}>{tr('正在核实打卡账号…')}</p>
   if (gate === 'failed')
@@ -68,7 +71,14 @@ export function FieldPunchEntry(props: Props) {
       {isOpen && !isClosed && <FieldPunchPanel {...props} />}
       {outcome && (
         <div className={styles.part}>
-          <Notice tone={outcome.isError ? 'danger' : 'success'}>{outcome.text}</Notice>
+          <Notice tone={outcome.isError ? 'danger' : 'success'}>
+            <span className={styles.text}>{outcome.text}</span>
+            {missed && (
+              <Button kind="text" size="small" onClick={() => onMakeUp(missed)}>
+                {tr('申请补卡')}
+              </Button>
+            )}
+          </Notice>
         </div>
       )}
     </div>

@@ -34,6 +34,7 @@ test('neither Back nor a notice leaves the photos of a site without asking, nor 
         eligibility={{ eligible: true, trips: [], reason: '' }}
         kind="in"
         onDone={() => {}}
+        onMakeUp={() => {}}
       />
     </LeavingContext>,
   )
@@ -69,6 +70,7 @@ test('an account that can’t be verified is asked for again by itself, for no p
       eligibility={{ eligible: false, trips: [], reason: '' }}
       kind="in"
       onDone={() => {}}
+      onMakeUp={() => {}}
     />,
   )
   await vi.waitFor(() => expect(field.snapshot().gate).toBe('failed'))

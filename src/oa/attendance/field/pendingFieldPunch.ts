@@ -29,18 +29,27 @@ export async function pendingKeyOf(relay: string, username: string, org: string)
   return prefix + (await sha256Hex(bytes.buffer))
 }
 
-/** Beside each request lies whose it is, since its own name doesn't tell. */
+/** Beside each request lies whose it is, since its own name doesn't tell, and its working day. */
 const ownerKeyOf = (key: string) => key.replace(prefix, 'tovra.oa.field-owner.')
+const dayKeyOf = (key: string) => key.replace(prefix, 'tovra.oa.field-day.')
 
 /** Answers whether it is really there. */
-export function keepFieldPunch(key: string, text: string, owner: string, store: KeyValueStore) {
-  return store.set(ownerKeyOf(key), owner) && store.set(key, text) && store.get(key) === text
+export function keepFieldPunch(
+  key: string,
+  text: string,
+  { day, owner }: { day: string | undefined; owner: string },
+  store: KeyValueStore,
+) {
+  const isNoted = store.set(ownerKeyOf(key), owner) && (!day || store.set(dayKeyOf(key), day))
+  return isNoted && store.set(key, text) && store.get(key) === text
 }
 
 export function dropFieldPunch(key: string, store: KeyValueStore) {
-  store.remove(key)
-  store.remove(ownerKeyOf(key))
+  for (const one of [key, ownerKeyOf(key), dayKeyOf(key)]) store.remove(one)
 }
+
+/** The working day on which the request was made. */
+export const dayOfFieldPunch = (key: string, store: KeyValueStore) => store.get(dayKeyOf(key))
 
 /** The account is gone, and nobody will ever confirm what it has left open. */
 export function forgetFieldPunches({ username }: { username: string }, store: KeyValueStore = keyValue) {
