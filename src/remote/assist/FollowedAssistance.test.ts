@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ManualClock } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import {
   mergeAssistanceSession,
   type RemoteAssistanceSession,
@@ -123,6 +123,41 @@ test('nor does anything open on the way back to a chat that was out of sight', a
   await clock.advance(3000)
   expect(session.snapshot()).toMatchObject({ session: { state: 'accepted' } })
   expect(openComputer).not.toHaveBeenCalled()
+  leave()
+})
+
+test.each([
+  ['opens by itself after a short call to the friend', 50_000, 1],
+  ['doesn’t open by itself once the phone has slept', 45 * 60_000, 0],
+])('the computer %s', async (_, awayMs, times) => {
+  const { look, openComputer, relay, session } = follow()
+  relay.current = record({ expiresAt: clock.now() + 3_600_000 })
+  const leave = look()
+  await clock.advance(0)
+  const slept = vi.spyOn(clock, 'now').mockReturnValue(clock.now() + awayMs)
+  relay.current = { ...relay.current, ...agreed }
+  session.refresh()
+  await settled()
+  expect(session.snapshot()).toMatchObject({ session: { state: 'accepted' }, isPast: false })
+  expect(openComputer).toHaveBeenCalledTimes(times)
+  slept.mockRestore()
+  leave()
+})
+
+test('nor does an answer open it that comes long after the tap', async () => {
+  const { look, openComputer, read, relay, session } = follow()
+  relay.current = record({ ...agreed, expiresAt: clock.now() + 3_600_000 })
+  const leave = look()
+  await clock.advance(0)
+  const slept = vi.spyOn(clock, 'now')
+  read.mockImplementationOnce(async () => {
+    slept.mockReturnValue(clock.now() + 45 * 60_000)
+    return relay.current as RemoteAssistanceSession
+  })
+  expect(await session.act('connect', 'd:lin+me')).toEqual({ isOpened: false })
+  expect(await session.act('connect', 'd:lin+me')).toEqual({ isOpened: true })
+  expect(openComputer).toHaveBeenCalledTimes(1)
+  slept.mockRestore()
   leave()
 })
 

@@ -12,6 +12,8 @@ import {
 import type { AssistanceRequests, AssistanceStep } from './assistanceRequests.ts'
 
 const pollMs = 3000
+/** Whoever has looked away for longer, or slept, may have gone on to something else. */
+const promptMs = 60_000
 
 export interface AssistanceView {
   session?: RemoteAssistanceSession | undefined
@@ -50,8 +52,8 @@ export class FollowedAssistance extends Store<AssistanceView> {
   readonly #polling: VisiblePolling
   /** Those who show it, with the chat in which they do. */
   readonly #viewers = new Set<{ conv: string }>()
-  /** What is known was learnt before anybody looked. */
-  #isOld = true
+  /** When it was last read while somebody looked. */
+  #readAt = Number.NEGATIVE_INFINITY
   #isInSight = false
   /** On this device the user has asked for it. Only one can connect, so it opens by itself on no other. */
   isAskedHere = false
@@ -78,7 +80,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
   protected override whileHeard() {
     const { session } = this.snapshot()
     this.#isInSight = true
-    this.#isOld = true
+    this.#readAt = Number.NEGATIVE_INFINITY
     const stopNews = this.around.onNews(this.id, this.refresh)
     if (session) this.#followTime(session)
     if (!session || !isAssistanceClosed(session)) this.#polling.start()
@@ -100,13 +102,15 @@ export class FollowedAssistance extends Store<AssistanceView> {
   ): Promise<AssistanceOutcome> => {
     if (this.snapshot().busy) return {}
     this.change({ busy: step })
+    const askedAt = this.#clock.now()
     try {
       const { requests } = this.around
       const answer = await (step === 'connect'
         ? requests.read(this.id)
         : requests.take(this.id, step, hostDevice))
       if (answer.conv !== conv) throw new Error('请回到双方原始私聊中的邀请处理。')
-      return { isOpened: this.#openAfter(step, this.#learn(answer)) }
+      const session = this.#learn(answer)
+      return { isOpened: this.#isPrompt(askedAt) && this.#openAfter(step, session) }
     } catch (error) {
       this.refresh()
       return { error: errorMessage(error) }
@@ -114,6 +118,8 @@ export class FollowedAssistance extends Store<AssistanceView> {
       this.change({ busy: undefined })
     }
   }
+
+  #isPrompt = (since: number) => this.#clock.now() - since < promptMs
 
   #openAfter(step: AssistanceStep | 'connect', session: RemoteAssistanceSession) {
     const isMeant = step === 'connect' || step === 'accept'
@@ -136,9 +142,9 @@ export class FollowedAssistance extends Store<AssistanceView> {
 
   #learn(next: RemoteAssistanceSession) {
     this.#turn++
-    const before = this.#isOld ? undefined : this.snapshot().session
+    const before = this.#isPrompt(this.#readAt) ? this.snapshot().session : undefined
     const session = mergeAssistanceSession(this.snapshot().session, next)
-    this.#isOld = false
+    this.#readAt = this.#clock.now()
     this.change({ session, error: undefined })
     this.#followTime(session)
     if (isAssistanceClosed(session)) this.#polling.stop()
