@@ -1,17 +1,21 @@
 import { useId, useRef, useState } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
-import { useTr } from '#i18n/locale.ts'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { formatCallTime } from '#shared/calls/callTimes.ts'
 import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { outboundCallSummaryOf } from '#voice/dial/callSummary.ts'
 import { formatText } from '#voice/dial/dialTexts.ts'
 import { OutboundCallSummary } from '#voice/dial/OutboundCallSummary.tsx'
@@ -38,9 +42,19 @@ export const outboundCallConfirmTitle = ({ calls }: OutboundCallProposal, tr: (c
     n: calls.length,
   })
 
+/** Whoever agrees to a planned call after its time has it placed at once: from then on it is proposed as such. */
+function useProposal(planned: OutboundCallProposal) {
+  const { scheduledAt, ...atOnce } = planned
+  const now = useNow(1000, scheduledAt !== undefined)
+  return scheduledAt !== undefined && now >= scheduledAt
+    ? { confirm: atOnce, missedAt: scheduledAt }
+    : { confirm: planned }
+}
+
 /** The assistant wants to phone somebody. Only who has seen whom, why and with which words may agree. */
-export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props) {
+export function OutboundCallConfirm({ confirm: planned, onMinimize, ...answering }: Props) {
   const tr = useTr()
+  const { confirm, missedAt } = useProposal(planned)
   const id = useId()
   const end = useRef<HTMLDivElement>(null)
   const isRead = useSeenOnce(end)
@@ -54,7 +68,7 @@ export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props
       {!isRead && <MoreBelow />}
     </>
   )
-  const choices = <CallChoices {...answering} confirm={confirm} isRead={isRead} />
+  const choices = <CallChoices {...answering} confirm={confirm} missedAt={missedAt} isRead={isRead} />
   if (!onMinimize) {
     return (
       <section ref={ignoreEarlyTaps} className={`${styles.request} ${own.inline}`} aria-labelledby={id}>
@@ -89,17 +103,25 @@ export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props
 }
 
 interface ChoicesProps extends Omit<Props, 'onMinimize'> {
+  /** When it should have been placed. */
+  missedAt: number | undefined
   isRead: boolean
 }
 
-function CallChoices({ questionId, confirm, error, busy, isRead, onAnswer }: ChoicesProps) {
+function CallChoices({ questionId, confirm, missedAt, error, busy, isRead, onAnswer }: ChoicesProps) {
   const tr = useTr()
+  const locale = useLocale()
+  const today = useToday()
   const typed = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)?.typed) ?? ''
   const [isChanging, setIsChanging] = useState(typed !== '')
   const { calls, scheduledAt } = confirm
   const change = typed.trim()
   const answer = async (answer: QuestionAnswer) => {
     if (await onAnswer(answer)) answerDrafts.drop(questionId)
+  }
+  const call = () => {
+    // A phone that has just woken up still shows what held before.
+    if (!scheduledAt || Date.now() < scheduledAt) void answer({ selected: ['call'] })
   }
   const callText = scheduledAt ? '确认，到点拨打' : calls.length > 1 ? '拨打这 {n} 通' : '拨打'
   return (
@@ -108,6 +130,13 @@ function CallChoices({ questionId, confirm, error, busy, isRead, onAnswer }: Cho
         <p role="alert" className={styles.error}>
           {tr(error)}
         </p>
+      )}
+      {missedAt !== undefined && (
+        <Notice tone="warning">
+          {formatText(tr, '原定 {time}（北京时间）拨打，时间已过', {
+            time: formatCallTime(missedAt, today, locale),
+          })}
+        </Notice>
       )}
       {isChanging ? (
         <div className={own.change}>
@@ -144,11 +173,14 @@ function CallChoices({ questionId, confirm, error, busy, isRead, onAnswer }: Cho
             {tr('修改')}
           </Button>
           <Button
+            // Another button: a tap that was meant for the planned call places none at once.
+            key={callText}
+            ref={ignoreEarlyTaps}
             size="tall"
             kind="primary"
             icon="phone"
             disabled={busy || !isRead}
-            onClick={() => void answer({ selected: ['call'] })}
+            onClick={call}
           >
             {formatText(tr, callText, { n: calls.length })}
           </Button>

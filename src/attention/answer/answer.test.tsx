@@ -5,6 +5,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { keptFree } from '#ui/keptFree.ts'
 import { answerDrafts } from './answerDrafts.ts'
 import type { PermissionRequest, QuestionRequest } from './asks.ts'
+import { OutboundCallConfirm } from './OutboundCallConfirm.tsx'
 import { PermissionSheet } from './PermissionSheet.tsx'
 import { QuestionSheet } from './QuestionSheet.tsx'
 
@@ -177,6 +178,26 @@ test('an answer stays on the phone until its computer has heard it', async () =>
   expect(kept()).toContain('三页纸')
   hear(true)
   await expect.poll(kept).toBeNull()
+})
+
+test('a planned call that is agreed to after its time doesn’t ring at once without saying so', async () => {
+  const scheduledAt = Date.parse('2026-05-04T15:00+08:00')
+  vi.useFakeTimers({ toFake: ['Date'], now: scheduledAt - 60_000 })
+  const answer = vi.fn(async () => true)
+  const calls = [{ calleeName: '王医生', number: '13800138000', opening: '您好', task: '改约' }]
+  await render(<OutboundCallConfirm questionId="c1" confirm={{ calls, scheduledAt }} onAnswer={answer} />)
+  const planned = button('确认，到点拨打')
+  await expect.element(planned).toBeEnabled()
+  await expect.element(planned).not.toHaveAttribute('aria-disabled')
+  // The phone wakes up, and nothing was drawn yet.
+  vi.setSystemTime(scheduledAt + 12 * 3_600_000)
+  ;(planned.element() as HTMLElement).click()
+  await expect.element(page.getByText('原定 5月4日（周一）15:00（北京时间）拨打，时间已过')).toBeVisible()
+  await expect.element(page.getByText('点「拨打」后马上拨出')).toBeVisible()
+  expect(answer).not.toHaveBeenCalled()
+  await button('拨打').click()
+  expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['call'] })
+  vi.useRealTimers()
 })
 
 test('the relay may convert a photo that this phone can’t read', async () => {

@@ -65,6 +65,7 @@ export default {
   '拨打': 'Call',
   '拨打这 {n} 通': 'Make {n} calls',
   '确认，到点拨打': 'Confirm — call on time',
+  '原定 {time}（北京时间）拨打，时间已过': 'This call was planned for {time} (Beijing time), which has passed',
   '这里还不能同意拨打，只能拒绝；要同意，请到电脑上确认。': 'You can only decline here. To approve the call, confirm it on the computer.',
   '不打': 'Don\'t call',
   '想怎么改？助理改好后会再给你确认': 'What should change? The assistant revises it and asks you again',
