@@ -157,7 +157,10 @@ export class AppAttentionAdapter implements AttentionAdapter {
   }
 
   answer = async (host: string, params: { id: string; revision: number } & AttentionAnswer) => {
+    const askedAt = this.clock.now()
     await this.#reach(host)
+    // The phone has slept since the tap: nothing is allowed hours later.
+    if (this.clock.now() - askedAt > 2 * cloudConnectGraceMs) throw new Error(tr('云 Nimbra 暂时连不上'))
     return this.ctl.answerAttentionOn(host, params)
   }
 

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -11,6 +12,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { Folded } from '../answer/Folded.tsx'
 import type { AttentionInboxStore, Filter } from './AttentionInboxStore.ts'
 import { attentionItemKey, type HeldItem } from './HeldItems.ts'
@@ -114,8 +116,7 @@ interface EntryProps {
 
 function Entry({ entry: { host, item }, hosts, onOpen, onClear, canClear }: EntryProps) {
   const tr = useTr()
-  const locale = useLocale()
-  const time = new Date(item.at)
+  const today = useToday()
   const name = attentionSessionLabel(item, tr)
   return (
     <li className={styles.entry} data-interrupted={item.state === 'interrupted' || undefined}>
@@ -126,9 +127,7 @@ function Entry({ entry: { host, item }, hosts, onOpen, onClear, canClear }: Entr
         <span className={styles.lines}>
           <span className={styles.first}>
             {attentionItemTitle(item, tr)}
-            <time dateTime={time.toISOString()}>
-              {time.toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit', hour12: false })}
-            </time>
+            <time dateTime={new Date(item.at).toISOString()}>{formatChatTime(item.at, false, today)}</time>
           </span>
           <span className={styles.name}>{name}</span>
           <span className={styles.source}>{itemSource(host, item, hosts, tr)}</span>

@@ -2,6 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { AppAttentionAdapter } from './AppAttentionAdapter.ts'
 import type { AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { HeldItems } from './HeldItems.ts'
@@ -275,3 +276,28 @@ test('a request that comes up is told to those who see neither it nor its number
   await clock.advance(2000)
   expect(announce.mock.calls).toEqual([['需要操作确认 · 报销']])
 })
+
+test.each([
+  ['a moment', 5000, 1],
+  ['hours of sleep', 3 * 3_600_000, 0],
+])(
+  'an assistant in the cloud that is back after %s gets the answer only if it is still fresh',
+  async (_, awayMs, times) => {
+    const clock = new ManualClock()
+    const device = `cloud-${'0'.repeat(32)}`
+    const found = new Listeners()
+    const row = { device, online: false }
+    const ctl = { hosts: [], status: 'online', answerAttentionOn: vi.fn(async () => ({ accepted: true })) }
+    const clouds = { snapshot: () => ({ hosts: [row], listed: [device] }), subscribe: found.add }
+    const hosts = new AppAttentionAdapter(ctl as never, clouds as never, async () => true, clock)
+    const answered = hosts
+      .answer(device, { id: 'q', revision: 1, decision: { behavior: 'allow', scope: 'once' } })
+      .catch(() => {})
+    const slept = vi.spyOn(clock, 'now').mockReturnValue(clock.now() + awayMs)
+    row.online = true
+    found.tell()
+    await answered
+    expect(ctl.answerAttentionOn).toHaveBeenCalledTimes(times)
+    slept.mockRestore()
+  },
+)

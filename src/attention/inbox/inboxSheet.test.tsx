@@ -24,6 +24,7 @@ const request = (id: string) => ({
 async function open(
   get: (host: string, id: string) => Promise<object>,
   answer: () => Promise<object> = () => Promise.reject(new Error('电脑端无响应')),
+  items: readonly object[] = [],
 ) {
   const hosts = {
     hosts: () => [{ id: 'mac', name: 'Mac', online: true }],
@@ -32,7 +33,7 @@ async function open(
     onResume: nothing,
     watch: nothing,
     isGone: () => false,
-    list: async () => ({ items: [] }),
+    list: async () => ({ items }),
     get,
     onOpenRequest: async () => true,
     answer,
@@ -52,6 +53,13 @@ test('a password that was typed for one request never stands in the next one', a
   store.openRequest('mac', '网银')
   await expect.element(page.getByText('网银的密码')).toBeVisible()
   await expect.element(field).toHaveValue('')
+})
+
+test('what has waited since another day says so', async () => {
+  const at = new Date(2026, 4, 3, 22).getTime()
+  const store = await open(async () => ({}), undefined, [{ ...item, id: 'q', sessionId: 'q', at }])
+  store.open()
+  await expect.element(page.getByText('5/3 22:00')).toBeVisible()
 })
 
 test('what was being written when a task broke off can still be taken elsewhere', async () => {
