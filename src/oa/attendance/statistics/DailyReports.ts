@@ -49,9 +49,12 @@ export class DailyReports extends Store<ReportsView> {
 
   protected override whileHeard() {
     void this.reload()
-    const stop = this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload()))
+    const stops = [
+      this.organisation.onChanged(() => void this.#reload.refresh()),
+      this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload())),
+    ]
     return () => {
-      stop()
+      for (const stop of stops) stop()
       this.#export.abort()
     }
   }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../../testOffice.ts'
 import { DailyReports } from './DailyReports.ts'
@@ -8,6 +8,12 @@ import { parseLeaveDisplay, readLeaveQuota } from './leaveQuota.ts'
 const schedule = { mode: 'fixed', workday: true, workStart: '09:00', workEnd: '18:00' }
 const days = [{ day: '2026-05-04', weekday: 1, result: 'normal', schedule }, { day: 7 }]
 const members = [{ memberId: 'm1', username: 'ann', realName: '=1+1', days }, 'broken']
+
+beforeAll(() => {
+  const page = Object.assign(new EventTarget(), { visibilityState: 'visible' })
+  vi.stubGlobal('document', page)
+  vi.stubGlobal('window', page)
+})
 
 test.each([
   ['a whole month is saved, and a name stays a text', { members, next: null }, [`"'=1+1"`], ''],
@@ -41,6 +47,18 @@ test('an export goes on when something else is shown, and ends once its page is 
   leave()
   await exported
   expect(save).toHaveBeenCalledOnce()
+})
+
+test('days that change while they are looked at, or while the phone sleeps, are read anew', async () => {
+  const result = { members: [{ username: 'lin' }] as object[] }
+  const { organisation, tellOa } = testOffice({}, { 'GET /app/oa/orgs/o1/attendance/daily': () => result })
+  const reports = new DailyReports(organisation, { month: '2026-05', day: '', member: 'all' })
+  const leave = reports.subscribe(() => {})
+  await vi.waitFor(() => expect(reports.snapshot().report?.members).toHaveLength(1))
+  result.members = []
+  tellOa({ event: 'org', org: 'o1' })
+  await vi.waitFor(() => expect(reports.snapshot().report?.members).toHaveLength(0))
+  leave()
 })
 
 test('what comes late for one month never stands under another', async () => {
