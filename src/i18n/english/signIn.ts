@@ -83,6 +83,7 @@ export default {
   '已是最新版本（后台未配置更新）。': 'You\'re on the latest version (no update configured on the server).',
   '已打开下载页，请获取对应平台的安装包。': 'Download page opened—grab the installer for your platform.',
   '正在下载安装包…（请留在此页）': 'Downloading installer… (please stay on this page)',
+  '后台下载': 'In background',
   '下载完成,请在系统安装界面确认安装。': 'Download complete—confirm the install in the system installer.',
   '更新失败:': 'Update failed: ',
   '需要更新': 'Update required',

@@ -24,6 +24,7 @@ function setUp({ platform = 'android' as 'android' | 'ios', told = newest } = {}
   }
   const install = vi.fn<AppUpdateParts['install']>(async () => {})
   const open = vi.fn()
+  const tell = vi.fn()
   const update = new AppUpdate({
     ctl,
     clock,
@@ -35,6 +36,7 @@ function setUp({ platform = 'android' as 'android' | 'ios', told = newest } = {}
     },
     install,
     open,
+    tell,
   })
   update.subscribe(() => {})
   return {
@@ -42,6 +44,7 @@ function setUp({ platform = 'android' as 'android' | 'ios', told = newest } = {}
     ctl,
     install,
     open,
+    told: tell,
     offered: () => update.offer.snapshot().now && newerRelease(update.snapshot())?.version,
     putOff: () => update.mayWait() && update.offer.clear(),
     tell: (info: Told) => {
@@ -140,6 +143,31 @@ test('a download tells how far it is, once at a time, and may be tried again', a
   await update.doUpdate()
   expect(install).toHaveBeenCalledTimes(2)
   expect(update.snapshot().message).toBe('下载完成,请在系统安装界面确认安装。')
+})
+
+test.each([
+  ['an optional release lets go of the user', false, true, undefined],
+  ['a forced one asks them to stay', true, false, '正在下载安装包…（请留在此页）'],
+])('while it is downloaded, %s', async (_, force, mayWait, message) => {
+  const { update, install, tell } = setUp()
+  await settled()
+  tell({ ...newest, force })
+  await update.check()
+  install.mockReturnValue(new Promise(() => {}))
+  void update.doUpdate()
+  expect([update.mayWait(), update.snapshot().message]).toEqual([mayWait, message])
+})
+
+test('a download that fails out of sight is told of, once', async () => {
+  const { update, install, told } = setUp()
+  await settled()
+  install.mockRejectedValue(new Error('disk full'))
+  const leave = update.watch()
+  await update.doUpdate()
+  expect(told).not.toHaveBeenCalled()
+  leave()
+  await update.doUpdate()
+  expect(told.mock.calls).toEqual([['更新失败:disk full']])
 })
 
 test.each([

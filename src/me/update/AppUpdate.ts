@@ -56,6 +56,8 @@ export interface AppUpdateParts {
   install: (url: string, onProgress: (received: number, total: number) => void) => Promise<void>
   /** Opens a page beside the app. */
   open: (url: string) => void
+  /** Tells, wherever the user is by now. */
+  tell: (text: string) => void
 }
 
 const readRelease = (
@@ -89,6 +91,8 @@ export class AppUpdate extends Store<View> {
   #isAsking = false
   #askedAt = 0
   #offered: string | undefined
+  /** How many places show how a download goes. */
+  #inSight = 0
 
   constructor(private readonly parts: AppUpdateParts) {
     super({ isChecking: false })
@@ -156,10 +160,15 @@ export class AppUpdate extends Store<View> {
     if (!this.offer.snapshot().now) this.offer.open(true)
   }
 
-  /** A forced one can't be put off. */
-  mayWait = () => {
-    const { download, release } = this.snapshot()
-    return !download && !release?.force
+  /** A forced one can't be put off; the download of another goes on unseen. */
+  mayWait = () => !this.snapshot().release?.force
+
+  /** Somebody sees how a download goes; the answer ends that. */
+  watch = () => {
+    this.#inSight++
+    return () => {
+      this.#inSight--
+    }
   }
 
   /** The user asks for news. */
@@ -192,12 +201,14 @@ export class AppUpdate extends Store<View> {
       this.change({ download: { received, total, bytesPerSecond: received / seconds } })
     }
     show(0, 0)
-    this.change({ message: tr('正在下载安装包…（请留在此页）') })
+    this.change({ message: release.force ? tr('正在下载安装包…（请留在此页）') : undefined })
     try {
       await install(release.url, show)
       this.change({ message: tr('下载完成,请在系统安装界面确认安装。') })
     } catch (error) {
-      this.change({ message: tr('更新失败:') + tr(errorMessage(error)) })
+      const message = tr('更新失败:') + tr(errorMessage(error))
+      this.change({ message })
+      if (!this.#inSight) this.parts.tell(message)
     }
     this.change({ download: undefined })
   }

@@ -12,26 +12,37 @@ const made = vi.hoisted(() => ({ update: undefined as unknown }))
 vi.mock('./appUpdateFor.ts', () => ({ appUpdateFor: () => made.update }))
 
 test.each([
-  ['can be put off', false],
-  ['can’t be put off when it is forced', true],
-])('a new version %s', async (_, force) => {
+  ['can be put off', false, false],
+  ['can be put off while it is downloaded', false, true],
+  ['can’t be put off when it is forced', true, false],
+  ['can’t be put off while it is downloaded when it is forced', true, true],
+])('a new version %s', async (_, force, isDownloading) => {
   setLocale('zh')
   const ctl = new MultiNodeController()
-  vi.spyOn(ctl, 'checkAppUpdate').mockResolvedValue({ version: '9.0.0', force })
+  vi.spyOn(ctl, 'checkAppUpdate').mockResolvedValue({
+    version: '9.0.0',
+    url: 'https://relay.example.org/app.apk',
+    force,
+  })
   made.update = new AppUpdate({
     ctl,
     clock: systemClock,
     platform: 'android',
     readVersion: async () => '3.3.1',
     onAppActiveChange: () => () => {},
-    install: async () => {},
+    install: () => new Promise(() => {}),
     open: () => {},
+    tell: () => {},
   })
   await render(<AppUpdateModal ctl={ctl} />)
   const offer = page.getByRole('dialog')
   await expect.element(offer).toHaveTextContent('v3.3.1 → v9.0.0')
-  expect(page.getByRole('button', { name: '稍后再更' }).query() === null).toBe(force)
+  if (isDownloading) await page.getByRole('button', { name: '立即更新' }).click()
+  const main = page.getByRole('button', { name: isDownloading ? '下载中…' : '立即更新' })
+  await expect.element(main).toBeVisible()
+  const putOff = page.getByRole('button', { name: isDownloading ? '后台下载' : '稍后再更' })
+  expect(putOff.query() === null).toBe(force)
   expect(dispatchBack()).toBe(true)
-  if (force) await expect.element(page.getByRole('button', { name: '立即更新' })).toBeEnabled()
+  if (force) await expect.element(main).toBeVisible()
   else await expect.element(offer).not.toBeInTheDocument()
 })

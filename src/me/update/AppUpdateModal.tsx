@@ -53,8 +53,8 @@ function Offer({ update, release, close }: Props) {
       actions={
         <>
           {!force && (
-            <Button size="tall" disabled={download !== undefined} onClick={close}>
-              {tr('稍后再更')}
+            <Button size="tall" onClick={close}>
+              {tr(download ? '后台下载' : '稍后再更')}
             </Button>
           )}
           <Button

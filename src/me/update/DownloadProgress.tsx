@@ -1,4 +1,6 @@
+import { useContext, useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type AppUpdate, formatDownloadSize } from './AppUpdate.ts'
 import styles from './DownloadProgress.module.css'
@@ -7,6 +9,8 @@ import styles from './DownloadProgress.module.css'
 export function DownloadProgress({ update }: { update: AppUpdate }) {
   const tr = useTr()
   const { download, message } = useStore(update)
+  const isShown = useContext(PaneActiveContext)
+  useEffect(() => (isShown ? update.watch() : undefined), [update, isShown])
   const { received = 0, total = 0, bytesPerSecond = 0 } = download ?? {}
   const percent = total > 0 ? Math.min(100, (received / total) * 100) : 0
   return (

@@ -7,6 +7,7 @@ import { openExternal } from '#platform/openExternal.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AppUpdate, newerRelease } from './AppUpdate.ts'
 
@@ -20,6 +21,7 @@ export const appUpdateFor = perSignIn(
       onAppActiveChange,
       install: downloadAndInstallApk,
       open: openExternal,
+      tell: showToast,
     }),
 )
 
