@@ -107,9 +107,14 @@ export function cancelNotification(tag: string) {
   return tell((service) => service.cancelNotify({ tag }))
 }
 
+/** What follows this start in the tags that the app has shown, in earlier runs too, and not taken back. */
+export function shownNotifications(start: string) {
+  const prefix = shownPrefix + start
+  return keyValue.keys().flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : []))
+}
+
 export function cancelAllNotifications() {
-  for (const key of keyValue.keys())
-    if (key.startsWith(shownPrefix)) void cancelNotification(key.slice(shownPrefix.length))
+  for (const tag of shownNotifications('')) void cancelNotification(tag)
 }
 
 export async function configureBackgroundService(

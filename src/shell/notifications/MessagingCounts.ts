@@ -10,7 +10,6 @@ import {
   friendRequestNotice,
   type ImSurroundings,
   imOutcome,
-  messageTag,
   type Notice,
   unreadNotice,
 } from './imNotices.ts'
@@ -46,7 +45,11 @@ interface MessagingServices {
   isHidden(): boolean
   notify(notice: Notice): void
   withdraw(tag: string): void
+  /** Whatever the phone shows of messages in these chats. */
+  withdrawMessages(convs: readonly string[]): void
   withdrawFriendRequest(username: string): void
+  /** Whose requests the phone shows, also from an earlier run of the app. */
+  shownFriendRequests(): readonly string[]
   setAppBadge(count: number): void
   /** Tells the phone's background service what it may notify of by itself. */
   configureBackground(setup: NoticeSetup): void
@@ -78,11 +81,21 @@ export class MessagingCounts extends Store<MessagingNews> {
 
   /** The conversations as they are on screen. */
   showChats(rows: readonly ImConversation[]) {
+    const earlier = new Map(this.#chats.map((row) => [row.id, row]))
     this.#chats = rows
-    for (const { id, unread } of rows)
-      if (!unread && this.#notified.delete(id)) this.services.withdraw(messageTag(id))
+    // While the app slept, the phone may have notified of what was read elsewhere.
+    const isNews = ({ id, lastSeq }: ImConversation) => lastSeq > (earlier.get(id)?.lastSeq ?? lastSeq)
+    this.#withdrawRead(
+      rows.filter((row) => this.#notified.has(row.id) || earlier.get(row.id)?.unread || isNews(row)),
+    )
     this.#recomputeImBadge({ chats: totalUnread(rows) })
     this.#configureBackground()
+  }
+
+  #withdrawRead(rows: readonly ImConversation[]) {
+    const read = rows.flatMap(({ id, unread }) => (unread ? [] : id))
+    for (const id of read) this.#notified.delete(id)
+    if (read.length) this.services.withdrawMessages(read)
   }
 
   #imNotifySnapshot = (): NoticeSetup => ({
@@ -101,6 +114,8 @@ export class MessagingCounts extends Store<MessagingNews> {
   /** The relay has told of them: for messages that arrived while no event reached the app. */
   announceChats = (rows: readonly ImConversation[]) => {
     const before = this.#unread
+    // An earlier run of the app may have notified, too.
+    if (!before) this.#withdrawRead(rows)
     this.#unread = new Map(rows.map(({ id, unread }) => [id, unread]))
     for (const row of rows) {
       const notice = before && unreadNotice(row, before.get(row.id) ?? 0, this.#surroundings())
@@ -159,7 +174,7 @@ export class MessagingCounts extends Store<MessagingNews> {
       if (before && at > (asked.get(username) ?? 0)) this.#notifyFriendRequest(username)
       asked.delete(username)
     }
-    const gone = [...this.#notifiedRequests].filter(
+    const gone = [...this.#notifiedRequests, ...this.services.shownFriendRequests()].filter(
       (name) => !requests.some(({ username }) => username === name),
     )
     for (const username of new Set([...asked.keys(), ...gone])) {

@@ -14,6 +14,7 @@ import {
   cancelNotification,
   setAppBadge,
   showNativeNotification,
+  shownNotifications,
 } from '#platform/plugins/backgroundService.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -21,9 +22,9 @@ import { isLinked } from '#relay/socket/RelayConnection.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { resultNotifications, resultNotificationText } from '#workbench/api/resultNotifications.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
-import { friendRequestTag, type Notice } from './imNotices.ts'
+import { friendRequestTag, messageTag, type Notice } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
-import { clearFriendRequestNotifications } from './push/clearFriendRequestNotifications.ts'
+import { clearFriendRequestNotifications, clearMessageNotifications } from './push/clearNotifications.ts'
 
 const notify = ({ title, body, tag, route }: Notice) => void showNativeNotification(title, body, tag, route)
 
@@ -36,10 +37,15 @@ export const createMessagingCounts = (ctl: MultiNodeController, tr: Translate) =
     username: () => accountKeyOf(ctl),
     isHidden: () => document.visibilityState === 'hidden',
     withdraw: (tag) => void cancelNotification(tag),
+    withdrawMessages(convs) {
+      for (const conv of convs) void cancelNotification(messageTag(conv))
+      void clearMessageNotifications(convs)
+    },
     withdrawFriendRequest(username) {
       void cancelNotification(friendRequestTag(username))
       void clearFriendRequestNotifications(username)
     },
+    shownFriendRequests: () => shownNotifications(friendRequestTag('')),
     setAppBadge: (count) => void setAppBadge(count),
     configureBackground: (setup) => backgroundSetup.setNotices(ctl, setup),
     names: () => imNotifyNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs),

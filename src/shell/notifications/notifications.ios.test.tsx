@@ -24,11 +24,20 @@ async function delivered() {
   return shown
 }
 
-test('a friend request that came and was answered elsewhere while the app was closed leaves no notification', async () => {
-  const { ctl: signIn } = testRelay('demo', { 'GET /app/im/friends': { friends: [], incoming: [] } })
+test('a friend request that was answered, or a message that was read, elsewhere while the app was closed leaves no notification', async () => {
+  const chat = { kind: 'direct', lastSeq: 1 }
+  const { ctl: signIn } = testRelay('demo', {
+    'GET /app/im/friends': { friends: [], incoming: [] },
+    'GET /app/im/conversations': {
+      conversations: [
+        { ...chat, id: 'd:1', peer: 'lin', unread: 1 },
+        { ...chat, id: 'd:2', peer: 'chen', unread: 0 },
+      ],
+    },
+  })
   const background = { backgroundSocketUrl: () => undefined, backgroundApiAuth: () => undefined }
   const ctl = Object.assign(signIn, background) as unknown as MultiNodeController
-  deliver({ friendRequest: { from: 'Ming' } }, { route: 'im:d:1' })
+  deliver({ friendRequest: { from: 'Ming' } }, { route: 'im:d:1' }, { route: 'im:d:2' }, { conv: 'd:2' })
   const tr = (text: string) => text
   const stop = followMessaging(ctl, messagingFor(ctl), createMessagingCounts(ctl, tr), tr)
   await expect.poll(delivered).toEqual([{ route: 'im:d:1' }])

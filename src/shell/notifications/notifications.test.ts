@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
-import { friendRequestTag, type ImSurroundings, imOutcome } from './imNotices.ts'
+import { friendRequestTag, type ImSurroundings, imOutcome, messageTag } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 
 const tr = (text: string) => text
@@ -63,7 +63,7 @@ beforeEach(() => {
 })
 
 function setUp() {
-  const it = { hidden: true }
+  const it = { hidden: true, shownRequests: [] as string[] }
   const told = { notify: vi.fn(), title: vi.fn(), withdraw: vi.fn(), badge: vi.fn(), background: vi.fn() }
   const counts = new MessagingCounts({
     clock,
@@ -75,7 +75,11 @@ function setUp() {
       told.title(title)
     },
     withdraw: told.withdraw,
+    withdrawMessages(convs) {
+      for (const conv of convs) told.withdraw(messageTag(conv))
+    },
     withdrawFriendRequest: (username) => told.withdraw(friendRequestTag(username)),
+    shownFriendRequests: () => it.shownRequests,
     setAppBadge: told.badge,
     configureBackground: told.background,
     names: () => ({ bob: '小波' }),
@@ -116,6 +120,26 @@ test('news since the last look is notified once, and withdrawn when read', () =>
   asked()
   fetched(chat('a', 0))
   expect(told.withdraw.mock.calls.flat()).toEqual(['im-friend-request-bob', 'im-friend-request', 'im-a'])
+})
+
+test('what the phone has notified of by itself goes when the relay says that it was read', () => {
+  const { told, counts, fetched } = setUp()
+  // The phone's own list may be older than the notification.
+  counts.showChats([chat('a', 0), chat('b', 0), chat('c', 2)])
+  expect(told.withdraw).not.toHaveBeenCalled()
+  fetched(chat('a', 0), chat('b', 1), chat('c', 0))
+  expect(new Set(told.withdraw.mock.calls.flat())).toEqual(new Set(['im-a', 'im-c']))
+
+  told.withdraw.mockClear()
+  fetched(chat('a', 0), chat('b', 0), chat('c', 0, { lastSeq: 5 }))
+  expect(told.withdraw.mock.calls.flat()).toEqual(['im-b', 'im-c'])
+})
+
+test('a friend request that an earlier run of the app has told goes once it is answered', () => {
+  const { it, told, asked } = setUp()
+  it.shownRequests = ['bob', 'eve']
+  asked({ username: 'eve', at: 2 })
+  expect(told.withdraw.mock.calls).toEqual([['im-friend-request-bob']])
 })
 
 test('notifications call people as the user does', async () => {

@@ -58,6 +58,8 @@ beforeEach(() => {
       shown.set(tag, { body, route })
     },
     withdraw: (tag) => void shown.delete(tag),
+    shown: (start) =>
+      [...shown.keys()].flatMap((tag) => (tag.startsWith(start) ? tag.slice(start.length) : [])),
   }).follow()
 })
 
@@ -77,6 +79,14 @@ test('what was dealt with while the phone was about to tell of it does not stay'
   orgs.tell({ event: 'todo' })
   await vi.waitFor(() => expect(orgs.snapshot().count).toBe(0))
   await vi.waitFor(() => expect(shown.size).toBe(0))
+})
+
+test('progress that an earlier run of the app has told is taken back once nothing is new', () => {
+  shown.set('oa-mine-a0', { body: '你的《报销》 已通过', route: 'oa:o1:a0' })
+  orgs.load({ mineUpdated: 1 })
+  expect(shown.size).toBe(1)
+  orgs.load({})
+  expect(shown.size).toBe(0)
 })
 
 test('progress is told until it was seen, and not at all when it was seen before it could be read', async () => {

@@ -14,6 +14,8 @@ interface Services {
   progressOf(approval: string): Promise<string | undefined>
   notify(notice: Notice): Promise<unknown>
   withdraw(tag: string): void
+  /** What follows the start in the tags that the phone shows, also from an earlier run of the app. */
+  shown(start: string): readonly string[]
 }
 
 const todoTag = 'oa-todo'
@@ -70,7 +72,7 @@ export class OfficeNotices {
 
   /** Takes back what has been seen or dealt with. */
   #look = () => {
-    const { orgs, withdraw } = this.services
+    const { orgs, shown, withdraw } = this.services
     const { count, error, loaded, loading, orgs: all, revision } = orgs.snapshot()
     if (!loaded || loading || error) return
     if (count === 0) {
@@ -83,5 +85,7 @@ export class OfficeNotices {
       for (const approval of this.#told.get(id) ?? []) withdraw(progressTag(approval))
       this.#told.delete(id)
     }
+    if (all.some(({ ccUpdated, mineUpdated }) => mineUpdated || ccUpdated)) return
+    for (const approval of shown(progressTag(''))) withdraw(progressTag(approval))
   }
 }

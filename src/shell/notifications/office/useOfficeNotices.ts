@@ -1,7 +1,11 @@
 import { useEffect } from 'react'
 import { tr } from '#i18n/locale.ts'
 import { type OaOrgStore, oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
-import { cancelNotification, showNativeNotification } from '#platform/plugins/backgroundService.ts'
+import {
+  cancelNotification,
+  showNativeNotification,
+  shownNotifications,
+} from '#platform/plugins/backgroundService.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -22,6 +26,7 @@ function noticesFor(ctl: MultiNodeController, orgs: OaOrgStore) {
     isHidden: () => document.visibilityState !== 'visible',
     notify: ({ title, body, tag, route }) => showNativeNotification(title, body, tag, route),
     withdraw: (tag) => void cancelNotification(tag),
+    shown: shownNotifications,
     async progressOf(approval) {
       const [{ approvalProgress }, reply] = await Promise.all([
         import('#oa/hub/approvalProgress.ts'),

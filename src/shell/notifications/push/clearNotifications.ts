@@ -10,3 +10,11 @@ export const clearFriendRequestNotifications = (username?: string) =>
       (username === undefined ||
         (typeof friendRequest.from === 'string' && normalizeAccount(friendRequest.from) === username)),
   )
+
+/** Those of messages in these chats. */
+export const clearMessageNotifications = (convs: readonly string[]) => {
+  const routes = new Set<unknown>(convs.map((conv) => `im:${conv}`))
+  return removeDeliveredPushes(
+    ({ attention, conv, route }) => !attention && routes.has(route ?? (conv && `im:${conv}`)),
+  )
+}
