@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, signIn, test } from './fixture.ts'
+import { Messenger } from './Messenger.ts'
 
 interface PlayedPhone {
   calls: { plugin: string; method: string }[]
@@ -37,4 +38,34 @@ test('in a phone’s shell the sign-in outlives the app, and Back closes what is
   await pressBack(app)
   await expect.poll(() => isMinimised(app)).toBe(true)
   expect(sandbox.faults().filter((fault) => !fault.account)).toEqual([])
+})
+
+test('a photo is in the composer that had asked for it, though Android ended the app while the camera was open', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const chats = new Messenger(app)
+  const takePhoto = async () => {
+    await app
+      .getByRole('button', { name: /^(更多|发送图片或文件)$/ })
+      .last()
+      .click()
+    await app.getByRole('menuitem', { name: '拍照' }).click()
+    await app.getByRole('button', { name: 'Take it, while the phone ends the app' }).click()
+  }
+  const remove = app.getByRole('button', { name: /^(移除|删除)/ })
+  await app.goto(`${sandbox.url}/?shell=android`)
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(app, account, { remember: true })
+  sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '在吗' })
+  await chats.open(/在吗/)
+  await takePhoto()
+  await chats.open(/林夏/)
+  await expect(remove).toBeVisible()
+
+  await chats.back()
+  await chats.tab('助理').click()
+  await takePhoto()
+  await expect(remove).toBeVisible()
 })

@@ -20,7 +20,10 @@ export class Phone {
   readonly photos: PhotoLibrary
   readonly #options: URLSearchParams
   readonly #listeners = new Map<string, { event: string; listener: Listener }>()
+  readonly #unheard = new Map<string, unknown>()
   #registered = 0
+  /** Its user is in another app. */
+  isAway = false
 
   constructor(
     readonly platform: Platform,
@@ -45,13 +48,32 @@ export class Phone {
       if (row.event === `${plugin} ${event}`) row.listener(data)
   }
 
+  /** The same for the first who listens, however late. */
+  emitOnceHeard(plugin: string, event: string, data: unknown) {
+    this.#unheard.set(`${plugin} ${event}`, data)
+  }
+
   listen(plugin: string, event: string, listener: Listener) {
     const id = `listener-${++this.#registered}`
-    this.#listeners.set(id, { event: `${plugin} ${event}`, listener })
+    const name = `${plugin} ${event}`
+    this.#listeners.set(id, { event: name, listener })
+    if (this.#unheard.has(name)) setTimeout(listener, 0, this.#unheard.get(name))
+    this.#unheard.delete(name)
     return id
   }
 
   unlisten = (id: string) => this.#listeners.delete(id)
+
+  /** Its user goes to another app, or comes back from there. */
+  putAway(isAway: boolean) {
+    this.isAway = isAway
+    Object.defineProperty(document, 'visibilityState', {
+      value: isAway ? 'hidden' : 'visible',
+      configurable: true,
+    })
+    document.dispatchEvent(new Event('visibilitychange'))
+    this.emit('App', 'appStateChange', { isActive: !isAway })
+  }
 
   /** Shows a sheet of the system over the app; the answer is the pressed button, or none. */
   ask = (sheet: Sheet) => showSheet(sheet)

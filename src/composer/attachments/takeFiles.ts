@@ -1,3 +1,4 @@
+import type { ComposerPlace } from '#media/capture/camera/InterruptedPhotos.ts'
 import { openCamera } from '#media/capture/camera/openCamera.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
@@ -5,8 +6,8 @@ import { isBlank } from '#shared/text/whitespace.ts'
 const photoQuality = 85
 
 /** A photo that is taken now; none when its user leaves without one. */
-export async function takePhotoFile(): Promise<File[]> {
-  const photo = await openCamera({ quality: photoQuality })
+export async function takePhotoFile(composer?: ComposerPlace): Promise<File[]> {
+  const photo = await openCamera({ quality: photoQuality }, composer)
   if (!photo) return []
   return [
     photo instanceof File ? photo : new File([photo], 'photo.jpg', { type: photo.type || 'image/jpeg' }),

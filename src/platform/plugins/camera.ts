@@ -8,19 +8,27 @@ export interface PhotoRequest {
   height?: number
 }
 
+interface Taken {
+  base64String?: string
+  format?: string
+}
+
 interface CameraPlugin {
   getPhoto(
     request: PhotoRequest & { correctOrientation: true; resultType: 'base64'; source: 'CAMERA' },
-  ): Promise<{ base64String?: string; format?: string }>
+  ): Promise<Taken>
 }
 
-type CameraPhoto = { base64: string; format: string | undefined } | { file: File }
+interface PhonePhoto {
+  base64: string
+  format: string | undefined
+}
 
 /**
  * Takes one photo with the system's camera, or in a browser with what it offers in its place. Without a photo
  * there is no answer; a phone without a camera, or one that is refused, fails.
  */
-export async function takePhoto(request: PhotoRequest): Promise<CameraPhoto | undefined> {
+export async function takePhoto(request: PhotoRequest): Promise<PhonePhoto | { file: File } | undefined> {
   if (!isNativeApp) {
     const [file] = await chooseFiles({ accept: 'image/*', camera: true })
     return file && { file }
@@ -31,5 +39,21 @@ export async function takePhoto(request: PhotoRequest): Promise<CameraPhoto | un
     resultType: 'base64',
     source: 'CAMERA',
   })
-  return photo?.base64String ? { base64: photo.base64String, format: photo.format } : undefined
+  return photo && readPhoto(photo)
+}
+
+const readPhoto = ({ base64String, format }: Taken): PhonePhoto | undefined =>
+  base64String ? { base64: base64String, format } : undefined
+
+/**
+ * Android may end the app while the camera is open, and hands the next start what came of it, once. Without such an end
+ * there is never an answer.
+ */
+export async function restoredPhoto(): Promise<PhonePhoto | undefined> {
+  const { App } = await import('@capacitor/app')
+  return new Promise((resolve) => {
+    void App.addListener('appRestoredResult', ({ pluginId, success, data }) => {
+      if (pluginId === 'Camera') resolve(success ? readPhoto(data as Taken) : undefined)
+    })
+  })
 }

@@ -3,28 +3,52 @@ import { toBase64 } from '../bytes.ts'
 import type { Subject } from '../Phone.ts'
 import { method, Refusal } from '../plugin.ts'
 
-/** The system's camera: it shows what it sees and takes one photo. With "camera=denied" the app may not use it. */
-export const camera: Subject = (phone) => ({
-  Camera: {
-    getPhoto: method(
-      object({
-        quality: count,
-        width: optional(count),
-        height: optional(count),
-        correctOrientation: optional(flag),
-        resultType: oneOf('base64'),
-        source: oneOf('CAMERA'),
-      }),
-      async ({ quality, width = 4000, height = 3000 }) => {
-        if (phone.option('camera') === 'denied') throw new Refusal('User denied access to camera')
-        const picture = await scene(width, height, quality / 100)
-        const answer = await phone.ask({ title: 'Camera', picture, buttons: ['Use this photo', 'Cancel'] })
-        if (answer !== 'Use this photo') throw new Refusal('User cancelled photos app')
-        return { base64String: await toBase64(picture), format: 'jpeg' }
-      },
-    ),
-  },
-})
+const endsApp = 'Take it, while the phone ends the app'
+const shelf = 'played-phone-restored-photo'
+
+/**
+ * The system's camera: it shows what it sees and takes one photo. With "camera=denied" the app may not use it. Android may
+ * end the app meanwhile, and hands the photo to the next start.
+ */
+export const camera: Subject = (phone) => {
+  const restored = sessionStorage.getItem(shelf)
+  sessionStorage.removeItem(shelf)
+  if (restored)
+    phone.emitOnceHeard('App', 'appRestoredResult', {
+      pluginId: 'Camera',
+      methodName: 'getPhoto',
+      success: true,
+      data: JSON.parse(restored),
+    })
+  const buttons = ['Use this photo', ...(phone.platform === 'android' ? [endsApp] : []), 'Cancel']
+  return {
+    Camera: {
+      getPhoto: method(
+        object({
+          quality: count,
+          width: optional(count),
+          height: optional(count),
+          correctOrientation: optional(flag),
+          resultType: oneOf('base64'),
+          source: oneOf('CAMERA'),
+        }),
+        async ({ quality, width = 4000, height = 3000 }) => {
+          if (phone.option('camera') === 'denied') throw new Refusal('User denied access to camera')
+          const picture = await scene(width, height, quality / 100)
+          const answer = await phone.ask({ title: 'Camera', picture, buttons })
+          const photo = { base64String: await toBase64(picture), format: 'jpeg' }
+          if (answer === endsApp) {
+            sessionStorage.setItem(shelf, JSON.stringify(photo))
+            location.reload()
+            return new Promise(() => {})
+          }
+          if (answer !== 'Use this photo') throw new Refusal('User cancelled photos app')
+          return photo
+        },
+      ),
+    },
+  }
+}
 
 async function scene(width: number, height: number, quality: number) {
   const canvas = new OffscreenCanvas(width, height)

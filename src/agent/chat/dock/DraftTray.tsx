@@ -6,6 +6,7 @@ import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
 import { RecentPhotoButton } from '#composer/tray/RecentPhotoButton.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { useInterruptedPhoto } from '#media/capture/camera/useInterruptedPhoto.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
@@ -29,7 +30,9 @@ interface Props {
 /** What a message to the assistant can carry besides its text. */
 export function DraftTray({ chat, calls, field, open, onClose, onSketch, onPlace, onMeeting }: Props) {
   const tr = useTr()
-  const { draft, pictures } = chat
+  const { draft, pictures, binding } = chat
+  const place = [binding.account, binding.imageDraftKey] as const
+  useInterruptedPhoto(place, (photo) => void pictures.add([photo]))
   const fusion = useStore(chat.fusion)
   const hasWords = useStore(draft, ({ text }) => text.trim() !== '')
   const isFusion = isActiveFusion(fusion.saved)
@@ -48,7 +51,7 @@ export function DraftTray({ chat, calls, field, open, onClose, onSketch, onPlace
       key: 'photo',
       icon: 'camera',
       label: tr('拍照'),
-      onClick: () => void takePhotoFile().then((files) => pictures.add(files)),
+      onClick: () => void takePhotoFile(place).then((files) => pictures.add(files)),
     },
     {
       key: 'film',

@@ -3,6 +3,7 @@ import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
 import { RecentPhotoButton } from '#composer/tray/RecentPhotoButton.tsx'
 import { hasInstalledApps } from '#files/phone/apps/installedApps.ts'
 import { useTr } from '#i18n/locale.ts'
+import { useInterruptedPhoto } from '#media/capture/camera/useInterruptedPhoto.ts'
 import type { Attachment } from '#media/picker/handles/attachments.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
@@ -40,6 +41,10 @@ export function ChatTray({ open, onClose, onSheet }: Props) {
   const composer = useComposerDraft()
   const { layers } = useVisit()
   const canAssist = useCanAssist()
+  const { me } = useIm().messaging.signIn
+  const conv = useConv()
+  const place = [me, 'im', directPeer(conv, useConversation()) || conv] as const
+  useInterruptedPhoto(place, (photo) => composer.addToAttachmentTray([photo]))
   const choose = (files: () => Promise<readonly Attachment[]>) => () => {
     const attachFiles = composer.choose()
     void files().then(attachFiles)
@@ -57,7 +62,7 @@ export function ChatTray({ open, onClose, onSheet }: Props) {
       label: tr('相册'),
       onClick: choose(async () => (await openMediaPicker(pickerPreset('im'))).items),
     },
-    { key: 'camera', icon: 'camera', label: tr('拍照'), onClick: choose(takePhotoFile) },
+    { key: 'camera', icon: 'camera', label: tr('拍照'), onClick: choose(() => takePhotoFile(place)) },
     { key: 'video', icon: 'video', label: tr('拍视频'), onClick: choose(takeVideoFile) },
     {
       key: 'file',

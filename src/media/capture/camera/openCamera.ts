@@ -1,11 +1,16 @@
 import { tr } from '#i18n/locale.ts'
-import { isNativeApp } from '#platform/native.ts'
+import { isAndroid, isNativeApp } from '#platform/native.ts'
 import { type PhotoRequest, takePhoto } from '#platform/plugins/camera.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { showToast } from '#ui/layers/toast.ts'
+import { type ComposerPlace, interruptedPhotos } from './InterruptedPhotos.ts'
 
-/** One photo; nothing when its user leaves without one or it can't be had, of which they are told. */
-export async function openCamera(request: PhotoRequest): Promise<Blob | undefined> {
+/**
+ * One photo; nothing when its user leaves without one or it can't be had, of which they are told. For a composer that has
+ * `useInterruptedPhoto`, it isn't lost either if the phone ends the app meanwhile.
+ */
+export async function openCamera(request: PhotoRequest, composer?: ComposerPlace): Promise<Blob | undefined> {
+  if (isAndroid) return interruptedPhotos.during(composer, () => takeWithPhone(request))
   if (!hasWebcam()) return takeWithPhone(request)
   const [stream, screen] = await Promise.all([
     openWebcam(),
