@@ -61,8 +61,8 @@ export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>
 function UsageLink({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   const tr = useTr()
   const locale = useLocale()
-  const { overview } = useUsageFigures(ctl, { paused: over === 'usage' })
-  const spent = overview?.today.credits.toLocaleString(locale)
+  const { overview, isOfToday } = useUsageFigures(ctl, { paused: over === 'usage' })
+  const spent = isOfToday ? overview?.today.credits.toLocaleString(locale) : undefined
   return (
     <button
       type="button"

@@ -14,6 +14,8 @@ interface UsageFiguresView {
   overview?: UsageReport
   /** The last one that goes day by day. */
   details?: UsageReport
+  /** When the overview was read. */
+  readAt: number
   /** A failure stands until an answer is there, however often it is tried again. */
   status: UsageStatus
   isReading: boolean
@@ -32,7 +34,7 @@ export class UsageFigures extends Store<UsageFiguresView> {
     private readonly ctl: Ctl,
     private readonly clock: Clock = systemClock,
   ) {
-    super({ status: 'loading', isReading: false })
+    super({ status: 'loading', isReading: false, readAt: 0 })
   }
 
   /** Reads it anew, day by day if wanted; the answer gives up on it. A later reading overtakes this one. */
@@ -60,7 +62,7 @@ export class UsageFigures extends Store<UsageFiguresView> {
       this.change({
         status: overview ? 'ready' : 'error',
         isReading: false,
-        ...(overview && { overview }),
+        ...(overview && { overview, readAt: this.clock.now() }),
         ...(overview && daily && { details: overview }),
       })
     })

@@ -1,12 +1,16 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { UsageReport } from '#shared/models/usage.ts'
 import { WalletBalanceNumber } from '../WalletBalanceNumber.tsx'
 import { UsagePage } from './UsagePage.tsx'
+import { useUsageFigures } from './useUsageFigures.ts'
 
 setLocale('zh')
+afterEach(() => void vi.useRealTimers())
 
 const totals = { credits: 7.5, tokens: 900 }
 const day = (name: string, credits: number) => ({
@@ -89,4 +93,35 @@ test('a balance that is too wide gets smaller digits, but readable ones', async 
   await expect.poll(digits).toBeLessThan(28)
   await rerender(card(60))
   await expect.poll(digits).toBe(14)
+})
+
+function SpentToday({ ctl }: { ctl: unknown }) {
+  const { overview, isOfToday } = useUsageFigures(ctl as MultiNodeController)
+  return <output>{isOfToday ? overview?.today.credits : '–'}</output>
+}
+
+test('whoever wakes the phone in the morning doesn’t read what yesterday cost as today’s', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 10, 23) })
+  const fetchUsage = vi.fn().mockResolvedValue(stats)
+  const httpAuth = () => ({ base: 'https://relay.example.org', token: 't' })
+  await render(
+    <SpentToday ctl={{ changes: new Changes(), account: '', username: 'mia', httpAuth, fetchUsage }} />,
+  )
+  const spent = page.getByRole('status')
+  await expect.element(spent).toHaveTextContent('7.5')
+
+  let answer = (_: UsageReport) => {}
+  const morning = new Promise<UsageReport>((resolve) => {
+    answer = resolve
+  })
+  fetchUsage.mockReturnValue(morning)
+  vi.setSystemTime(new Date(2026, 5, 11, 8))
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(spent).toHaveTextContent('–')
+  answer({ ...stats, today: { credits: 0.5, tokens: 9 } })
+  await expect.element(spent).toHaveTextContent('0.5')
+
+  fetchUsage.mockResolvedValue({ ...stats, today: { credits: 3, tokens: 9 } })
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(spent).toHaveTextContent('3')
 })

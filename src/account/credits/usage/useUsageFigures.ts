@@ -5,19 +5,26 @@ import { useController } from '#relay/useController.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
+import { onReturn } from '../onReturn.ts'
 import { usageFiguresFor } from './UsageFigures.ts'
 
-/** What the account has spent, read anew each time the caller's pane is shown. */
+/** What the account has spent, read anew each time the caller's pane is shown, at each return to it, and at midnight. */
 export function useUsageFigures(ctl: MultiNodeController, { daily = false, paused = false } = {}) {
   const figures = useController(ctl, usageFiguresFor)
   const scope = useController(ctl, accountRelayKey)
   const isShown = useContext(PaneActiveContext)
+  const today = useToday()
   const [refreshes, setRefreshes] = useState(0)
-  useEffect(() => {
-    if (isShown && !paused) return figures.read(daily)
-  }, [figures, scope, isShown, paused, daily, refreshes])
-  const view = useStore(figures)
   const refresh = () => setRefreshes((count) => count + 1)
+  const isWanted = isShown && !paused
+  useEffect(() => {
+    if (isWanted) return figures.read(daily)
+  }, [figures, scope, isWanted, daily, refreshes, today])
+  useEffect(() => {
+    if (isWanted) return onReturn(() => setRefreshes((count) => count + 1))
+  }, [isWanted])
+  const view = useStore(figures)
   useRetries(!paused && view.status === 'error', refresh)
-  return { ...view, refresh }
+  return { ...view, isOfToday: view.readAt >= today, refresh }
 }
