@@ -37,6 +37,7 @@ afterEach(() => {
   stop()
   openRooms.closeAll()
   vi.unstubAllGlobals()
+  vi.useRealTimers()
 })
 
 function setUp(ctl: object = {}) {
@@ -78,6 +79,20 @@ test('reminders wait for each other, and one of a punch goes once that is made',
   const tomorrow = { day: '2026-12-25', route: 'oa-att:o1:2026-12-25', title: '昨天缺卡' }
   tellOa({ ...notice, ...tomorrow } as OaEvent)
   expect(shown()).toEqual(['昨天缺卡'])
+})
+
+test('whoever wakes the phone the next morning isn’t reminded of yesterday’s punch', () => {
+  const { shown, tellOa } = setUp()
+  tellOa({ ...notice, kind: 'post_out', title: '下班打卡' } as OaEvent)
+  tellOa(notice as OaEvent)
+  const wakeAt = (time: string) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${time}+08:00`) })
+    window.dispatchEvent(new Event('focus'))
+  }
+  wakeAt('2026-12-25T01:00')
+  expect(shown()).toEqual(['下班打卡', '缺卡提醒'])
+  wakeAt('2026-12-25T08:00')
+  expect(shown()).toEqual(['缺卡提醒'])
 })
 
 test('what the system shows is not repeated on return', () => {

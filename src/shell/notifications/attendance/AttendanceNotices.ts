@@ -1,9 +1,11 @@
 import { type OaOrgStore, oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
 import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type AppEvents, emit, listen } from '#shared/events.ts'
+import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import {
   type AttendanceNotice,
   type AttendanceNoticeKind,
@@ -39,6 +41,7 @@ export class AttendanceNotices extends Store<{ waiting: readonly AttendanceNotic
       listen('tovra:attendance-notice', (detail) => void this.#takeOwn(detail)),
       listen('tovra:attendance-open', () => void this.#openDay()),
       this.signIn.onRelayKnown(() => void this.#openDay()),
+      onPageSeen(() => this.#dropPunchesBefore(attendanceDayOf(Date.now()))),
     ]
     void this.#openDay()
     return () => {
@@ -55,6 +58,10 @@ export class AttendanceNotices extends Store<{ waiting: readonly AttendanceNotic
     if (waiting.some(isOver)) this.change({ waiting: waiting.filter((notice) => !isOver(notice)) })
   }
 
+  /** Nobody makes yesterday's punch any more. */
+  #dropPunchesBefore = (today: string) =>
+    this.#drop(({ day, kind }) => day < today && punchKinds.includes(kind))
+
   #hasClocked = (clocked: AppEvents['tovra:attendance-clocked']) => {
     const kinds = [...(clocked.in ? comingKinds : []), ...(clocked.out ? goingKinds : [])]
     this.#drop(({ day, kind, org }) => org === clocked.org && day === clocked.day && kinds.includes(kind))
@@ -66,8 +73,7 @@ export class AttendanceNotices extends Store<{ waiting: readonly AttendanceNotic
     const key = JSON.stringify([notice.org, notice.day, notice.kind])
     if (this.#seen.has(key)) return
     this.#seen.add(key)
-    // Nobody makes yesterday's punch any more.
-    this.#drop(({ day, kind, org }) => org === notice.org && day < notice.day && punchKinds.includes(kind))
+    this.#dropPunchesBefore(notice.day)
     // Otherwise the system has shown it.
     if (document.visibilityState !== 'hidden') this.change({ waiting: [...this.snapshot().waiting, notice] })
   }
