@@ -102,7 +102,7 @@ async function signInWithGoogleInBrowser(base: string, options: SignInOptions): 
 }
 
 const pageTimeoutMs = 300_000
-/** The page may be reported closed before the link that closed it arrives. */
+/** The page may be reported closed, and a phone that slept find the time over, before the link arrives. */
 const linkGraceMs = 600
 
 type PageOutcome<Link> =
@@ -125,13 +125,14 @@ export function waitForLink<Link>(
       leave?.()
       resolve(outcome)
     }
-    const disarm = clock.after(pageTimeoutMs, () => finish({ kind: 'timeout' }))
+    const finishSoon = (outcome: PageOutcome<Link>) => void clock.after(linkGraceMs, () => finish(outcome))
+    const disarm = clock.after(pageTimeoutMs, () => finishSoon({ kind: 'timeout' }))
     visit(url, {
       onLink(opened) {
         const link = read(opened)
         if (link !== undefined) finish({ kind: 'linked', link })
       },
-      onClosed: () => void clock.after(linkGraceMs, () => finish({ kind: 'closed' })),
+      onClosed: () => finishSoon({ kind: 'closed' }),
     }).then(
       (close) => {
         leave = close

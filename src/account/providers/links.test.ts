@@ -58,6 +58,13 @@ test('a page ends when the user closes it, or after five minutes', async () => {
   await closed.clock.advance(1000)
   await expect(closed.outcome).resolves.toEqual({ kind: 'closed' })
   const forgotten = visit()
-  await forgotten.clock.advance(300_000)
+  await forgotten.clock.advance(301_000)
   await expect(forgotten.outcome).resolves.toEqual({ kind: 'timeout' })
+})
+
+test('a phone that slept while the user signed in still takes the link that wakes it', async () => {
+  const { outcome, page, clock } = visit()
+  await clock.advance(300_000)
+  page().onLink('mine')
+  await expect(outcome).resolves.toEqual({ kind: 'linked', link: 'linked' })
 })
