@@ -191,7 +191,7 @@ test('nothing begins in the folder that somebody is just leaving', async () => {
 })
 
 test('whatever leads away from a file that is on its way asks first', async () => {
-  const { answers, place } = await open({ browseOnly: true })
+  const { answers, onCancel, place } = await open({ browseOnly: true })
   answers['fs.stat'] = () => new Promise(() => {})
   await expect.element(button(/^a\.txt/)).toBeVisible()
   expect(place.all).toEqual([])
@@ -202,4 +202,22 @@ test('whatever leads away from a file that is on its way asks first', async () =
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('文件还没有传完')
   await button('取消').click()
   expect(await mayLeave).toBe(false)
+
+  for (const answer of ['取消', '退出']) {
+    expect(onCancel).not.toHaveBeenCalled()
+    await button('完成').click()
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+  }
+  await vi.waitFor(() => expect(onCancel).toHaveBeenCalledOnce())
+})
+
+test('Back leaves a file that is on its way at once, and “完成” one that has arrived', async () => {
+  const { answers, onCancel } = await open({ browseOnly: true })
+  await button('完成').click()
+  expect(onCancel).toHaveBeenCalledOnce()
+  answers['fs.stat'] = () => new Promise(() => {})
+  await button(/^a\.txt/).click()
+  await expect.element(page.getByRole('button', { name: '上传文件' })).toBeDisabled()
+  await button('返回').click()
+  expect(onCancel).toHaveBeenCalledTimes(2)
 })

@@ -71,7 +71,7 @@ function FolderPage(props: Props & { host: string }) {
   const [isStarting, setStarting] = useState(false)
   const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
 
-  useTransferQuestion(isBusy)
+  const askAndLeave = useTransferQuestion(isBusy)
   useEffect(() => transfers.start(), [transfers])
   useEffect(() => folder.begin(defaultCwd), [folder, defaultCwd])
   useEffect(() => {
@@ -171,7 +171,7 @@ function FolderPage(props: Props & { host: string }) {
             </Button>
           )}
           {browseOnly ? (
-            <Button kind="primary" size="tall" onClick={onCancel}>
+            <Button kind="primary" size="tall" onClick={() => askAndLeave(onCancel)}>
               {tr('完成')}
             </Button>
           ) : (
