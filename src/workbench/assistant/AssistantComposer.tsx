@@ -8,20 +8,20 @@ import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import styles from './AssistantSheet.module.css'
 import type { AssistantThread } from './AssistantThread.ts'
-import { canAsk, type StagedImages } from './StagedImages.ts'
+import { canAsk } from './StagedImages.ts'
 
 interface Props {
   workbench: Workbench
   thread: AssistantThread
-  images: StagedImages
   onSend: () => void
 }
 
 const nothing = () => {}
 
 /** Where a question is written. */
-export function AssistantComposer({ workbench: { files }, thread, images, onSend }: Props) {
+export function AssistantComposer({ workbench: { files }, thread, onSend }: Props) {
   const tr = useWorkbenchTr()
+  const { images } = thread
   const { draft, startedAt } = useStore(thread)
   const { uploads } = useStore(images.uploads)
   const { notice } = useStore(images)

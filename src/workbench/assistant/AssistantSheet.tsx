@@ -12,13 +12,11 @@ import type { AssistantThread } from './AssistantThread.ts'
 import { Conversation } from './Conversation.tsx'
 import type { AssistantMessage } from './messages.ts'
 import { popoverPlace } from './orbPlace.ts'
-import type { StagedImages } from './StagedImages.ts'
 import type { OrbPlace } from './useOrbPlace.ts'
 
 interface Props {
   workbench: Workbench
   thread: AssistantThread
-  images: StagedImages
   place: OrbPlace
   isWide: boolean
   isBouncing: boolean
@@ -28,7 +26,7 @@ interface Props {
 
 /** The conversation with the assistant: from the bottom edge, or beside the orb where there is room. */
 export function AssistantSheet(props: Props) {
-  const { images, isBouncing, isWide, onAnswered, onClose, place, thread, workbench } = props
+  const { isBouncing, isWide, onAnswered, onClose, place, thread, workbench } = props
   const tr = useWorkbenchTr()
   const confirm = useConfirm()
   const follow = async (asking: Promise<boolean>) => {
@@ -47,7 +45,7 @@ export function AssistantSheet(props: Props) {
       danger: true,
     })
     if (!isMeant) return
-    images.clear()
+    thread.images.clear()
     thread.clear()
   }
   const content = (
@@ -69,8 +67,7 @@ export function AssistantSheet(props: Props) {
       <AssistantComposer
         workbench={workbench}
         thread={thread}
-        images={images}
-        onSend={() => void follow(thread.send(images.send()))}
+        onSend={() => void follow(thread.send(thread.images.send()))}
       />
     </>
   )

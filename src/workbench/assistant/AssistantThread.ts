@@ -19,6 +19,7 @@ import {
   joinMessages,
   messageId,
 } from './messages.ts'
+import { StagedImages } from './StagedImages.ts'
 
 interface View {
   messages: readonly AssistantMessage[]
@@ -55,6 +56,8 @@ const longestWaitMs = 120_000
 
 /** A conversation with the assistant, about one space of a group's workbench. */
 export class AssistantThread extends Store<View> {
+  /** They wait with what is being typed, also while somebody looks elsewhere. */
+  readonly images = new StagedImages()
   #asking: { request: AbortController; question: Required<AssistantQuestion> } | undefined
   #visibleCount = 0
   #updatedAt: number

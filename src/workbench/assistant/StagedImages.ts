@@ -54,6 +54,11 @@ export class StagedImages extends Store<{ notice: string }> {
   /** Lets go of everything. */
   clear = () => {
     this.uploads.clear()
+    this.leave()
+  }
+
+  /** What waits to be sent stays. What was sent is shown as the relay has it from then on. */
+  leave = () => {
     this.dismiss()
     for (const item of this.#sent) item.release()
     this.#sent = []

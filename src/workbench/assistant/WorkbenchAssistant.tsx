@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -9,7 +9,6 @@ import styles from './AssistantOrb.module.css'
 import { AssistantOrb } from './AssistantOrb.tsx'
 import { AssistantSheet } from './AssistantSheet.tsx'
 import { assistantThreadsOf } from './AssistantThreads.ts'
-import { StagedImages } from './StagedImages.ts'
 import { useBriefly } from './useBriefly.ts'
 import { useOrbPlace } from './useOrbPlace.ts'
 
@@ -19,15 +18,13 @@ const bounceMs = 680
 export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
   const isWide = useWideLayout()
   const thread = assistantThreadsOf(workbench).of(useStore(spacesOf(workbench), openSpace))
-  const [images] = useState(() => new StagedImages())
   const talking = useOver()
   const isOpen = useStore(talking, ({ now }) => now !== undefined)
   const [isBouncing, bounce] = useBriefly(bounceMs)
   const place = useOrbPlace(workbench.surroundings.keyValue, isWide)
   const workingCount = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size)
   useEffect(() => (isOpen ? thread.show() : undefined), [isOpen, thread])
-  // Another conversation has pictures of its own.
-  useEffect(() => images.clear, [images, thread])
+  useEffect(() => thread.images.leave, [thread])
 
   const open = () => {
     if (!thread.snapshot().messages.at(-1)?.error) bounce()
@@ -50,7 +47,6 @@ export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
           <AssistantSheet
             workbench={workbench}
             thread={thread}
-            images={images}
             place={place}
             isWide={isWide}
             isBouncing={isBouncing}

@@ -11,18 +11,22 @@ import { WorkbenchAssistant } from './WorkbenchAssistant.tsx'
 
 setLocale('zh')
 
-test('a picture for the assistant doesn’t go along into another space', async () => {
+test('a picture for the assistant waits in its space, also while somebody looks elsewhere', async () => {
   const { answers, workbench } = testRelay()
   answers.undefined = () => ({ workbenches: [{ id: 's1', name: '出差' }], tasks: [], workingIds: [] })
   const release = vi.fn()
   const picture = { name: '图.png', kind: 'image' as const, release, upload: async () => 'f1' }
   vi.spyOn(workbench.files, 'file').mockReturnValue(picture)
-  await render(
-    <div style={{ position: 'relative', height: 844 }}>
-      <WorkbenchAssistant workbench={workbench} />
-    </div>,
-  )
-  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  const open = async () => {
+    const screen = await render(
+      <div style={{ position: 'relative', height: 844 }}>
+        <WorkbenchAssistant workbench={workbench} />
+      </div>,
+    )
+    await page.getByRole('button', { name: /^工作台小助手/ }).click()
+    return screen
+  }
+  const first = await open()
   const data = new DataTransfer()
   data.items.add(new File(['a'], picture.name, { type: 'image/png' }))
   const field = page.getByRole('dialog').getByRole('textbox')
@@ -34,7 +38,18 @@ test('a picture for the assistant doesn’t go along into another space', async 
   await expect.element(taken.first()).toBeVisible()
   spacesOf(workbench).choose('s1')
   await expect.element(taken).not.toBeInTheDocument()
-  expect(release).toHaveBeenCalledOnce()
+  await first.unmount()
+  await open()
+  await expect.element(field).toBeVisible()
+  expect(taken.elements()).toEqual([])
+  spacesOf(workbench).choose('')
+  await expect.element(taken.first()).toBeVisible()
+  expect(release).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: /^(?:发送|Send)/ }).click()
+  await expect.element(taken).not.toBeInTheDocument()
+  expect(assistantThreadsOf(workbench).of('').snapshot().messages[0]!.images).toMatchObject([
+    { fileId: 'f1' },
+  ])
 })
 
 test('a tap on the eraser deletes nothing before its question is answered', async () => {
