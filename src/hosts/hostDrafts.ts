@@ -24,11 +24,15 @@ export const hostDrafts = new KeptDrafts<Texts>({
 
 /**
  * What is written, with marks of what each text is to replace: what is there, or what was sent before and may have
- * arrived without an answer.
+ * arrived without an answer. What it was marked with before still counts.
  */
-export function writtenOver(texts: Texts, ...before: Texts[]): Texts {
-  const marksOf = (field: string) => before.flatMap((one) => (field in one ? [wireHash(one[field])] : []))
-  const marks = Object.keys(texts).map((field) => [field, marksOf(field).join(' ')])
+export function writtenOver({ over = '', ...texts }: Texts, ...before: Texts[]): Texts {
+  const earlier = fieldsOf(parseJson(over))
+  const marksOf = (field: string) => [
+    ...(filledText(earlier[field])?.split(' ') ?? []),
+    ...before.flatMap((one) => (field in one ? [wireHash(one[field])] : [])),
+  ]
+  const marks = Object.keys(texts).map((field) => [field, [...new Set(marksOf(field))].join(' ')])
   return { ...texts, over: JSON.stringify(Object.fromEntries(marks)) }
 }
 

@@ -24,14 +24,16 @@ interface Props {
   /** Names what is being written on it. */
   draftId: (...place: string[]) => string
   onChanged: () => void
-  onClose: () => void
+  /** May ask first. */
+  onBack: () => void
+  onDeleted: () => void
 }
 
 type View = 'documents' | 'qa' | 'test' | 'settings'
 
 /** One knowledge base. What is being typed or sent in one of its views goes on while another is shown. */
 export function KnowledgeBaseDetail(props: Props) {
-  const { call, library, inboxDir, computer, isUsable, onChanged, onClose } = props
+  const { call, library, inboxDir, computer, isUsable, onChanged, onBack, onDeleted } = props
   const tr = useTr()
   const [view, setView] = useState<View>('documents')
   const [place, setPlace] = useState(treeTop)
@@ -40,7 +42,7 @@ export function KnowledgeBaseDetail(props: Props) {
   const goBack = () => {
     if (isAside) setView('documents')
     else if (isInFolder) setPlace(goToFolder(place, parentFolder(place.folder)))
-    else onClose()
+    else onBack()
   }
   useBackHandler(() => {
     goBack()
@@ -80,15 +82,7 @@ export function KnowledgeBaseDetail(props: Props) {
         {isAside && <h2 className={styles.title}>{view === 'test' ? tr('检索测试') : tr('设置')}</h2>}
         {view === 'test' && <KnowledgeSearchTest call={call} kbId={kbId} />}
         {view === 'settings' && (
-          <KnowledgeBaseSettings
-            call={call}
-            library={library}
-            onChanged={onChanged}
-            onDeleted={() => {
-              onClose()
-              onChanged()
-            }}
-          />
+          <KnowledgeBaseSettings call={call} library={library} onChanged={onChanged} onDeleted={onDeleted} />
         )}
         <Aside shown={view === 'qa'}>
           <KnowledgeQaPane

@@ -64,12 +64,12 @@ function PageOfAccount({ ctl, onBack }: Props) {
   const [known, setKnown] = useState({ device, identity })
   if (device !== known.device || (identity && identity !== known.identity)) setKnown({ device, identity })
 
-  // A file that is on its way to the one or from it stops with a change, too.
+  // A file that is on its way stops with the library, and with another computer.
   const [questions] = useState(() => new LeaveQuestions())
   const leaving = useLeavingPlace(questions, useContext(LeavingContext).onBack)
+  const askAndLeave = (leave: () => void) => askBefore(questions.all, (isFree) => isFree && leave())
   const choose = (next: string) =>
-    askBefore(questions.all, (isFree) => {
-      if (!isFree) return
+    askAndLeave(() => {
       keyValue.set(knowledgeHostKey(account), next)
       setChosen(next)
     })
@@ -83,6 +83,7 @@ function PageOfAccount({ ctl, onBack }: Props) {
         isUsable={isThere && hosts.some((host) => host.device === device && !host.status)}
         computer={<KnowledgeBaseComputerCard hosts={hosts} device={device} onChoose={choose} />}
         onBack={onBack}
+        askAndLeave={askAndLeave}
       />
     </LeavingContext>
   )
@@ -93,9 +94,11 @@ interface HostProps extends Props {
   /** Its knowledge bases can be managed now. */
   isUsable: boolean
   computer: ReactNode
+  /** Leaves a library, unless something is under way there that the user doesn't let go of. */
+  askAndLeave: (leave: () => void) => void
 }
 
-function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps) {
+function LibrariesOfHost({ ctl, device, isUsable, computer, onBack, askAndLeave }: HostProps) {
   const tr = useTr()
   const [store] = useState(() => {
     const draftId = (...place: string[]) => hostDraftId(accountKeyOf(ctl), device, 'knowledge', ...place)
@@ -121,7 +124,11 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
         isUsable={isUsable}
         draftId={store.draftId}
         onChanged={() => void store.load()}
-        onClose={() => store.close(open.id)}
+        onBack={() => askAndLeave(() => store.close(open.id))}
+        onDeleted={() => {
+          store.close(open.id)
+          void store.load()
+        }}
       />
     )
   return (
@@ -149,7 +156,9 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
           {(_, close) => (
             <NewLibrary
               onCreate={async (name) => {
-                if (await store.create(name)) close()
+                const isThere = await store.create(name)
+                if (isThere) close()
+                return isThere ? undefined : store.snapshot().error
               }}
             />
           )}

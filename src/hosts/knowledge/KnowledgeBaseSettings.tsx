@@ -8,6 +8,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { useLateWord } from '../lateWord.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import styles from './KnowledgeBasePage.module.css'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
@@ -29,15 +30,18 @@ export function KnowledgeBaseSettings({ call, library, onChanged, onDeleted }: P
   /** Once the library has changed it may have been done all the same. */
   const error = failed && sameJson(failed.library, library) ? failed.error : undefined
   const [isBusy, setBusy] = useState(false)
+  const begin = useLateWord()
   const embedding = useEmbedding(call, id, semantic)
   const order = async (method: string, params: object, onDone: () => void) => {
     setBusy(true)
+    const tell = begin(library.name)
     try {
       await call(method, { id, ...params })
       setFailed(undefined)
       onDone()
     } catch (error) {
       setFailed({ library, error: errorMessage(error) })
+      tell(error)
       // What was done without a word, or by somebody else before, shows in the computer's list.
       onChanged()
     }

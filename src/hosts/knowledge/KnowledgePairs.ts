@@ -9,6 +9,9 @@ interface PairsView {
   error?: unknown
 }
 
+/** Those on screen: they show as well what an earlier visit has ordered. */
+const shown = new Set<KnowledgePairs>()
+
 /** The questions and answers of one knowledge base. */
 export class KnowledgePairs extends Store<PairsView> {
   #loads = 0
@@ -25,6 +28,12 @@ export class KnowledgePairs extends Store<PairsView> {
     private readonly draftId: (pairId: string) => string,
   ) {
     super({})
+  }
+
+  /** From here to the returned end they are on screen. */
+  enter = () => {
+    shown.add(this)
+    return () => void shown.delete(this)
   }
 
   /** Answers with them, if they have come; a later reading may be the one that is shown. */
@@ -68,6 +77,7 @@ export class KnowledgePairs extends Store<PairsView> {
     )
     // What the computer has done without a word shows in its list, and so does what somebody else was faster with.
     const now = await this.load()
+    for (const other of shown) if (other !== this) void other.load()
     if (error === undefined || (now && isDone(now))) return true
     this.change({ error })
     return false

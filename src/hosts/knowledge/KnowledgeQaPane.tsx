@@ -9,6 +9,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { hostDrafts } from '../hostDrafts.ts'
+import { useLateWord } from '../lateWord.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import styles from './KnowledgeBasePage.module.css'
 import { KnowledgePairs } from './KnowledgePairs.ts'
@@ -33,17 +34,19 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
   const { pairs, error } = useStore(store)
   /** What the form is about: a pair, or a new one. */
   const [edited, setEdited] = useState<KnowledgeQa | 'new'>()
+  const order = useLateWord()
+  useEffect(store.enter, [store])
   useEffect(() => {
     if (isUsable) void store.load()
   }, [store, isUsable])
   const pair = edited === 'new' ? undefined : (pairs?.find(({ id }) => id === edited?.id) ?? edited)
   const editedId = draftId(pair?.id)
-  const finish = () => {
-    hostDrafts.drop(editedId)
-    setEdited(undefined)
-  }
-  const changed = (isDone: boolean) => {
+  /** Tells whether that was done, and a failure to whoever has left by then. */
+  const follow = async (question: string, change: () => Promise<boolean>) => {
+    const tell = order(question)
+    const isDone = await change()
     if (isDone) onChanged()
+    else tell(store.snapshot().error)
     return isDone
   }
   return (
@@ -53,9 +56,15 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
           pair={pair}
           draftId={editedId}
           onSave={async (question, answer) => {
-            if (changed(await store.save({ question, answer }, pair))) finish()
+            const sent = hostDrafts.get(editedId)
+            if (!(await follow(question, () => store.save({ question, answer }, pair)))) return
+            if (sent) hostDrafts.drop(editedId, sent)
+            setEdited(undefined)
           }}
-          onCancel={finish}
+          onCancel={() => {
+            hostDrafts.drop(editedId)
+            setEdited(undefined)
+          }}
         />
       ) : (
         <Button icon="plus" wide onClick={() => setEdited('new')}>
@@ -96,7 +105,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
                       armedLabel={tr('确认')}
                       aria-description={pair.question}
                       disabled={edited !== undefined}
-                      onConfirm={async () => changed(await store.delete(pair.id))}
+                      onConfirm={() => follow(pair.question, () => store.delete(pair.id))}
                     />
                   </span>
                 </>

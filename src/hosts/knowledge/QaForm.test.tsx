@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import type { KnowledgeQa } from './knowledgeRecords.ts'
 import { QaForm } from './QaForm.tsx'
 
 setLocale('zh')
@@ -20,6 +21,30 @@ test('an answer of an earlier visit is given up once another device has changed 
   await second.unmount()
   await open({ answer: '九点' })
   await expect.element(answer).toHaveValue('九点')
+})
+
+test('what is written on after a save is still meant on a later visit, whatever became of the save', async () => {
+  const answer = page.getByRole('textbox', { name: '答案' })
+  const visit = async (pair?: KnowledgeQa) => {
+    const screen = await render(
+      <QaForm pair={pair} draftId={`later ${pair?.id}`} onSave={async () => {}} onCancel={() => {}} />,
+    )
+    return screen.unmount
+  }
+  const pair = { id: 'p', question: '几点关门？', answer: '十点', tags: [] }
+  for (const [before, after] of [[pair, { ...pair, answer: '九点' }], []]) {
+    let leave = await visit(before)
+    if (!before) await page.getByRole('textbox', { name: '问题' }).fill('几点开门？')
+    await answer.fill('九点')
+    await page.getByRole('button', { name: before ? '保存' : '添加' }).click()
+    await leave()
+    leave = await visit(before)
+    await answer.fill('九点半')
+    await leave()
+    leave = await visit(after)
+    await expect.element(answer).toHaveValue('九点半')
+    await leave()
+  }
 })
 
 test('what is being saved can neither be changed nor given up, until that has failed', async () => {

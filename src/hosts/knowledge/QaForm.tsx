@@ -22,17 +22,21 @@ export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
   const now: Readonly<Record<string, string>> = pair ? { question: pair.question, answer: pair.answer } : {}
   /** On this visit, and what is typed now counts whatever becomes of the pair. */
   const [hasTyped, setHasTyped] = useState(false)
-  const [sent, setSent] = useState<Readonly<Record<string, string>>>({})
-  const { over: _, ...written } = hasTyped ? kept : stillMeant(kept, now)
+  const { over = '', ...words } = kept
+  const written = hasTyped ? words : stillMeant(kept, now)
   const { question = '', answer = '' } = { ...now, ...written }
+  /** A new one replaces nothing. */
+  const keep = (texts: object, replaced: object) =>
+    hostDrafts.keep(draftId, writtenOver({ ...texts, over }, pair ? { ...replaced } : {}))
   const write = (texts: object) => {
     setHasTyped(true)
-    hostDrafts.keep(draftId, writtenOver({ ...written, ...texts }, now, sent))
+    keep({ ...written, ...texts }, now)
   }
   const [isSaving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
-    setSent({ question, answer })
+    // What is written from now on, be it on the next visit, replaces that.
+    if (hostDrafts.has(draftId)) keep(written, { question, answer })
     await onSave(question, answer)
     setSaving(false)
   }

@@ -133,6 +133,19 @@ test.each([
   expect([pairsOn.rows.length, librariesOn.rows.length]).toEqual([3, 3])
 })
 
+test('the same addition from two visits is made once', async () => {
+  const qa: object[] = []
+  const call = async (method: string, params?: object) => {
+    if (method === 'kb.qaList') return { qa: [...qa] }
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    return qa.push({ id: String(qa.length), ...params })
+  }
+  const visit = () => new KnowledgePairs(call, 'k', (id) => hostDraftId('ann', 'pc', 'k', id))
+  const pair = { question: '几点开门', answer: '八点' }
+  expect(await Promise.all([visit().save(pair), visit().save(pair)])).toEqual([true, true])
+  expect(qa).toHaveLength(1)
+})
+
 const lost = new UnconfirmedError('电脑端无响应')
 
 test.each([

@@ -1,3 +1,4 @@
+import { UnconfirmedError } from '#relay/errors.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -17,8 +18,8 @@ export function knowledgeBaseScope(ctl: KnowledgeController, host: string): Know
   const computer = computerOf(ctl, host, 'code')
   const isSame = sameSignIn(ctl)
   const checkOwner = () => {
-    if (!isSame()) throw new Error('设备连接已变化，请重试。')
-    if (!computer.isCurrent()) throw new Error('云 Nimbra 环境已更换，请重试')
+    if (!isSame()) throw new UnconfirmedError('设备连接已变化，请重试。')
+    if (!computer.isCurrent()) throw new UnconfirmedError('云 Nimbra 环境已更换，请重试')
   }
   return async (method, params = {}, timeoutMs) => {
     checkOwner()

@@ -4,6 +4,7 @@ import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { isAbortError, stopIfAborted } from '#shared/aborted.ts'
 import { Store } from '#shared/Store.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
+import { lateWord } from '../../lateWord.ts'
 import type { KnowledgeCommand } from '../knowledgeBaseScope.ts'
 import { type KnowledgeDocsReply, type KnowledgeDocument, readDocuments } from './documentRecords.ts'
 import { downloadKnowledgeSource } from './downloadKnowledgeSource.ts'
@@ -133,11 +134,14 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
   }
 
   /** True once the computer has done it. */
-  async #order(method: string, params: object) {
+  async #order(method: string, params: { id?: string }) {
     this.change({ actionError: undefined })
+    const { docs = [] } = this.snapshot().reply ?? {}
+    const tell = lateWord(docs.find((document) => document.id === params.id)?.name)
     try {
       await this.library.call(method, params)
     } catch (error) {
+      if (this.#hasLeft) tell(error)
       this.#failed(error)
       return false
     }

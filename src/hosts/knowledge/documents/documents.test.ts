@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { defaultDocTypes, docMaxBytes } from '#shared/files/documentTypes.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { findDocuments, readDocuments } from './documentRecords.ts'
 import { goToFolder, treeRows, treeTop } from './documentTree.ts'
 import { KnowledgeDocuments } from './KnowledgeDocuments.ts'
 import { uploadProblem } from './uploadProblem.ts'
 
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 setLocale('zh')
 
 const { docs } = readDocuments({
@@ -121,4 +123,17 @@ test('a refused order says why, and what somebody else has deleted is gone', asy
   store.computerIsBack()
   expect(store.snapshot().actionError).toBeUndefined()
   expect(onChanged).not.toHaveBeenCalled()
+  expect(showToast).not.toHaveBeenCalled()
+})
+
+test('whoever leaves before an order is refused is told elsewhere', async () => {
+  const { store, answers } = library()
+  answers['kb.docs'] = { docs: [{ id: '1', filename: 'a.md', status: 'error' }] }
+  answers['kb.docRetry'] = new Error('磁盘已满')
+  const leave = store.enter()
+  await store.load()
+  const retrying = store.retry('1')
+  leave()
+  await retrying
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('a.md: 磁盘已满', expect.any(Number))
 })
