@@ -1,7 +1,14 @@
+import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
+import { hostDraftId, hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
+import { lateWord } from '../lateWord.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { type PersonaFile, readPersona } from './assistantRecords.ts'
 
@@ -17,9 +24,26 @@ interface PersonaView {
 
 type Drafts = Pick<typeof hostDrafts, 'get' | 'keep' | 'drop'>
 
+const openPersonas = perSignIn(() => new Map<string, AssistantPersona>())
+
+/** For a visit to its editor. As long as it is being saved, the next visit has the same. */
+export function personaOf(ctl: MultiNodeController, host: string) {
+  const open = openPersonas(ctl)
+  const place = hostScopeKey(ctl, host, 'workspace') ?? host
+  const known = open.get(place)
+  if (known?.snapshot().isSaving) return known
+  const persona = new AssistantPersona(
+    computerOf(ctl, host).command,
+    hostDraftId(accountKeyOf(ctl), host, 'persona'),
+  )
+  open.set(place, persona)
+  return persona
+}
+
 /** Who an assistant is, in the words of its user. */
 export class AssistantPersona extends Store<PersonaView> {
   #saves = 0
+  #hasLeft = false
   /** On this visit: no news of the file takes it away. */
   #hasTyped = false
   /** What was to be saved last. */
@@ -31,6 +55,14 @@ export class AssistantPersona extends Store<PersonaView> {
     private readonly drafts: Drafts = hostDrafts,
   ) {
     super({ isSaving: false, draft: drafts.get(draftId)?.text })
+  }
+
+  /** From here to the returned end somebody sees how a save ends. */
+  enter = () => {
+    this.#hasLeft = false
+    return () => {
+      this.#hasLeft = true
+    }
   }
 
   /** Answers whether the computer's text has come. */
@@ -75,6 +107,7 @@ export class AssistantPersona extends Store<PersonaView> {
     const text = draft ?? file.text
     this.#saves++
     this.#sent = { text }
+    const tell = lateWord(tr('人格'))
     this.change({ isSaving: true, saved: undefined })
     const error = await this.ask('persona.save', { text }).then(
       (reply) => {
@@ -86,7 +119,10 @@ export class AssistantPersona extends Store<PersonaView> {
     if (error) {
       this.change({ isSaving: false, saved: { error } })
       // The computer may have it all the same.
-      return void this.load()
+      await this.load()
+      const { saved } = this.snapshot()
+      if (saved?.error && this.#hasLeft) tell(saved.error)
+      return
     }
     this.change({ isSaving: false, saved: {}, file: { ...file, text, state: undefined } })
     const { draft: now } = this.snapshot()
@@ -95,7 +131,8 @@ export class AssistantPersona extends Store<PersonaView> {
 
   #keep(draft: string | undefined) {
     const { file } = this.snapshot()
-    if (draft === undefined) this.drafts.drop(this.draftId)
+    // Another window may have written on.
+    if (draft === undefined) this.drafts.drop(this.draftId, { text: this.snapshot().draft ?? '' })
     else this.drafts.keep(this.draftId, writtenOver({ text: draft }, { text: file?.text ?? '' }, this.#sent))
     this.change({ draft })
   }

@@ -9,28 +9,32 @@ import { AssistantSettingsPage } from './AssistantSettingsPage.tsx'
 
 setLocale('zh')
 
+/** An answer may be a function, which is called. */
 async function open(answers: Record<string, unknown>) {
   const changes = new Changes()
   let reach = 'there'
   const command = vi.fn(async (method: string, _: object, __?: number, host?: string) => {
     if (host !== 'pc') throw new Error('another computer')
     if (!(method in answers)) throw new Error(`Unknown method: ${method}`)
-    return answers[method]
+    const answer = answers[method]
+    return typeof answer === 'function' ? answer() : answer
   })
   const httpAuth = () => ({ base: 'https://relay', token: 't' })
   const ctl = { ...testReach('a').ctl, httpAuth, changes, command, reachOf: () => reach }
-  await render(
-    <AssistantSettingsPage
-      ctl={ctl as unknown as MultiNodeController}
-      host="pc"
-      onBack={() => {}}
-      onSkills={() => {}}
-    />,
-  )
-  return (next: string) => {
+  const visit = () =>
+    render(
+      <AssistantSettingsPage
+        ctl={ctl as unknown as MultiNodeController}
+        host="pc"
+        onBack={() => {}}
+        onSkills={() => {}}
+      />,
+    )
+  const go = (next: string) => {
     reach = next
     changes.tell()
   }
+  return { go, visit, ...(await visit()) }
 }
 
 test('a computer that is too old says so for each thing, and the rest works', async () => {
@@ -45,7 +49,7 @@ test('a computer that is too old says so for each thing, and the rest works', as
 
 test('a computer that is away is not called old, and is asked again on its return', async () => {
   const answers: Record<string, unknown> = {}
-  const go = await open(answers)
+  const { go } = await open(answers)
   go('away')
   await expect.element(page.getByText('该电脑已离线')).toBeVisible()
   answers['memory.list'] = { entries: [{ id: '1', text: 'tea, not coffee' }], total: 350 }
@@ -65,4 +69,34 @@ test('a search that fails says so, and not that nothing was remembered', async (
   answers['memory.search'] = { entries: [{ id: '2', text: '喝茶' }] }
   await page.getByRole('button', { name: '重试' }).click()
   await expect.element(page.getByText('喝茶')).toBeVisible()
+})
+
+test('a persona that is being saved is written on at the next visit, and who has left is told of a failure', async () => {
+  let text = '严谨'
+  let answer = (_: object) => {}
+  const save = vi.fn(() => new Promise((resolve) => (answer = resolve)))
+  const { unmount, visit } = await open({ 'persona.get': () => ({ text }), 'persona.save': save })
+  const persona = page.getByRole('textbox', { name: '人格' })
+  const show = () => page.getByRole('radio', { name: '人格' }).click()
+  await show()
+  await persona.fill('多用比喻')
+  await page.getByRole('button', { name: '保存' }).click()
+  await unmount()
+
+  const second = await visit()
+  await show()
+  await expect.element(page.getByText('保存中…')).toBeVisible()
+  await persona.fill('多用比喻，少用成语')
+  text = '多用比喻'
+  answer({ ok: true })
+  await expect.element(page.getByText('尚未保存')).toBeVisible()
+  await expect.element(persona).toHaveValue('多用比喻，少用成语')
+  await page.getByRole('button', { name: '保存' }).click()
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(2))
+  await second.unmount()
+  answer({ ok: false, error: '太长' })
+  await expect.element(page.getByText('人格: 太长')).toBeVisible()
+  await visit()
+  await show()
+  await expect.element(persona).toHaveValue('多用比喻，少用成语')
 })

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
-import { accountKeyOf } from '#relay/http/requests.ts'
 import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -11,9 +10,8 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { hostDraftId } from '../hostDrafts.ts'
 import { type AskAssistant, AssistantAnswer } from './AssistantAnswer.ts'
-import { AssistantPersona } from './AssistantPersona.ts'
+import { personaOf } from './AssistantPersona.ts'
 import styles from './AssistantSettingsPage.module.css'
 import { countAssistantSkills } from './assistantRecords.ts'
 import { ChannelsPane } from './ChannelsPane.tsx'
@@ -46,7 +44,7 @@ function SettingsOfHost({ ctl, host, onBack, onSkills, onUnregisterCloud }: Prop
     const ask: AskAssistant = computerOf(ctl, host).command
     return {
       ask,
-      persona: new AssistantPersona(ask, hostDraftId(accountKeyOf(ctl), host, 'persona')),
+      persona: personaOf(ctl, host),
       skills: new AssistantAnswer(() => ask('skills.list', {}).then(countAssistantSkills)),
     }
   })

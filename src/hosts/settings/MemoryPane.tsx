@@ -10,6 +10,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useLateWord } from '../lateWord.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { AssistantMemory } from './AssistantMemory.ts'
 import styles from './AssistantSettingsPage.module.css'
@@ -19,6 +20,7 @@ import { NoAnswer } from './NoAnswer.tsx'
 export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach }) {
   const tr = useTr()
   const confirm = useConfirm()
+  const order = useLateWord()
   const [memory] = useState(() => new AssistantMemory(ask))
   const [query, setQuery] = useState('')
   const { listing, found, isDeleting, isSearching } = useStore(memory)
@@ -35,14 +37,16 @@ export function MemoryPane({ ask, reach }: { ask: AskAssistant; reach: HostReach
       danger: true,
     })
     if (!isMeant) return
-    await memory.delete(id).catch((error) =>
-      confirm({
+    const tell = order(text)
+    await memory.delete(id).catch((error) => {
+      tell(error)
+      return confirm({
         title: tr('删除失败'),
         message: tr(errorMessage(error)),
         confirmText: tr('知道了'),
         hideCancel: true,
-      }),
-    )
+      })
+    })
   }
 
   if (!listing)

@@ -15,6 +15,7 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
   const tr = useTr()
   const confirm = useConfirm()
   const { file, draft, isSaving, saved } = useStore(persona)
+  useEffect(persona.enter, [persona])
   useEffect(() => {
     if (reach === 'there') void persona.load()
   }, [persona, reach])
