@@ -1,11 +1,10 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
-import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { showToast } from '#ui/layers/toast.ts'
+import { lateWord } from '../lateWord.ts'
 import { type SkillPlace, skillPlaceKey } from './skillPlace.ts'
 import {
   readSkillsListing,
@@ -17,8 +16,6 @@ import {
 import { type SkillRow, worldScopeLabel } from './skillRows.ts'
 
 const catalogueTimeoutMs = 30_000
-/** For those who look elsewhere by then. */
-const lateErrorMs = 6000
 
 interface SkillsView {
   /** What all of this is about, from `skillPlaceKey`. */
@@ -40,6 +37,9 @@ const unloaded: Partial<SkillsView> = {
   catalogue: undefined,
   catalogueError: undefined,
 }
+
+/** The change that is under way in a place, also for whoever left the page and is back before its end. */
+const running = new Map<string, { busy: string; ended: Promise<unknown> }>()
 
 export const busyKeyOf = ({ members: [first] }: SkillRow) => first.group ?? first.name
 
@@ -63,9 +63,21 @@ export class SkillsOfHost extends Store<SkillsView> {
     this.#visit++
     this.#place = place
     this.change({ ...unloaded, key, busy: undefined, note: undefined })
+    void this.#awaitRunning(key)
     this.#unfollow()
     if (place) this.#unfollow = computerOf(this.ctl, place.device).onBack(this.#catchUp)
     void this.load()
+  }
+
+  async #awaitRunning(key: string) {
+    const visit = this.#visit
+    const change = running.get(key)
+    if (!change) return
+    this.change({ busy: change.busy })
+    await change.ended
+    if (visit !== this.#visit) return
+    this.change({ busy: undefined })
+    void this.load(true)
   }
 
   /** What failed while the computer was out of reach is read once more. */
@@ -204,12 +216,15 @@ export class SkillsOfHost extends Store<SkillsView> {
     const place = this.#place
     if (!place || place.trouble || this.snapshot().busy !== undefined) return false
     const visit = this.#visit
-    const generation = signOutGeneration()
+    const tell = lateWord()
     this.change({ busy, note: undefined })
-    const { note, error, isUndone } = await run(place)
+    const { key } = this.snapshot()
+    const ended = run(place)
+    running.set(key, { busy, ended })
+    const { note, error, isUndone } = await ended
+    running.delete(key)
     if (visit !== this.#visit) {
-      const isRefused = error !== undefined && !isUnconfirmed(error)
-      if (note && isRefused && generation === signOutGeneration()) showToast(note, lateErrorMs)
+      if (note && error !== undefined && !isUnconfirmed(error)) tell(note)
       return false
     }
     this.#isAnswerLost = isUnconfirmed(error)

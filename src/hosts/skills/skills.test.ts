@@ -217,6 +217,27 @@ test('a change goes on, and tells how it ended, while the skills are read anew',
   expect(skills.snapshot()).toMatchObject({ busy: undefined, note: expect.any(String) })
 })
 
+test('whoever leaves during an installation and returns finds it under way, and then done', async () => {
+  const { ctl, skills, show, place } = computer()
+  await show('pc')
+  let answer = (_: unknown) => {}
+  ctl.skillsInstall.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const entry = { id: 'a', name: '票据', version: '2', description: '', worlds: [], url: 'https://a.cn/a' }
+  const installing = skills.install(entry, ['code'], '书房')
+  skills.leave()
+
+  const next = new SkillsOfHost(ctl as unknown as MultiNodeController)
+  next.show(place('pc'), 'ann')
+  expect(next.snapshot().busy).toBe('a')
+  expect(await next.install(entry, ['code'], '书房')).toBe(false)
+  ctl.skillsList.mockResolvedValue({ skills: [{ name: 'a' }], storeInstalls: {} })
+  answer([{ name: 'a' }])
+  await installing
+  await vi.waitFor(() => expect(next.snapshot().listings?.workspace?.skills).toHaveLength(1))
+  expect(next.snapshot().busy).toBeUndefined()
+  expect(ctl.skillsInstall).toHaveBeenCalledOnce()
+})
+
 test('after an installation without an answer the computer says what it has', async () => {
   const { ctl, skills, show, go } = computer()
   await show('pc')
