@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useLateWord } from '../lateWord.ts'
 import styles from './MaintenanceDialog.module.css'
 import {
   type MaintenanceAction,
@@ -56,21 +57,24 @@ interface Props {
   onClose: Close
 }
 
-/** Updates or restarts the assistant of one computer. Closing it doesn't take back what was sent. */
+/** Updates or restarts the assistant of one computer. Closing it takes nothing back: a refusal is still told. */
 export function MaintenanceDialog({ hostName, version, kind = 'cli', platform, onRun, onClose }: Props) {
   const tr = useTr()
   const [running, setRunning] = useState<MaintenanceAction>()
   const [outcome, setOutcome] = useState<Outcome>()
+  const order = useLateWord()
   const desktop = kind === 'desktop'
 
   const run = async (action: MaintenanceAction) => {
     if (running) return
     setRunning(action)
     setOutcome(undefined)
+    const tell = order(hostName)
     const ended = await onRun(action).then(
       (result) => maintenanceOutcome(result, tr),
       (error: unknown) => maintenanceFailure(error, tr),
     )
+    if (!ended.ok && !ended.isLost) tell(ended.text)
     setOutcome(ended)
     setRunning(undefined)
   }

@@ -11,6 +11,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useLateWord } from '../lateWord.ts'
 import { type DesktopUpdateRow, desktopUpdateRows } from './desktopUpdates.ts'
 import { type MaintenanceResult, maintenanceFailure, type Outcome, updateOutcome } from './maintenance.ts'
 import styles from './UpdateAllSheet.module.css'
@@ -37,6 +38,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   const tr = useTr()
   const [versions, setVersions] = useState<AppVersions | null>()
   const [sent, setSent] = useState<Sent>()
+  const order = useLateWord()
   useEffect(() => {
     let wanted = true
     void fetchVersions()
@@ -55,18 +57,19 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   const inFlight = sent !== undefined && answered < total
   const newest = versions?.mac?.version || versions?.windows?.version || versions?.cli?.version
 
-  const go = () => {
+  const update = async ({ device, name }: DesktopUpdateRow) => {
+    const outcome = await run(device).then(
+      (result) => updateOutcome(result, tr),
+      (error: unknown) => maintenanceFailure(error, tr),
+    )
+    setSent((before) => ({ rows, answers: new Map(before?.answers).set(device, outcome) }))
+    return outcome.ok || outcome.isLost ? [] : `${name}: ${outcome.text}`
+  }
+  const go = async () => {
     setSent({ rows, answers: new Map() })
-    for (const { device } of due) {
-      void run(device)
-        .then(
-          (result) => updateOutcome(result, tr),
-          (error: unknown) => maintenanceFailure(error, tr),
-        )
-        .then((outcome) =>
-          setSent((before) => ({ rows, answers: new Map(before?.answers).set(device, outcome) })),
-        )
-    }
+    const tell = order('')
+    const refusals = (await Promise.all(due.map(update))).flat()
+    if (refusals.length > 0) tell(refusals.join('；'))
   }
 
   const progress = sent ? `${tr('已发出')} ${answered}/${total}` : `${total} ${tr('台待更新')}`
@@ -90,7 +93,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
             size="tall"
             kind="primary"
             disabled={loading || !due.length || sent !== undefined}
-            onClick={go}
+            onClick={() => void go()}
           >
             {goLabel}
           </Button>

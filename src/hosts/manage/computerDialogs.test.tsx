@@ -105,3 +105,29 @@ test('all computers are updated at once, each with its own answer', async () => 
   await expect.element(screen.getByRole('button', { name: '已全部发出' })).toBeDisabled()
   expect(run.mock.calls.flat().sort()).toEqual(['mac', 'pc'])
 })
+
+test('whoever closes a dialog is told what a computer refuses after that', async () => {
+  let end = () => {}
+  const ended = new Promise<void>((resolve) => (end = resolve))
+  const { ctl, screen } = await dialog('maintain')
+  ctl.hostMaintenance.mockReturnValue(ended.then(() => ({ errors: ['有任务'] })))
+  await screen.getByRole('button', { name: '更新并重启' }).click()
+  await screen.unmount()
+
+  const refusals: Record<string, string[]> = { 办公: ['busy'], 仓库: ['磁盘已满'] }
+  const hosts = ['办公', '客厅', '仓库'].map((name) => ({ ...mac, device: name, name }))
+  const all = await render(
+    <UpdateAllSheet
+      hosts={hosts}
+      fetchVersions={async () => null}
+      run={(device) => ended.then(() => ({ errors: refusals[device] ?? [] }))}
+      onClose={closeWith(vi.fn())}
+    />,
+  )
+  await all.getByRole('button', { name: '更新并重启 3 台' }).click()
+  await all.unmount()
+  end()
+  await expect.element(all.getByText('书房: 错误:有任务')).toBeVisible()
+  for (const refusal of [/办公: 有任务在跑,稍后再点/, /仓库: 磁盘已满/])
+    await expect.element(all.getByText(refusal)).toBeVisible()
+})

@@ -1,3 +1,4 @@
+import { isUnconfirmed } from '#relay/errors.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
@@ -15,6 +16,8 @@ export interface MaintenanceResult {
 export interface Outcome {
   ok: boolean
   text: string
+  /** No answer came: it may have been done all the same. */
+  isLost?: true
 }
 
 const texts = (value: unknown) =>
@@ -51,7 +54,8 @@ export function maintenanceFailure(error: unknown, tr: Translate): Outcome {
   if (/unknown method/i.test(message)) {
     return { ok: false, text: tr('这台电脑的 Pemberlo 版本还不支持远程维护 —— 先在电脑上手动升级一次') }
   }
-  return { ok: false, text: message ? tr(message) : tr('失败(主机可能已重启/离线)') }
+  const text = message ? tr(message) : tr('失败(主机可能已重启/离线)')
+  return { ok: false, text, ...(isUnconfirmed(error) && { isLost: true }) }
 }
 
 /** The same in a few words, for the list of all computers. */

@@ -11,6 +11,7 @@ import { useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useLateWord } from '../../lateWord.ts'
 import { FileBrowserPage } from '../FileBrowserPage.tsx'
 import { FolderRows } from './FolderRows.tsx'
 import { PathEntry } from './PathEntry.tsx'
@@ -25,7 +26,7 @@ import {
   projectFoldersMax,
   saveRequest,
 } from './projectDraft.ts'
-import { load, useProjectWorkspace } from './useProjectWorkspace.ts'
+import { load, stateOf, useProjectWorkspace } from './useProjectWorkspace.ts'
 import { useSessionRunning } from './useSessionRunning.ts'
 
 export interface ProjectFoldersProps {
@@ -61,6 +62,7 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: Clos
   const picking = useOver()
   const [error, setError] = useState<string>()
 
+  const order = useLateWord()
   const confirm = useConfirm()
   useLedAwayQuestion(edited !== undefined, () =>
     confirm({ message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true }),
@@ -101,11 +103,13 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: Clos
   }
   const save = async () => {
     if (!draft) return
+    const tell = order(tr('项目文件夹'))
     const request = saveRequest(sessionId, randomId(), draft, !snapshot && create ? cwd : undefined)
     try {
       await ctl.saveProjectWorkspace(scope, request)
       setEdited(undefined)
     } catch (cause) {
+      tell(stateOf(ctl, host, sessionId)?.error ?? cause)
       if (changedElsewhere.test(errorMessage(cause))) load(ctl, host, sessionId)
     }
   }

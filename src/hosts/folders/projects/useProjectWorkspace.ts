@@ -35,7 +35,7 @@ export function load(ctl: MultiNodeController, host: string, sessionId: string) 
   }
 }
 
-function stateOf(ctl: MultiNodeController, host: string, sessionId: string) {
+export function stateOf(ctl: MultiNodeController, host: string, sessionId: string) {
   try {
     return ctl.projectWorkspaceState({ host, sessionId })
   } catch {
