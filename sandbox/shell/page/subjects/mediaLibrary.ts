@@ -102,15 +102,17 @@ export const mediaLibrary: Subject = (phone) => {
   const exported = async (exportId: string, photo: Photo, video: string) => {
     const own = exports.get(exportId)!
     const about = { exportId, id: photo.id }
-    const isWanted = () => !own.cancelled
+    // Behind other apps the system ends it.
+    const isWanted = () => !own.cancelled && !phone.isAway
+    const cancelled = () => tell('exportItem', { ...about, ok: false, reason: 'cancelled' })
     const step = (phase: string) => (fraction: number) =>
       tell('exportProgress', { ...about, phase, fraction })
-    if (!(await bringHere(photo, isWanted, step('cloud'))))
-      return tell('exportItem', { ...about, ok: false, reason: 'cancelled' })
+    if (!(await bringHere(photo, isWanted, step('cloud')))) return cancelled()
     if (photos.isDamaged(photo))
       return tell('exportItem', { ...about, ok: false, reason: 'decode_failed', detail: 'decode_error' })
     step(photo.kind === 'video' && video !== 'original' ? 'transcode' : 'copy')(0.5)
     own.file = await photos.original(photo)
+    if (!isWanted()) return cancelled()
     const { type, size } = own.file
     const name = `${photo.id}.${type.split('/')[1]!.replace('jpeg', 'jpg').replace(/;.*/, '')}`
     const item = {

@@ -3,6 +3,7 @@ import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import type { ExportedMedia, LibraryItem, MediaExportOptions } from '#platform/plugins/mediaLibrary.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { inFront } from '../library/inFront.ts'
 import type { ExportJob, MediaExportHub } from '../library/MediaExportHub.ts'
 import { isExportUrl, rangeRequest } from '../library/mediaUrls.ts'
 import { checkVideoExport } from '../options/sizeChecks.ts'
@@ -15,13 +16,18 @@ export interface LibraryFileParts {
   waits?: readonly number[]
   fetchImpl?: typeof fetch
   clock?: Clock
+  /** Settles once the system lets the app read again. */
+  inFront?: () => Promise<void>
 }
 
 type Exported = { ok: true; media: ExportedMedia } | ReadFailure
 
 const settledMs = 30_000
 const longestWaitMs = 9000
+/** How often something is read anew that the system has interrupted. */
+const mostInterruptions = 3
 const cancelled: ReadFailure = { ok: false, reason: 'cancelled' }
+const interrupted = 'interrupted'
 const readFailed = (detail: string): ReadFailure => ({ ok: false, reason: 'read_failed', detail })
 
 /** The file of a library item: the phone makes it when somebody first wants its bytes. */
@@ -31,10 +37,11 @@ export class LibraryFile {
   readonly #waits
   readonly #fetch
   readonly #clock
+  readonly #inFront
   readonly #listeners = new Listeners<[ReadProgress]>()
   #export: Promise<Exported> | undefined
   #job: ExportJob | undefined
-  #read: FileRead | undefined
+  #reading: Promise<FileRead> | undefined
   #stopped = false
   #released = false
 
@@ -42,24 +49,29 @@ export class LibraryFile {
 
   constructor(
     private readonly item: LibraryItem,
-    { hub, exportOptions, waits, fetchImpl, clock }: LibraryFileParts,
+    parts: LibraryFileParts,
   ) {
-    this.#hub = hub
-    this.#options = exportOptions
-    this.#waits = waits ?? standardWaits
-    this.#fetch = fetchImpl ?? ((...request: Parameters<typeof fetch>) => fetch(...request))
-    this.#clock = clock ?? systemClock
+    this.#hub = parts.hub
+    this.#options = parts.exportOptions
+    this.#waits = parts.waits ?? standardWaits
+    this.#fetch = parts.fetchImpl ?? ((...request: Parameters<typeof fetch>) => fetch(...request))
+    this.#clock = parts.clock ?? systemClock
+    this.#inFront = parts.inFront ?? inFront
   }
 
+  /** All who read it at the same time share one reading, and whoever comes later its result. */
   readFile = async (): Promise<FileRead> => {
     if (this.#released) return cancelled
-    if (this.#read) return this.#read
+    const reading = this.#reading ?? this.#readNow()
+    this.#reading = reading
+    const read = await reading
+    if (!read.ok && this.#reading === reading) this.#reading = undefined
+    return this.#released ? cancelled : read
+  }
+
+  async #readNow(): Promise<FileRead> {
     const exported = await this.exportNow()
-    if (!exported.ok) return exported
-    const read = await this.#download(exported.media)
-    if (this.#released) return cancelled
-    if (read.ok) this.#read = read
-    return read
+    return exported.ok ? this.#download(exported.media) : exported
   }
 
   chunkSource = async (): Promise<SourceRead> => {
@@ -77,7 +89,7 @@ export class LibraryFile {
   release = () => {
     if (this.#released) return
     this.#released = true
-    this.#read = undefined
+    this.#reading = undefined
     this.#job?.cancel()
     this.#job?.release()
   }
@@ -108,15 +120,32 @@ export class LibraryFile {
   #exportOnce(): Promise<Exported> {
     if (this.#released) return Promise.resolve(cancelled)
     if (this.#export) return this.#export
-    const running = this.#runExport().catch((error: unknown) => readFailed(errorMessage(error)))
+    const running = this.#exportInFront().catch((error: unknown) => readFailed(errorMessage(error)))
     this.#export = running
     void running.then(({ ok }) => {
-      if (ok || this.#released) return
-      this.#export = undefined
-      this.#job?.release()
-      this.#job = undefined
+      if (!ok) this.#forgetExport()
     })
     return running
+  }
+
+  /** The next one who wants the file has it exported anew. */
+  #forgetExport() {
+    if (this.#released) return
+    this.#export = undefined
+    this.#job?.release()
+    this.#job = undefined
+  }
+
+  async #exportInFront(): Promise<Exported> {
+    for (let interruptions = 0; ; interruptions++) {
+      const exported = await this.#runExport()
+      const isInterrupted = !exported.ok && exported.detail === interrupted
+      if (!isInterrupted || interruptions === mostInterruptions) return exported
+      this.#job?.release()
+      this.#job = undefined
+      await this.#inFront()
+      if (this.#released || this.#stopped) return cancelled
+    }
   }
 
   async #runExport(): Promise<Exported> {
@@ -133,7 +162,7 @@ export class LibraryFile {
     if (this.#released) return cancelled
     if (!ok || !media) {
       const isInterrupted = reason === 'cancelled' && !this.#stopped
-      return isInterrupted ? readFailed('interrupted') : { ok: false, reason, ...(detail && { detail }) }
+      return isInterrupted ? readFailed(interrupted) : { ok: false, reason, ...(detail && { detail }) }
     }
     const { video } = this.#options
     if (this.item.kind === 'video' && (video === 'standard' || video === 'original-bytes')) {
@@ -147,9 +176,9 @@ export class LibraryFile {
     let status = 0
     let trouble = ''
     const fetched = async () => {
-      const reply = await this.#fetch(url)
+      const { bytes, ...reply } = await this.#fetchInFront([url], ({ ok }) => ok)
       status = reply.status
-      if (reply.ok) return reply.blob()
+      if (bytes) return bytes
       const mayPass = status >= 500 || [408, 409, 429].includes(status)
       throw new (mayPass ? Error : FinalReadError)(`HTTP ${status}`)
     }
@@ -172,7 +201,10 @@ export class LibraryFile {
       clock: this.#clock,
     })
     if (state === 'ok') return { ok: true, file }
-    if (status === 404) return { ok: false, reason: 'gone', detail: 'http_404' }
+    if (status === 404) {
+      this.#forgetExport()
+      return { ok: false, reason: 'gone', detail: 'http_404' }
+    }
     if (trouble) return readFailed(trouble)
     if (isSettled) return readFailed(state === 'partial' ? 'incomplete' : 'empty')
     return { ok: false, reason: 'not_ready', detail: state }
@@ -185,15 +217,31 @@ export class LibraryFile {
       const start = Math.max(0, Math.floor(from))
       const end = Math.min(size, Math.ceil(to))
       if (start >= end) return new Uint8Array()
-      const reply = await this.#fetch(...rangeRequest(url, start, end))
+      const isWhole = start === 0 && end === size
+      const { bytes, status } = await this.#fetchInFront(
+        rangeRequest(url, start, end),
+        (reply) => reply.status === 206 || (reply.status === 200 && isWhole),
+      )
       const range = `range ${start}-${end - 1}`
-      const isWhole = reply.status === 200 && start === 0 && end === size
-      if (reply.status !== 206 && !isWhole) {
-        await reply.body?.cancel().catch(() => {})
-        throw new Error(`${range}: HTTP ${reply.status}`)
-      }
-      const bytes = new Uint8Array(await reply.arrayBuffer())
-      if (bytes.length !== end - start) throw new Error(`${range}: got ${bytes.length} bytes`)
-      return bytes
+      if (status === 404) this.#forgetExport()
+      if (!bytes) throw new Error(`${range}: HTTP ${status}`)
+      if (bytes.size !== end - start) throw new Error(`${range}: got ${bytes.size} bytes`)
+      return new Uint8Array(await bytes.arrayBuffer())
     }
+
+  /** Takes the bytes only of the right answer. Behind other apps the system ends the reading: it begins anew in front. */
+  async #fetchInFront(request: Parameters<typeof fetch>, isRight: (reply: Response) => boolean) {
+    for (let interruptions = 0; ; interruptions++) {
+      try {
+        const reply = await this.#fetch(...request)
+        const { status } = reply
+        if (isRight(reply)) return { status, bytes: await reply.blob() }
+        await reply.body?.cancel().catch(() => {})
+        return { status }
+      } catch (error) {
+        if (this.#released || interruptions === mostInterruptions) throw error
+        await this.#inFront()
+      }
+    }
+  }
 }

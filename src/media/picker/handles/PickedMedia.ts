@@ -1,5 +1,6 @@
 import type { ChunkSource } from '#files/chunkSource.ts'
 import type { MediaKind } from '#platform/plugins/mediaLibrary.ts'
+import type { AlbumPick } from './albumPick.ts'
 
 /** Why something couldn't be read, in the words of `mediaFailureText`. */
 export interface ReadFailure {
@@ -34,6 +35,8 @@ export interface PickedMedia {
   readonly previewUrl?: string
   /** What a file input gave. */
   readonly file?: File
+  /** With it an item of the phone's album can be read anew after the app has ended. */
+  readonly album?: AlbumPick
   readFile(): Promise<FileRead>
   /** Gives it in parts, so that a large video is never in memory as a whole. */
   chunkSource(): Promise<SourceRead>

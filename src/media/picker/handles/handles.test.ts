@@ -1,7 +1,13 @@
 import { describe, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
-import type { ExportEnd, LibraryItem, MediaExportOptions } from '#platform/plugins/mediaLibrary.ts'
+import type {
+  ExportEnd,
+  LibraryItem,
+  MediaExportOptions,
+  MediaLibraryPlugin,
+} from '#platform/plugins/mediaLibrary.ts'
 import { ExportJob, type ExportPlugin } from '../library/MediaExportHub.ts'
+import { pickedFromAlbum, readAlbumPick } from './albumPick.ts'
 import {
   attachmentMime,
   attachmentSize,
@@ -26,7 +32,7 @@ interface Script {
   options?: Partial<MediaExportOptions>
 }
 
-/** A picture whose exports and reads go as the script says; the last of each goes on for ever. */
+/** A picture whose exports and reads go as the script says; the last of each goes on for ever. The app is in front. */
 function pick({ exports = [{ ok: true }], replies = [wholeJpeg], item, options }: Script = {}) {
   const clock = new ManualClock()
   const calls: string[] = []
@@ -35,15 +41,14 @@ function pick({ exports = [{ ok: true }], replies = [wholeJpeg], item, options }
     cancelExport: async () => void calls.push('cancel'),
     releaseExport: async () => void calls.push('release'),
   } as unknown as ExportPlugin
-  const jobs: ExportJob[] = []
   const start = vi.fn(async (id: string) => {
     const job = new ExportJob(plugin, `e${++made}`, id, () => {})
-    jobs.push(job)
     const answer = exports[Math.min(made, exports.length) - 1]!
     const media = { url, name: 'a.jpg', mime: 'image/jpeg', size: 9 }
     if (answer !== 'waits') job.take({ exportId: '', id, ok: true, item: media, ...answer })
     return job
   })
+  const inFront = vi.fn(async () => {})
   let asked = 0
   const fetchImpl = vi.fn(async () => {
     const reply = replies[Math.min(++asked, replies.length) - 1]!
@@ -59,12 +64,15 @@ function pick({ exports = [{ ok: true }], replies = [wholeJpeg], item, options }
       exportOptions: { mode: 'original', stripGps: true, video: 'original', ...options },
       fetchImpl: fetchImpl as unknown as typeof fetch,
       clock,
+      inFront,
     },
   )
-  return { handle, clock, start, fetchImpl, calls, jobs }
+  return { handle, clock, start, fetchImpl, calls, inFront }
 }
 
 const longAgo = { v: Math.floor(new ManualClock().now() / 1000) - 100 }
+/** The app never called it off. */
+const interrupted = { ok: false, reason: 'cancelled' }
 const writing = { ok: false, reason: 'decode_failed', detail: 'not_ready' }
 
 /** What a read ends with, and how long it took. */
@@ -105,18 +113,15 @@ describe('a picture of the library', () => {
     ['that is forbidden neither', { replies: [403] }, 'read_failed HTTP 403', 0],
     ['survives a server that is busy', { replies: [503, 429, wholeJpeg] }, 'ok', 500],
     ['tells why it can’t be reached', { replies: [0] }, 'read_failed no route', 8000],
+    ['is read anew after interruptions', { replies: [0, 0, wholeJpeg], item: longAgo }, 'ok', 0],
+    ['is exported anew after interruptions', { exports: [interrupted, interrupted, { ok: true }] }, 'ok', 0],
     [
       'isn’t fetched from elsewhere',
       { exports: [{ item: { url: 'https://example.org/x/e/a.jpg', name: 'a.jpg', mime: '', size: 9 } }] },
       'read_failed unexpected export url',
       0,
     ],
-    [
-      'was interrupted when the app never called it off',
-      { exports: [{ ok: false, reason: 'cancelled' }] },
-      'read_failed interrupted',
-      0,
-    ],
+    ['that is interrupted for ever fails', { exports: [interrupted] }, 'read_failed interrupted', 0],
   ])('%s', async (_, script, outcome, ms) => expect(await readOf(script)).toEqual([outcome, ms]))
 
   test('is exported once for all who want it, and anew after a failure', async () => {
@@ -126,6 +131,46 @@ describe('a picture of the library', () => {
     expect(start).toHaveBeenCalledTimes(1)
     const [first, second] = [await handle.readFile(), await handle.readFile()]
     expect([first.ok, second === first, start.mock.calls.length]).toEqual([true, true, 2])
+  })
+
+  test('is read anew only once the app is in front again, unless nobody wants it any more', async () => {
+    const { handle, inFront, start, calls } = pick({ exports: [interrupted, interrupted, { ok: true }] })
+    let comeToFront = () => {}
+    inFront.mockImplementation(
+      () =>
+        new Promise<void>((resolve) => {
+          comeToFront = resolve
+        }),
+    )
+    const read = handle.readFile()
+    await settled()
+    expect([start.mock.calls.length, calls]).toEqual([1, ['release']])
+    comeToFront()
+    await settled()
+    expect(start).toHaveBeenCalledTimes(2)
+    handle.release()
+    comeToFront()
+    expect(await read).toEqual({ ok: false, reason: 'cancelled' })
+    expect(start).toHaveBeenCalledTimes(2)
+  })
+
+  test('whose exported file the phone has cleared away is exported anew for the next try', async () => {
+    const { handle, start } = pick({ replies: [404, 404, wholeJpeg] })
+    const source = await handle.chunkSource()
+    await expect(source.ok && source.source.slice(0, 9)).rejects.toThrow('range 0-8: HTTP 404')
+    expect([(await handle.readFile()).ok, (await handle.readFile()).ok]).toEqual([false, true])
+    expect(start).toHaveBeenCalledTimes(3)
+  })
+
+  test('can be had anew from its record alone', async () => {
+    const album = JSON.parse(JSON.stringify(pick({ item: { size: 9, v: 7 } }).handle.album))
+    const [again, browser] = [{} as MediaLibraryPlugin, undefined].map((plugin) =>
+      pickedFromAlbum(readAlbumPick(album)!, plugin),
+    )
+    expect(again).toMatchObject({ id: 'a', name: `IMG_${album.addedAt}.jpg`, size: 9, album })
+    expect(await browser!.readFile()).toEqual({ ok: false, reason: 'gone' })
+    for (const broken of [undefined, { ...album, id: '' }, { ...album, exportOptions: { mode: 'original' } }])
+      expect(readAlbumPick(broken)).toBeUndefined()
   })
 
   test('is let go of in the middle of its export', async () => {
@@ -139,8 +184,8 @@ describe('a picture of the library', () => {
     expect(calls).toEqual(['cancel', 'release'])
   })
 
-  test('gives its bytes in parts', async () => {
-    const { handle, fetchImpl } = pick({ replies: [wholeJpeg, wholeJpeg, [1]] })
+  test('gives its bytes in parts, also when the system interrupts that', async () => {
+    const { handle, fetchImpl } = pick({ replies: [0, wholeJpeg, wholeJpeg, [1]] })
     const opened = await openChunkSource(handle)
     if (!opened.ok || opened.source instanceof File) throw new Error('no parts')
     const { source } = opened
@@ -149,6 +194,7 @@ describe('a picture of the library', () => {
     await expect(source.slice(2, 5)).rejects.toThrow('range 2-4: HTTP 200')
     await expect(source.slice(0, 9)).rejects.toThrow('range 0-8: got 1 bytes')
     expect(fetchImpl.mock.calls.map(([asked]: unknown[]) => String(asked).split('?')[1])).toEqual([
+      'start=0&end=8',
       'start=0&end=8',
       'start=2&end=4',
       'start=0&end=8',

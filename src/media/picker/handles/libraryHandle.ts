@@ -30,6 +30,7 @@ export function createLibraryHandle(
     animated,
     thumbUrl: thumbUrl || undefined,
     previewUrl: previewUrl || undefined,
+    album: { ...item, addedAt, exportOptions: parts.exportOptions },
     readFile,
     chunkSource,
     onProgress,

@@ -89,7 +89,6 @@ export class MediaPicker extends Store<PickerView> {
     this.picked = new PickedItems(new SelectionStore(options), {
       deps,
       makeHandle: this.#makeHandle,
-      inFront: () => inFront(deps),
       tell: this.#failed,
     })
     this.cells = new CellStates(this.picked.selection, this.picked.states, this.thumbs)
@@ -327,15 +326,4 @@ export class MediaPicker extends Store<PickerView> {
       () => {},
       (error: unknown) => this.#toast(libraryErrorText(errorMessage(error))),
     )
-}
-
-/** Behind other apps the system lets this one read nothing. */
-function inFront({ onResume }: PickerDeps) {
-  if (document.visibilityState === 'visible') return Promise.resolve()
-  return new Promise<void>((resolve) => {
-    const stop = onResume(() => {
-      stop()
-      resolve()
-    })
-  })
 }

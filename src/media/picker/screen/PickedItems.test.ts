@@ -19,7 +19,6 @@ function setUp(entry: PickerEntry, reads: FileRead[] = []) {
   const calls: string[] = []
   const note = (name: string) => async () => void calls.push(name)
   const tell = vi.fn()
-  let comeToFront = () => {}
   const makeHandle = () =>
     ({
       readFile: async () => reads.shift() ?? whole,
@@ -33,34 +32,15 @@ function setUp(entry: PickerEntry, reads: FileRead[] = []) {
       platform: 'ios',
     },
     makeHandle,
-    inFront: () =>
-      new Promise((resolve) => {
-        comeToFront = resolve
-      }),
     tell,
   })
-  return { picked, calls, tell, comeToFront: () => comeToFront() }
+  return { picked, calls, tell }
 }
 
 describe('a picture that is read in the picker', () => {
-  test('stays picked when the system interrupts that, and is read again in front', async () => {
-    const { picked, comeToFront, tell } = setUp('ai', [interrupted])
+  test('is let go of when that fails', async () => {
+    const { picked, tell } = setUp('ai', [interrupted])
     picked.toggle(photo, session)
-    await settled()
-    expect([picked.selection.has('a'), picked.isReady('a')]).toEqual([true, false])
-    comeToFront()
-    await settled()
-    expect(picked.isReady('a')).toBe(true)
-    expect(tell).not.toHaveBeenCalled()
-  })
-
-  test('is let go of when that goes on for ever', async () => {
-    const { picked, comeToFront, tell } = setUp('ai', Array(9).fill(interrupted))
-    picked.toggle(photo, session)
-    for (let time = 0; time < 4; time++) {
-      await settled()
-      comeToFront()
-    }
     await settled()
     expect([picked.selection.has('a'), picked.states.get('a')]).toEqual([false, { fail: 'read_failed' }])
     expect(tell).toHaveBeenCalledWith('读取被系统打断了(可能是切到了后台),再试一次')

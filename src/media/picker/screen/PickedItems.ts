@@ -24,14 +24,9 @@ interface PrefetchEnd {
 interface PickedParts {
   deps: Pick<PickerDeps, 'plugin' | 'platform'>
   makeHandle: (item: LibraryItem, session: MediaLibrarySession) => PickedMedia
-  /** Settles once the app is on screen: behind others the system lets it read nothing. */
-  inFront: () => Promise<void>
   /** Tells the user why something is no longer picked. */
   tell: (text: string) => void
 }
-
-/** How often an item is read anew that the system has interrupted. */
-const mostInterruptions = 3
 
 /**
  * What is picked, and what has to happen to it meanwhile: it is read at once when the picker closes with it in hand,
@@ -108,7 +103,7 @@ export class PickedItems {
 
   #isFetched = (id: string) => !this.#readsNow && this.selection.has(id)
 
-  async #prepare(item: LibraryItem, session: MediaLibrarySession, interruptions = 0): Promise<void> {
+  async #prepare(item: LibraryItem, session: MediaLibrarySession) {
     const { id } = item
     const handle = this.parts.makeHandle(item, session)
     const isWanted = () => this.#prepared.get(id) === handle
@@ -121,14 +116,7 @@ export class PickedItems {
     if (!isWanted()) return
     if (read.ok) return this.states.set(id, { ready: true })
     const { reason, detail } = read
-    if (reason === 'cancelled') return
-    if (detail === 'interrupted' && interruptions < mostInterruptions) {
-      await this.parts.inFront()
-      if (!isWanted()) return
-      handle.release()
-      return this.#prepare(item, session, interruptions + 1)
-    }
-    this.#fail(id, reason, detail)
+    if (reason !== 'cancelled') this.#fail(id, reason, detail)
   }
 
   #fail(id: string, reason: string, detail?: string) {
