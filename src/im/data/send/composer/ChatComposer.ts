@@ -7,6 +7,7 @@ import {
   isPickedMedia,
   unwrapPickedFile,
 } from '#media/picker/handles/attachments.ts'
+import { readPictureUrl } from '#media/picker/handles/readPictureUrl.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
 import { definedFields } from '#shared/definedFields.ts'
@@ -248,6 +249,17 @@ export class ChatComposer extends Store<ChatComposerView> {
     )
     this.#missing = []
     this.#set({ files: [...items, ...this.snapshot().files] })
+    void this.#addThumbs(items)
+  }
+
+  /** The phone shows by itself only what was picked in this run of the app. */
+  async #addThumbs(items: readonly TrayItem[]) {
+    for (const { file, key, thumb: known } of items) {
+      if (known || !isPickedMedia(file) || file.kind !== 'image') continue
+      const thumb = await readPictureUrl(file).catch(() => '')
+      const { files } = this.snapshot()
+      this.change({ files: files.map((item) => (item.key === key ? { ...item, thumb } : item)) })
+    }
   }
 
   #set(changes: Partial<ChatComposerView>) {

@@ -1,12 +1,17 @@
 import { rememberImageUrl, rememberVoiceUrl } from '#files/relay/chatMedia.ts'
+import { type AlbumPick, pickedFromAlbum, readAlbumPick } from '#media/picker/handles/albumPick.ts'
 import {
   type Attachment,
   cancelAttachment,
   isPickedMedia,
   unwrapPickedFile,
 } from '#media/picker/handles/attachments.ts'
+import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
+import { readPictureUrl } from '#media/picker/handles/readPictureUrl.ts'
+import { copyToKeep, isKept } from '#media/upload/copyToKeep.ts'
 import { ValueStore } from '#platform/ValueStore.ts'
 import { fileKindOf, type ImFileBody } from '#shared/im/fileBodies.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
 
 /** An app of this phone, whose package the phone sends by itself. */
@@ -18,7 +23,7 @@ export interface AppPackage {
 export type OutgoingFile = AppPackage | Attachment
 
 /** What outlives the page. */
-type KeptFile = AppPackage | File
+type KeptFile = AlbumPick | AppPackage | File
 
 export interface OutgoingStore {
   get(key: string): Promise<KeptFile | undefined>
@@ -32,23 +37,24 @@ export const isAppPackage = (file: unknown): file is AppPackage =>
   isRecord(file) && typeof file.packageName === 'string' && typeof file.name === 'string'
 
 export const keptFiles: OutgoingStore = new ValueStore<KeptFile>('tovra-im-outgoing', 'files', (value) =>
-  value instanceof File || isAppPackage(value) ? value : undefined,
+  value instanceof File || isAppPackage(value) ? value : readAlbumPick(value),
 )
-
-/** A larger file would take as much room once more. */
-const largestKept = 64 * 1024 * 1024
 
 const localPrefix = 'local:'
 /** What stands for a file in its message until the relay has given it an id. */
 export const localFileId = (key: string) => localPrefix + key
 export const localFileKey = (fileId: string) => fileId.slice(localPrefix.length)
 
-/** The files of messages that aren't sent yet, by their keys. All but the largest outlive the page. */
+/**
+ * The files of messages that aren't sent yet, by their keys. All outlive the page but the largest, of which those of
+ * the phone's album can be read anew.
+ */
 export class OutgoingFiles {
   readonly #here = new Map<string, OutgoingFile>()
   readonly #prefix: string
   /** Addresses under which the conversation shows them. */
   readonly #urls = new Map<string, string>()
+  readonly #copies = oneAfterAnother()
 
   constructor(
     private readonly keptFiles: OutgoingStore,
@@ -57,29 +63,39 @@ export class OutgoingFiles {
     this.#prefix = `${account}/`
   }
 
-  /** Settles when the phone has a copy, if it is to have one. */
+  /** Settles when the phone has a copy, if it is to have one, or knows where in its album the file is. */
   async add(key: string, file: OutgoingFile) {
     this.#here.set(key, file)
     const plain = isAppPackage(file) ? file : unwrapPickedFile(file)
-    if (!isPickedMedia(plain)) await this.#keep(key, plain)
+    if (!isPickedMedia(plain)) return this.#keep(key, plain)
+    if (plain.album) await this.#keep(key, plain.album)
+    void this.#copies(() => this.#copy(key, plain))
   }
 
-  /** Takes what was read of a picked photo: the phone shows it only for so long, and nobody could read it again. */
-  async read(key: string, file: File) {
-    this.#urls.set(key, URL.createObjectURL(file))
-    await this.#keep(key, file)
+  /** The user may delete it from the album before it is sent. What was forgotten meanwhile doesn't come back. */
+  async #copy(key: string, picked: PickedMedia) {
+    const copy = this.#here.get(key) === picked ? await copyToKeep(picked) : undefined
+    if (copy && (await this.keptFiles.get(this.#prefix + key))) await this.#keep(key, copy)
   }
 
   async #keep(key: string, file: KeptFile) {
-    if (isAppPackage(file) || file.size <= largestKept) await this.keptFiles.set(this.#prefix + key, file)
+    if (!(file instanceof File) || isKept(file)) await this.keptFiles.set(this.#prefix + key, file)
+  }
+
+  /** Takes what was read of a picked photo: the phone shows it only for so long. */
+  read(key: string, file: File) {
+    this.#urls.set(key, URL.createObjectURL(file))
   }
 
   find = async (key: string): Promise<OutgoingFile | undefined> => {
+    const kept = this.#here.has(key) ? undefined : await this.keptFiles.get(this.#prefix + key)
+    // Somebody else may have looked for it meanwhile.
     const here = this.#here.get(key)
-    if (here) return here
-    const kept = await this.keptFiles.get(this.#prefix + key)
-    if (kept) this.#here.set(key, kept)
-    return kept
+    if (here || !kept) return here
+    const file = 'exportOptions' in kept ? pickedFromAlbum(kept) : kept
+    if (file === kept) this.#here.set(key, file)
+    else void this.add(key, file)
+    return file
   }
 
   /** Nobody needs them any more. */
@@ -108,8 +124,14 @@ export class OutgoingFiles {
     const key = localFileKey(body.fileId)
     if (this.#urls.has(key) || !['image', 'voice'].includes(fileKindOf(body))) return
     const file = await this.find(key)
-    const url = file && !isAppPackage(file) ? addressOf(file) : undefined
-    if (!url) return
+    if (!file || isAppPackage(file)) return
+    const plain = unwrapPickedFile(file)
+    if (isPickedMedia(plain) && !plain.previewUrl)
+      return remember(
+        body,
+        this.#copies(() => readPictureUrl(plain)),
+      )
+    const url = isPickedMedia(plain) ? plain.previewUrl! : URL.createObjectURL(plain)
     this.#urls.set(key, url)
     remember(body, url)
   }
@@ -121,10 +143,5 @@ export class OutgoingFiles {
   }
 }
 
-function addressOf(file: Attachment): string | undefined {
-  const plain = unwrapPickedFile(file)
-  return isPickedMedia(plain) ? (plain.previewUrl ?? plain.thumbUrl) : URL.createObjectURL(plain)
-}
-
-const remember = (body: ImFileBody, url: string) =>
+const remember = (body: ImFileBody, url: string | Promise<string>) =>
   (body.voice ? rememberVoiceUrl : rememberImageUrl)(body.fileId, Promise.resolve(url))
