@@ -1,12 +1,13 @@
 import { tr } from '#i18n/locale.ts'
 import type { KeptForms } from '#im/data/keptForms.ts'
 import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
+import { pickedFromAlbum, readAlbumPick } from '#media/picker/handles/albumPick.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
-import { filledText, textOf } from '#shared/records.ts'
+import { filledText, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { PendingMoment, PostDraft, PostQueue } from '../queue/PostQueue.ts'
-import { pickOf, releasePicks, withOwnUrl } from '../queue/picks.ts'
+import { type MomentPick, pickOf, releasePicks, withOwnUrl } from '../queue/picks.ts'
 import {
   emptyAudience,
   type MomentAudience,
@@ -33,24 +34,29 @@ const writtenIn = ({ key, text, visibility, ...audience }: Readonly<Record<strin
   audience: normalizeAudience(audience),
 })
 
+const picksOf = (items: readonly PickedMedia[]) => items.map((item) => pickOf(item, crypto.randomUUID()))
+
 export const isTooLong = (text: string) => countCodePoints(text) > momentLimits.text
 
 export const isEmpty = ({ picks, text }: PostDraft) => text.trim() === '' && picks.length === 0
 
 export const canPost = (draft: PostDraft) => !isEmpty(draft) && !isTooLong(draft.text)
 
-/** The post that is being written. After a new start of the app its words are still there, its photos aren't. */
+/** The post that is being written. After a new start of the app it is still there, with what came from the phone's album. */
 export class Composing extends Store<PostDraft> {
   /** What was handed over last lies among the forms until the queue has it. */
   #posted: string | undefined
 
   constructor(private readonly parts: Parts) {
-    super({ picks: [], ...writtenIn(parts.forms.get('moment')) })
+    const written = parts.forms.get('moment')
+    const album = readRows(written?.album, readAlbumPick)
+    super({ picks: picksOf(album.map((pick) => pickedFromAlbum(pick))), ...writtenIn(written) })
     void this.#dropIfPosted()
   }
 
   protected override whileHeard() {
     this.#follow()
+    this.#addPictures()
     return this.parts.forms.subscribe(this.#follow)
   }
 
@@ -65,8 +71,9 @@ export class Composing extends Store<PostDraft> {
   /** The app may have ended between handing it over and dropping it here. */
   async #dropIfPosted() {
     const found = this.snapshot()
-    if (found.key && (await this.parts.queue.holds(found.key)) && this.snapshot() === found)
-      this.#write(nothing)
+    if (!found.key || !(await this.parts.queue.holds(found.key)) || this.snapshot() !== found) return
+    releasePicks(found.picks)
+    this.#write(nothing)
   }
 
   /** Goes on with a post that couldn't be sent, unless another one is being written. */
@@ -85,20 +92,19 @@ export class Composing extends Store<PostDraft> {
     this.#write({ visibility, audience })
 
   add(items: readonly PickedMedia[]) {
-    const added = items.map((item) => pickOf(item, crypto.randomUUID()))
+    const added = picksOf(items)
     const before = this.snapshot().picks
     const { note, picks } = mergeMomentPicks(before, added)
     releasePicks([...before, ...added].filter((pick) => !picks.includes(pick)))
-    this.change({ picks })
+    this.#write({ picks })
     if (note) this.parts.say(note)
-    for (const { key, kind, media, url } of picks)
-      if (kind === 'video' && !url && media.file) void this.#addPoster(key, media.file)
+    this.#addPictures()
   }
 
   removePick(key: string) {
     const { picks } = this.snapshot()
     releasePicks(picks.filter((pick) => pick.key === key))
-    this.change({ picks: picks.filter((pick) => pick.key !== key) })
+    this.#write({ picks: picks.filter((pick) => pick.key !== key) })
   }
 
   /** Hands it over to be sent. */
@@ -127,17 +133,29 @@ export class Composing extends Store<PostDraft> {
     this.parts.queue.recall(draft)
   }
 
-  async #addPoster(key: string, video: Blob) {
-    const poster = await this.parts.makePoster(video)
-    if (!poster) return
+  /** Neither a browser's videos have one, nor what was picked in an earlier run of the app. */
+  #addPictures() {
+    for (const pick of this.snapshot().picks) if (!pick.url) void this.#addPicture(pick)
+  }
+
+  async #addPicture({ key, kind, media }: MomentPick) {
+    const read = media.file ? { ok: true as const, file: media.file } : await media.readFile()
+    if (!read.ok) return
+    const picture = kind === 'video' ? (await this.parts.makePoster(read.file))?.bytes : read.file
+    if (!picture) return
     const { picks } = this.snapshot()
-    this.change({ picks: picks.map((pick) => (pick.key === key ? withOwnUrl(pick, poster.bytes) : pick)) })
+    this.change({
+      picks: picks.map((pick) => (pick.key === key && !pick.url ? withOwnUrl(pick, picture) : pick)),
+    })
   }
 
   #write(changes: Partial<PostDraft>) {
-    const { audience, key = crypto.randomUUID(), text, visibility } = { ...this.snapshot(), ...changes }
-    this.change({ ...changes, key: text ? key : undefined })
-    if (text) this.parts.forms.keep('moment', { key, text, visibility, ...audience })
+    const draft = { ...this.snapshot(), ...changes }
+    const { audience, key = crypto.randomUUID(), picks, text, visibility } = draft
+    const album = picks.flatMap(({ media }) => media.album ?? [])
+    const isKept = text !== '' || album.length > 0
+    this.change({ ...changes, key: isKept ? key : undefined })
+    if (isKept) this.parts.forms.keep('moment', { key, text, visibility, ...audience, album })
     else this.parts.forms.drop('moment')
   }
 }

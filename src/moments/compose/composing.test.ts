@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { keptForms } from '#im/data/keptForms.ts'
+import { pickedFromAlbum } from '#media/picker/handles/albumPick.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { PostDraft } from '../queue/PostQueue.ts'
 import { Composing } from './Composing.ts'
@@ -24,17 +25,21 @@ test('what was begun outlives the app, for the same people, until the phone has 
     return new Composing({ forms, queue: queue as never, makePoster: async () => undefined, say: () => {} })
   }
   const audience = { users: ['lin'], groups: [], orgs: [] }
+  const exportOptions = { mode: 'original', stripGps: true, video: 'original' } as const
+  const photo = { id: 'sea', kind: 'image', addedAt: 1, exportOptions } as const
   const first = start()
+  first.add([pickedFromAlbum(photo)])
+  expect(start().snapshot().picks).toMatchObject([{ media: { album: photo } }])
   first.write('早')
   first.setVisibility('exclude', audience)
   first.write('早安')
   const again = start()
-  const begun = { text: '早安', visibility: 'exclude', audience }
+  const begun = { text: '早安', visibility: 'exclude', audience, picks: [{ media: { album: photo } }] }
   expect(again.snapshot()).toMatchObject(begun)
   expect(again.post()).toBe(true)
-  const empty = { text: '', visibility: 'friends', audience: { users: [] } }
+  const empty = { text: '', visibility: 'friends', audience: { users: [] }, picks: [] }
   expect(again.snapshot()).toMatchObject(empty)
-  expect(handedOver).toEqual([expect.objectContaining(begun)])
+  expect(handedOver).toMatchObject([begun])
 
   // The app ends before the phone has the post, then right after that.
   const third = start()

@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
+import { type AlbumPick, pickedFromAlbum, readAlbumPick } from '#media/picker/handles/albumPick.ts'
 import { createFileHandle } from '#media/picker/handles/FileHandle.ts'
-import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
+import { copyToKeep } from '#media/upload/copyToKeep.ts'
 import { ValueStore } from '#platform/ValueStore.ts'
 import { type Windows, windows } from '#platform/windows.ts'
 import { definedFields } from '#shared/definedFields.ts'
@@ -13,13 +14,14 @@ import { readAttempt } from './ownPosts.ts'
 import type { PendingMoment } from './PostQueue.ts'
 import { type MomentPick, pickOf } from './picks.ts'
 
-/** A larger file would take as much room once more. */
-const largestKept = 64 * 1024 * 1024
-
 const prefix = 'tovra.moments.waiting.'
 export const keptPostsKey = (author: string) => prefix + JSON.stringify([author])
 
-type KeptPick = Pick<MomentPick, 'fileId' | 'key' | 'kind' | 'video'> & { name: string }
+interface KeptPick extends Pick<MomentPick, 'fileId' | 'key' | 'kind' | 'video'> {
+  name: string
+  /** Where the phone finds it of which there is no copy. */
+  album?: AlbumPick
+}
 
 interface Row extends Omit<PendingMoment, 'picks' | 'status'> {
   picks: readonly KeptPick[]
@@ -56,11 +58,23 @@ export class KeptPosts {
   async add(post: PendingMoment) {
     this.#own.add(post.key)
     await this.keep(post)
-    for (const { key, media } of post.picks) {
-      const file = await fileOf(media)
-      if (file && this.#own.has(post.key)) await this.parts.files.set(fileKey(post.key, key), file)
+    await this.#copy(
+      post.key,
+      post.picks.filter(({ media }) => !media.album),
+    )
+    // The rest can be read anew, unless the user deletes it from the album before the post is out.
+    void this.#copy(
+      post.key,
+      post.picks.filter(({ media }) => media.album),
+    )
+  }
+
+  async #copy(post: string, picks: readonly MomentPick[]) {
+    for (const { key, media } of picks) {
+      const file = await copyToKeep(media)
+      if (file && this.#own.has(post)) await this.parts.files.set(fileKey(post, key), file)
     }
-    if (!this.#own.has(post.key)) await this.#dropFiles(post.key)
+    if (!this.#own.has(post)) await this.#dropFiles(post)
   }
 
   /** How far it has got. */
@@ -108,9 +122,10 @@ export class KeptPosts {
 
   #restore = async ({ window: _, ...row }: Row): Promise<PendingMoment> => {
     const picks = await Promise.all(
-      row.picks.map(async ({ name, ...pick }): Promise<MomentPick | undefined> => {
+      row.picks.map(async ({ album, name, ...pick }): Promise<MomentPick | undefined> => {
         const file = await this.parts.files.get(fileKey(row.key, pick.key))
-        if (file) return { ...pickOf(createFileHandle(file), pick.key), ...pick }
+        const media = file ? createFileHandle(file) : album && pickedFromAlbum(album)
+        if (media) return { ...pickOf(media, pick.key), ...pick }
         return pick.fileId ? { ...pick, media: createFileHandle(new File([], name)) } : undefined
       }),
     )
@@ -141,16 +156,9 @@ export class KeptPosts {
 
 const fileKey = (post: string, pick: string) => `${post}/${pick}`
 
-async function fileOf(media: PickedMedia): Promise<File | undefined> {
-  if ((media.size ?? 0) > largestKept) return undefined
-  if (media.file) return media.file
-  const read = await media.readFile()
-  return read.ok ? read.file : undefined
-}
-
 function rowOf({ status, ...post }: PendingMoment, window: string): Row {
   const picks = post.picks.map(({ fileId, key, kind, media, video }) =>
-    definedFields({ key, kind, name: media.name, fileId, video }),
+    definedFields({ key, kind, name: media.name, fileId, video, album: media.album }),
   )
   // Whatever was under way is tried again.
   return { ...post, picks, window, retryable: status !== 'failed' || post.retryable === true }
@@ -190,5 +198,6 @@ function readPick(value: unknown): KeptPick | undefined {
     name: filledText(value.name) ?? '',
     fileId: filledText(value.fileId),
     video: readVideo(value.video),
+    album: readAlbumPick(value.album),
   })
 }

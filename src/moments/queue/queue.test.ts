@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { sendWithFetch } from '#im/data/send/files/testFiles.ts'
 import { signInTo } from '#im/data/testSignIn.ts'
+import type { AlbumPick } from '#media/picker/handles/albumPick.ts'
 import { createFileHandle } from '#media/picker/handles/FileHandle.ts'
+import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
@@ -14,6 +16,10 @@ import { phoneWithPosts } from './testKeptPosts.ts'
 import { uploadMomentPick } from './uploadMomentPick.ts'
 
 vi.stubGlobal('window', new EventTarget())
+vi.mock('#media/picker/handles/albumPick.ts', async (original) => ({
+  ...(await original<object>()),
+  pickedFromAlbum: ({ id }: AlbumPick) => createFileHandle(new File([id], 'album.jpg')),
+}))
 
 type Trouble = 'none' | 'unreachable' | 'answer late' | 'answer lost' | 'no end'
 
@@ -177,6 +183,24 @@ test.each<[string, Record<string, Trouble[]>, () => unknown]>([
     await isDone()
     await vi.waitFor(() => expect(phone.files.size).toBe(0))
   }
+})
+
+test('photos that the app couldn’t read before it ended are read from the album by its next start', async () => {
+  const never = () => new Promise<never>(() => {})
+  const exportOptions = { mode: 'original', stripGps: true, video: 'original' } as const
+  const media: PickedMedia = {
+    ...createFileHandle(new File([], 'album.jpg')),
+    file: undefined,
+    album: { id: 'sea', kind: 'image', exportOptions },
+    readFile: never,
+    chunkSource: never,
+  }
+  queue.enqueueMoment({ ...draft('海边'), picks: [...photos(1), pickOf(media, 'sea')] })
+  await vi.waitFor(() => expect(phone.files.size).toBe(1))
+  signedIn.close()
+  start()
+  await signIn(account)
+  await vi.waitFor(async () => expect(await onRelay()).toEqual(['海边**']))
 })
 
 const [region, otherRegion] = relayNodes.map(({ ws }) => normalizeRelayUrl(ws))
