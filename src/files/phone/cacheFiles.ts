@@ -1,4 +1,6 @@
+import { tr } from '#i18n/locale.ts'
 import { phoneFolder } from '#platform/plugins/filesystem.ts'
+import { errorMessage } from '#relay/errors.ts'
 import { normalizeRelativePath } from '#shared/files/paths.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 
@@ -15,13 +17,19 @@ function checked(path: string) {
 
 const decoded = (base64: string) => new Blob([base64ToBytes(base64)])
 
+/** Throws what kept a file from being written; the system's own words for a full phone are for nobody. */
+function throwWriteError(error: unknown): never {
+  const isFull = /ENOSPC|no space left|out of space/i.test(errorMessage(error))
+  throw isFull ? new Error(tr('手机存储空间不足,清理后再试'), { cause: error }) : error
+}
+
 export async function writeCacheFile(path: string, base64: string) {
-  if (folder) await folder.write(checked(path), base64)
+  if (folder) await folder.write(checked(path), base64).catch(throwWriteError)
   else webCacheChunks.set(checked(path), [decoded(base64)])
 }
 
 export async function appendCacheFile(path: string, base64: string) {
-  if (folder) await folder.append(checked(path), base64)
+  if (folder) await folder.append(checked(path), base64).catch(throwWriteError)
   else webCacheChunks.get(path)?.push(decoded(base64))
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
+import { Refusal } from '../../../sandbox/shell/page/plugin.ts'
 
 const phone = playPhone('android', '?sdk=34')
 const { saveToDevice } = await import('./saveToDevice.ts')
@@ -80,6 +81,12 @@ test('a stopped save leaves nothing behind', async () => {
   const saved = saveToDevice(blob(), { name: 'a.pdf', shouldAbort: () => ++asked > 2 })
   await expect(saved).rejects.toMatchObject({ name: 'AbortError' })
   expect(cached()).toEqual([])
+})
+
+test('a full phone is told in words for its user', async () => {
+  const full = vi.spyOn(phone.disk, 'append').mockRejectedValue(new Refusal('write failed: ENOSPC'))
+  await expect(saveToDevice(blob(), { name: 'a.pdf' })).rejects.toThrow('手机存储空间不足,清理后再试')
+  full.mockRestore()
 })
 
 test('two files of one name are shared apart, and a dismissed sheet is no failure', async () => {
