@@ -9,9 +9,11 @@ export interface HostFiles {
   stat(path: string): Promise<{ size: number } | undefined>
   /** The whole file; fails when it is larger. */
   blob(path: string, maxBytes: number, signal?: AbortSignal): Promise<Blob>
-  /** These two tell the user of their failures themselves. */
-  save(path: string, onProgress?: (percent: number) => void, signal?: AbortSignal): Promise<void>
-  share(path: string, onProgress?: (percent: number) => void, signal?: AbortSignal): Promise<void>
+  /** Names a file among the `downloads` while one of the next two brings it. */
+  keyOf(path: string): string
+  /** These two go on when the conversation is left, and tell the user of their failures themselves. */
+  save(path: string): Promise<void>
+  share(path: string): Promise<void>
   /** Tells when the computer can be asked again after it was out of reach; the answer ends that. */
   onReturn?(again: () => void): () => void
 }

@@ -129,7 +129,7 @@ test('links that are named at the end of a reply lead somewhere', async () => {
 
 test('a file of the computer opens in the app, where there is a computer', async () => {
   const openDocument = vi.fn()
-  const files = { stat: vi.fn(), blob: vi.fn(), save: vi.fn(), share: vi.fn() }
+  const files = { stat: vi.fn(), blob: vi.fn(), save: vi.fn(), share: vi.fn(), keyOf: vi.fn() }
   const reply = <AssistantMarkdown text="[计划](/tmp/plan.pdf)" />
   const { rerender } = await render(
     <HostDocumentContext value={{ ...files, openDocument }}>{reply}</HostDocumentContext>,

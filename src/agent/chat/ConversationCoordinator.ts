@@ -251,6 +251,10 @@ export class ConversationCoordinator {
     return this.#isOpen
   }
 
+  get isInSight() {
+    return this.#isOpen && this.#isShown
+  }
+
   /** The computer has yet to hear something that the user wrote or ordered here. */
   get isUnfinished() {
     const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')

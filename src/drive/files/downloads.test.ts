@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import { DriveDownloads } from './DriveDownloads.ts'
 import { DriveThumbnails } from './DriveThumbnails.ts'
 import type { DriveFile } from './records.ts'
@@ -16,17 +17,16 @@ function phone(
 ) {
   const request = vi.fn((_url: string, _init?: RequestInit) => fetched())
   vi.stubGlobal('fetch', request)
-  const session = { isCurrent: true }
   const sink = { write: vi.fn(async () => {}), finish: vi.fn(async () => {}), discard: vi.fn(async () => {}) }
   const signIn = {
     ask: async () => answer,
     ctl: { httpAuth: () => null } as never,
-    isCurrent: () => session.isCurrent,
+    isCurrent: () => true,
   }
   const downloads = new DriveDownloads(signIn, new ManualClock(), () => sink)
   const said: string[] = []
   const download = () => downloads.download(film, undefined, (text) => said.push(text))
-  return { download, downloads, request, said, session, sink }
+  return { download, downloads, request, said, sink }
 }
 
 test('a file that is on its way isn’t fetched again', async () => {
@@ -37,7 +37,7 @@ test('a file that is on its way isn’t fetched again', async () => {
   const { download, downloads, request, said, sink } = phone(() => reply)
   const first = download()
   await download()
-  expect(downloads.snapshot().running).toMatchObject([{ name: 'film.mp4', frac: 0 }])
+  expect(downloads.snapshot().running).toMatchObject([{ name: 'film.mp4', percent: 0 }])
   arrive(new Response('film'))
   await first
   expect(request).toHaveBeenCalledOnce()
@@ -66,8 +66,8 @@ test('whoever doesn’t want the file after all hears nothing of it', async () =
 })
 
 test('a download ends with the sign-in, and says nothing to the next one', async () => {
-  const { download, said, session, sink } = phone(async () => {
-    session.isCurrent = false
+  const { download, said, sink } = phone(async () => {
+    endGeneration()
     return new Response('film')
   })
   await download()

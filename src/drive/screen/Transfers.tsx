@@ -23,14 +23,12 @@ export function Transfers({ drive }: { drive: Drive }) {
         .map((upload) => (
           <UploadCard key={upload.key} upload={upload} uploads={drive.uploads} />
         ))}
-      {running.map(({ frac, key, name }) => (
-        <TransferCard key={key} name={name} frac={frac} state={`${tr('正在下载')} ${percent(frac)}`} />
+      {running.map(({ key, name, percent }) => (
+        <TransferCard key={key} name={name} frac={percent / 100} state={`${tr('正在下载')} ${percent}%`} />
       ))}
     </>
   )
 }
-
-const percent = (frac: number) => `${Math.floor(frac * 100)}%`
 
 function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads: Drive['uploads'] }) {
   const tr = useTr()
@@ -38,7 +36,7 @@ function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads:
   const { error, frac, isGone, key, name, phase } = upload
   if (phase !== 'failed') {
     const isHashing = phase === 'hash'
-    const state = isHashing ? tr('校验中') : percent(frac)
+    const state = isHashing ? tr('校验中') : `${Math.floor(frac * 100)}%`
     return <TransferCard name={name} frac={frac} state={state} isQuiet={isHashing} />
   }
   return (

@@ -173,7 +173,7 @@ test('Back closes the page, and what happens on it doesn’t reach the one below
 test('a document of the computer opens from a reply, and stays with its conversation', async () => {
   const blob = vi.fn(async (_path: string, _maxBytes: number) => new Blob(['# Plan']))
   const save = vi.fn(async () => {})
-  const host = { blob, save, share: vi.fn(), stat: vi.fn() }
+  const host = { blob, save, share: vi.fn(), stat: vi.fn(), keyOf: vi.fn() }
   const conversation = (scope: string, active = true) => (
     <DocumentViewerProvider host={host} scope={scope} active={active}>
       <AssistantMarkdown text="[the plan](/home/me/plan.md)" />

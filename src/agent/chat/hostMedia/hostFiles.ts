@@ -1,6 +1,8 @@
 import { fetchFileFromHost } from '#files/computer/hostFiles.ts'
 import { readHostFileBlob } from '#files/computer/readHostFileBlob.ts'
+import { downloads } from '#files/phone/Downloads.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
+import { showSaveToast } from '#files/phone/saveToast.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { shareFile } from '#files/phone/shareFile.ts'
 import { tr } from '#i18n/locale.ts'
@@ -29,46 +31,58 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
     const { size } = isRecord(reply) ? reply : {}
     return isNumberBetween(size, 0, Number.MAX_SAFE_INTEGER) ? { size } : undefined
   }
+  const keyOf = (path: string) => `${binding.cacheKey}:${path}`
+  const nameOf = (path: string) => lastSegment(path) || 'file'
   const fetched = async (
     path: string,
-    onProgress?: (percent: number) => void,
-    signal?: AbortSignal,
+    onProgress: (percent: number) => void,
+    shouldAbort: () => boolean,
   ): Promise<Downloaded> => {
-    notices.screen(tr('下载中：') + (lastSegment(path) || 'file'), Number.POSITIVE_INFINITY)
+    notices.screen(tr('下载中：') + nameOf(path), Number.POSITIVE_INFINITY)
     const found = await fetchFileFromHost(ctl, host, resolved(path), {
-      shouldAbort: () => signal?.aborted === true,
-      onProgress: (done, total) => onProgress?.(total ? Math.min(99, Math.round((done / total) * 100)) : 0),
+      shouldAbort,
+      onProgress: (done, total) => onProgress(total ? Math.min(99, Math.round((done / total) * 100)) : 0),
     })
     notices.screen(undefined)
     recent.keep(resolved(path), found)
     return found
   }
-  const failed = (what: string, error: unknown) => {
+  /** Whoever has gone elsewhere hears of it, too. */
+  const failed = (what: string, path: string, error: unknown) => {
     const isKnown = isAbortError(error) || isToastedSaveError(error)
-    notices.screen(isKnown ? undefined : what + errorMessage(error), noteMs)
+    const text = isKnown ? undefined : what + errorMessage(error)
+    notices.screen(chat.isInSight ? text : undefined, noteMs)
+    if (text && !chat.isInSight) showSaveToast(text, nameOf(path))
   }
 
   return {
     where,
     stat,
     blob: (path, maxBytes, signal) => readHostFileBlob(ctl, host, resolved(path), { maxBytes, signal }),
-    async save(path, onProgress, signal) {
-      const found = await fetched(path, onProgress, signal).catch((error) => failed(tr('下载失败：'), error))
-      if (!found) return
-      const { file, ...described } = found
-      await saveToDevice(file, { ...described, keepCopy: true }).catch((error) =>
-        failed(tr('保存失败：'), error),
-      )
-    },
-    async share(path, onProgress, signal) {
-      try {
-        const known = await recent.find(resolved(path), async () => (await stat(path))?.size)
-        const { file, ...described } = known ?? (await fetched(path, onProgress, signal))
-        await shareFile(file, described)
-      } catch (error) {
-        failed(tr('分享失败：'), error)
-      }
-    },
+    keyOf,
+    save: (path) =>
+      downloads.bring({ key: keyOf(path), name: nameOf(path) }, async (onProgress, signal) => {
+        const shouldAbort = () => signal.aborted
+        const found = await fetched(path, onProgress, shouldAbort).catch((error) =>
+          failed(tr('下载失败：'), path, error),
+        )
+        if (!found) return
+        const { file, ...described } = found
+        await saveToDevice(file, { ...described, keepCopy: true, shouldAbort }).catch((error) =>
+          failed(tr('保存失败：'), path, error),
+        )
+      }),
+    share: (path) =>
+      downloads.bring({ key: keyOf(path), name: nameOf(path) }, async (onProgress, signal) => {
+        const shouldAbort = () => signal.aborted
+        try {
+          const known = await recent.find(resolved(path), async () => (await stat(path))?.size)
+          const { file, ...described } = known ?? (await fetched(path, onProgress, shouldAbort))
+          await shareFile(file, { ...described, shouldAbort })
+        } catch (error) {
+          failed(tr('分享失败：'), path, error)
+        }
+      }),
     onReturn(again) {
       let wasThere = binding.reach === 'there'
       return ctl.changes.subscribe(() => {

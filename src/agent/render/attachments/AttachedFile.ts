@@ -1,5 +1,7 @@
+import { downloads } from '#files/phone/Downloads.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { Store } from '#shared/Store.ts'
+import { FileTrouble } from './FileTrouble.ts'
 
 /** What is known of a file that lies elsewhere; nothing of it when nobody answered. */
 export interface FileFacts {
@@ -13,32 +15,23 @@ export interface FileFacts {
 /** The way to a file. */
 export interface FileRoad {
   name: string
+  /** Names the file among `downloads`. */
+  key: string
   /** Never fails. */
   look: () => Promise<FileFacts>
-  /** Brings the file here for the user; a text tells why that didn't work. */
-  bring: (
-    way: 'save' | 'share',
-    progress: (percent: number) => void,
-    signal: AbortSignal,
-  ) => Promise<string | undefined>
+  /** Brings the file here for the user, once at a time; a text tells why that didn't work. */
+  bring: (way: 'save' | 'share') => Promise<string | undefined>
   preview: () => void
   /** What a tap on a file says that is gone. */
   goneText: string
 }
 
-interface AttachedFileView {
-  facts?: FileFacts
-  /** How far a transfer has got. */
-  percent?: number
-  note?: string
-}
-
 /** What a card does with its file: one thing at a time, however often it is tapped. */
-export class AttachedFile extends Store<AttachedFileView> {
+export class AttachedFile extends Store<{ facts?: FileFacts }> {
+  readonly trouble = new FileTrouble()
   #looking: Promise<FileFacts> | undefined
-  /** What a tap waits for; another one, or leaving, ends it. */
-  #deciding: symbol | undefined
-  #transfer: AbortController | undefined
+  /** A tap waits for what is known of the file. */
+  #isDeciding = false
 
   constructor() {
     super({})
@@ -55,38 +48,28 @@ export class AttachedFile extends Store<AttachedFileView> {
 
   /** Shows the file where the app can, unless the user has gone on to something else by then; others are saved. */
   async open(road: FileRoad, mayShow: () => boolean = () => true) {
-    if (this.#transfer || this.#deciding) return
-    const deciding = Symbol()
-    this.#deciding = deciding
+    if (this.#isDeciding || downloads.find(road.key)) return
+    this.#isDeciding = true
     const { facts } = this.snapshot()
     const isKnown = facts?.gone || facts?.size !== undefined
     const { size, gone } = isKnown ? facts : await this.look(road)
-    if (this.#deciding !== deciding) return
-    this.#deciding = undefined
-    if (gone) return this.change({ note: road.goneText })
-    if (size === undefined || !canPreviewHostFile(road.name, size)) return this.bring(road, 'save')
+    this.#isDeciding = false
+    const isShowable = canPreviewHostFile(road.name, size ?? 0)
+    if (isShowable && !this.trouble.isSeen) return
+    if (gone) return this.trouble.tell(road.goneText, road.name)
+    if (size === undefined || !isShowable) return this.bring(road, 'save')
     if (mayShow()) road.preview()
   }
 
   async bring(road: FileRoad, way: 'save' | 'share') {
-    if (this.#transfer) return
-    const transfer = new AbortController()
-    this.#transfer = transfer
-    this.change({ percent: 0, note: undefined })
-    const progress = (percent: number) => {
-      if (this.#transfer === transfer) this.change({ percent })
-    }
-    const note = await road.bring(way, progress, transfer.signal)
-    if (this.#transfer !== transfer) return
-    this.#transfer = undefined
-    this.change({ percent: undefined, note })
+    this.trouble.tell(undefined, road.name)
+    const text = await road.bring(way)
+    if (text) this.trouble.tell(text, road.name)
   }
 
   /** The user doesn't want the file after all. */
-  cancel(note?: string) {
-    this.#deciding = undefined
-    this.#transfer?.abort()
-    this.#transfer = undefined
-    this.change({ percent: undefined, note })
+  cancel({ key, name }: FileRoad, text: string) {
+    downloads.find(key)?.end()
+    this.trouble.tell(text, name)
   }
 }

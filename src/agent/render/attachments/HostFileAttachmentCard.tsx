@@ -56,14 +56,15 @@ function HostFile({ path, player, files }: Required<Props> & { files: HostDocume
   const name = attachmentDisplayName(path)
   const road: FileRoad = {
     name,
+    key: files.keyOf(path),
     goneText: '',
     look: async () => (await files.stat(path).catch(() => undefined)) ?? { unreadable: true },
     preview() {
       const kind = isHtmlName(name) ? 'html' : previewKindOf(name)
       if (kind) files.openDocument({ path, name, kind })
     },
-    async bring(way, onProgress, signal) {
-      await files[way](path, onProgress, signal)
+    async bring(way) {
+      await files[way](path)
       return undefined
     },
   }

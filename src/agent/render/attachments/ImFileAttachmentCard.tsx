@@ -1,5 +1,7 @@
 import { useContext } from 'react'
 import { knownAccount } from '#account/knownAccount.ts'
+import { downloads } from '#files/phone/Downloads.ts'
+import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { shareFile } from '#files/phone/shareFile.ts'
 import { FilePreviewScreen } from '#files/preview/FilePreviewScreen.tsx'
@@ -42,28 +44,35 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
   const tr = useTr()
   const previewing = useOver()
   const account = knownAccount(ctl)
+  const key = `im:${fileId}`
 
   const road: FileRoad = {
     name,
+    key,
     goneText: tr('文件已过期'),
     look: () => imFileInfo(ctl, fileId),
     preview: () => previewing.open(true),
-    async bring(way, onProgress, signal) {
-      let source: Awaited<ReturnType<typeof downloadChatFile>>
-      try {
-        // Known by now, though the card may not be drawn with it yet: a large file gets more time.
-        const size = file.snapshot().facts?.size
-        source = await downloadChatFile(ctl, fileId, { account, name, size, onProgress, signal })
-      } catch (error) {
-        return error instanceof ChatFileGone ? error.message : `${tr('下载失败')}: ${errorMessage(error)}`
-      }
-      const hand =
-        way === 'save' ? saveToDevice(source, { name, keepCopy: true }) : shareFile(source, { name })
-      return hand.then(
-        () => undefined,
-        (error) => (way === 'save' ? `${tr('保存失败')}: ` : tr('分享失败：')) + errorMessage(error),
-      )
-    },
+    bring: (way) =>
+      downloads.bring({ key, name }, async (onProgress, signal) => {
+        let source: Awaited<ReturnType<typeof downloadChatFile>>
+        try {
+          // Known by now, though the card may not be drawn with it yet: a large file gets more time.
+          const size = file.snapshot().facts?.size
+          source = await downloadChatFile(ctl, fileId, { account, name, size, onProgress, signal })
+        } catch (error) {
+          return error instanceof ChatFileGone ? error.message : `${tr('下载失败')}: ${errorMessage(error)}`
+        }
+        const options = { name, shouldAbort: () => signal.aborted }
+        const hand =
+          way === 'save' ? saveToDevice(source, { ...options, keepCopy: true }) : shareFile(source, options)
+        return hand.then(
+          () => undefined,
+          (error) =>
+            isToastedSaveError(error)
+              ? undefined
+              : (way === 'save' ? `${tr('保存失败')}: ` : tr('分享失败：')) + errorMessage(error),
+        )
+      }),
   }
   const { file, open, facts, percent, note } = useAttachedFile(road)
   const size = facts?.size ?? 0
@@ -85,13 +94,13 @@ function ChatFile({ ctl, fileId, name }: Props & { ctl: Account }) {
         pct={percent}
         meta={facts?.gone ? '' : attachmentSizeLabel(facts, tr)}
         onOpen={open}
-        onCancel={isRunning ? () => file.cancel(tr('已取消下载')) : undefined}
+        onCancel={isRunning ? () => file.cancel(road, tr('已取消下载')) : undefined}
       />
       <FileNote>{note}</FileNote>
       <Opened over={previewing}>
         {(_, close) => (
           <FilePreviewScreen
-            documentKey={`im:${fileId}`}
+            documentKey={key}
             name={name}
             size={size}
             load={async () => {

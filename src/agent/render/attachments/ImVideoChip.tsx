@@ -1,7 +1,9 @@
 import { useContext, useState } from 'react'
+import { downloads } from '#files/phone/Downloads.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { showSaveToastText } from '#files/phone/saveToast.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
+import { useDownload } from '#files/phone/useDownload.ts'
 import { chatFilePath, videoStreamUrl } from '#files/relay/chatFiles.ts'
 import { useTr } from '#i18n/locale.ts'
 import { chatVideoPoster } from '#media/cards/chatPictures.ts'
@@ -29,7 +31,8 @@ function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
   const watching = useOver<string>()
   const beginWish = useStillWanted()
   const [isLoading, setIsLoading] = useState(false)
-  const [savePct, setSavePct] = useState<number>()
+  const key = `im:${fileId}`
+  const savePct = useDownload(key)
   const [problem, setProblem] = useState<string>()
 
   const open = async () => {
@@ -52,17 +55,16 @@ function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
   const save = async () => {
     const auth = ctl.httpAuth()
     const path = chatFilePath(fileId)
-    if (savePct !== undefined) return
     if (!auth || !path) return fail(tr('请先登录'))
-    setSavePct(0)
     try {
-      const headers = { authorization: `Bearer ${auth.token}` }
-      const source = { kind: 'url', url: auth.base + path, headers, onProgress: setSavePct } as const
-      await saveToDevice(source, { name, mediaType: 'video/mp4' })
+      await downloads.bring({ key, name }, (onProgress, signal) => {
+        const headers = { authorization: `Bearer ${auth.token}` }
+        const source = { kind: 'url', url: auth.base + path, headers, signal, onProgress } as const
+        return saveToDevice(source, { name, mediaType: 'video/mp4', shouldAbort: () => signal.aborted })
+      })
     } catch (error) {
       fail(tr('保存失败：') + errorMessage(error), isToastedSaveError(error))
     }
-    setSavePct(undefined)
   }
   return (
     <>

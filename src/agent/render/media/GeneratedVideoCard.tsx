@@ -1,9 +1,12 @@
 import { useContext, useEffect, useRef, useState } from 'react'
 import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
+import { downloads } from '#files/phone/Downloads.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { showSaveToastText } from '#files/phone/saveToast.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
+import { useDownload } from '#files/phone/useDownload.ts'
 import { useTr } from '#i18n/locale.ts'
+import { HostDocumentContext } from '#markdown/HostDocumentContext.ts'
 import { claimAudioPlayer } from '#media/audio/player/currentAudio.ts'
 import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
 import { errorMessage } from '#relay/errors.ts'
@@ -15,6 +18,8 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStillWanted } from '#ui/layers/useStillWanted.ts'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
+import { useStore } from '#ui/useStore.ts'
+import { FileTrouble } from '../attachments/FileTrouble.ts'
 import { AiReportContext, ForwardContext, HostVideoSourceContext } from '../contexts.ts'
 import { generatedVideoFile } from './generatedVideoFile.ts'
 import styles from './mediaCards.module.css'
@@ -33,55 +38,62 @@ interface Props {
 export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
   const tr = useTr()
   const bring = useContext(HostVideoSourceContext)
+  const files = useContext(HostDocumentContext)
   const report = useContext(AiReportContext)
   const forward = useContext(ForwardContext)
   const isUnfolding = useDuoDisplayMode() !== undefined
   const [video, setVideo] = useState<CachedHostFile>()
   const [percent, setPercent] = useState<number>()
-  const [isSaving, setIsSaving] = useState(false)
   const [isOpen, setIsOpen] = useState(false)
   const beginWish = useStillWanted()
-  const [problem, setProblem] = useState<string>()
+  const [trouble] = useState(() => new FileTrouble())
+  const { text: problem } = useStore(trouble)
   const leaving = useRef<AbortController>(undefined)
   useEffect(() => {
     const left = new AbortController()
     leaving.current = left
     return () => left.abort()
   }, [])
-  useEffect(() => () => video?.release(), [video])
+  const saving = useRef<Promise<unknown>>(undefined)
+  // What is being saved lies there until it has been.
+  useEffect(() => () => void Promise.resolve(saving.current).then(video?.release), [video])
 
   const src = video?.url ?? url
   const shownName = name || lastSegment(path ?? '') || 'generated-video.mp4'
+  const key = (path && files?.keyOf(path)) ?? src ?? ''
+  const isSaving = useDownload(key) !== undefined
   const load = async () => {
     if (!path || !bring || percent !== undefined) return
     const { signal } = leaving.current!
     const isStillWanted = beginWish()
-    setProblem(undefined)
+    trouble.tell(undefined, shownName)
     setPercent(0)
     try {
       setVideo(await bring(path, setPercent, signal))
       setIsOpen(isUnfolding && isStillWanted())
     } catch (failure) {
-      if (!isAbortError(failure)) setProblem(tr(errorMessage(failure)))
+      if (!isAbortError(failure)) trouble.tell(tr(errorMessage(failure)), shownName)
     }
     setPercent(undefined)
   }
-  const save = async () => {
+  const save = () => {
     if (!src || isSaving) return
-    setIsSaving(true)
-    try {
-      const { fileName, mediaType } = generatedVideoFile(shownName, video?.mediaType)
-      await saveToDevice(video?.file ?? { kind: 'url', url: src }, {
-        name: fileName,
-        mediaType,
-        keepCopy: true,
+    const { fileName: name, mediaType } = generatedVideoFile(shownName, video?.mediaType)
+    saving.current = downloads
+      .bring({ key, name }, (_, signal) =>
+        saveToDevice(video?.file ?? { kind: 'url', url: src, signal }, {
+          name,
+          mediaType,
+          keepCopy: true,
+          shouldAbort: () => signal.aborted,
+        }),
+      )
+      .catch((failure) => {
+        const text = tr('保存失败：') + tr(errorMessage(failure))
+        const wasTold = isToastedSaveError(failure)
+        if (trouble.isSeen || !wasTold) trouble.tell(text, name)
+        if (trouble.isSeen && isOpen && !wasTold) showSaveToastText(text)
       })
-    } catch (failure) {
-      const text = tr('保存失败：') + tr(errorMessage(failure))
-      setProblem(text)
-      if (isOpen && !isToastedSaveError(failure)) showSaveToastText(text)
-    }
-    setIsSaving(false)
   }
 
   return (
@@ -134,7 +146,7 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
             tone="faint"
             label={tr('保存视频')}
             disabled={isSaving}
-            onClick={() => void save()}
+            onClick={save}
           />
         )}
         {!error && path && forward && (
@@ -160,7 +172,7 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
           src={src}
           name={shownName}
           duoImFullscreen
-          onSave={() => void save()}
+          onSave={save}
           onClose={() => setIsOpen(false)}
         />
       )}

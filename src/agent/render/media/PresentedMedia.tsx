@@ -1,10 +1,15 @@
 import { useContext, useState } from 'react'
+import { downloads } from '#files/phone/Downloads.ts'
+import { useDownload } from '#files/phone/useDownload.ts'
 import { useTr } from '#i18n/locale.ts'
+import { HostDocumentContext } from '#markdown/HostDocumentContext.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { audioNamePattern, imageMimeOf } from '#shared/files/mediaTypes.ts'
 import { attachmentDisplayName } from '#shared/transcript/attachments/attachments.ts'
 import type { PresentedMedia as Media } from '#shared/transcript/attachments/mediaLines.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { FileTrouble } from '../attachments/FileTrouble.ts'
 import { HostFileAttachmentCard } from '../attachments/HostFileAttachmentCard.tsx'
 import { cards } from '../cards.ts'
 import { SessionMediaZipContext } from '../contexts.ts'
@@ -26,18 +31,21 @@ export function PresentedMedia({ media }: { media: Media }) {
 function MediaReferenceCard({ path, size }: { path: string; size?: string }) {
   const tr = useTr()
   const download = useContext(SessionMediaZipContext)
-  const [isRunning, setIsRunning] = useState(false)
-  const [problem, setProblem] = useState<string>()
+  const key = useContext(HostDocumentContext)?.keyOf(path) ?? path
+  const isRunning = useDownload(key) !== undefined
+  const [trouble] = useState(() => new FileTrouble())
+  const { text: problem } = useStore(trouble)
+  const name = attachmentDisplayName(path)
   const save = async () => {
-    setProblem(undefined)
-    setIsRunning(true)
-    await download?.(path).catch((error) => setProblem(tr('下载失败：') + tr(errorMessage(error))))
-    setIsRunning(false)
+    trouble.tell(undefined, name)
+    await downloads
+      .bring({ key, name }, async () => download?.(path))
+      .catch((error) => trouble.tell(tr('下载失败：') + tr(errorMessage(error)), name))
   }
   return (
     <section className={styles.card}>
       <p className={styles.reference}>
-        <b>{attachmentDisplayName(path)}</b> {size}
+        <b>{name}</b> {size}
         <bdi dir="ltr">{path}</bdi>
       </p>
       {download && /\.zip$/i.test(path) ? (

@@ -1,4 +1,5 @@
 import { type ReactNode, useContext, useState } from 'react'
+import { useDownload } from '#files/phone/useDownload.ts'
 import { useTr } from '#i18n/locale.ts'
 import { HostDocumentContext } from '#markdown/HostDocumentContext.ts'
 import { lastSegment } from '#shared/files/paths.ts'
@@ -20,17 +21,12 @@ interface Props {
 export function ToolAudioCard({ path, fallback }: Props) {
   const tr = useTr()
   const canPlay = useContext(HostAudioSourceContext) !== undefined
-  const save = useContext(HostDocumentContext)?.save
+  const files = useContext(HostDocumentContext)
   const report = useContext(AiReportContext)
   const [isUnplayable, setIsUnplayable] = useState(false)
-  const [isSaving, setIsSaving] = useState(false)
+  const isSaving = useDownload(files?.keyOf(path)) !== undefined
   if (!canPlay || isUnplayable) return fallback
   const name = lastSegment(path) || path
-  const keep = async () => {
-    setIsSaving(true)
-    await save?.(path)
-    setIsSaving(false)
-  }
   return (
     <section className={styles.card}>
       <HostSound path={path} onUnplayable={() => setIsUnplayable(true)} />
@@ -43,9 +39,9 @@ export function ToolAudioCard({ path, fallback }: Props) {
           size="small"
           kind="text"
           aria-label={`${tr('下载文件')}: ${name}`}
-          disabled={!save}
+          disabled={!files}
           busy={isSaving}
-          onClick={() => void keep()}
+          onClick={() => void files?.save(path)}
         >
           {isSaving ? tr('下载中…') : tr('保存')}
         </Button>

@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentContext.ts'
 import { colorAt, testPicture } from '#people/faces/testFaces.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
 import {
@@ -18,6 +20,8 @@ import { TooLongAnswer } from '../picture/TooLongAnswer.ts'
 import { TranscriptMessage } from '../TranscriptMessage.tsx'
 import { GeneratedVideoCard } from './GeneratedVideoCard.tsx'
 import { ToolAudioCard } from './ToolAudioCard.tsx'
+
+vi.mock('#files/phone/saveToDevice.ts', { spy: true })
 
 setLocale('zh')
 
@@ -54,6 +58,7 @@ test('a file on the computer is opened there, or saved when the app can’t show
     openDocument: vi.fn(),
     save: vi.fn(async () => {}),
     share: vi.fn(async () => {}),
+    keyOf: (path: string) => path,
     where: 'Studio',
   }
   const reply = message('assistant', text('MEDIA: /Documents/计划.md\nMEDIA: /Documents/包.rar'))
@@ -164,4 +169,23 @@ test('the pictures of an answer are in that picture', async () => {
   }
   const png = await renderQaCardPng({ answerMarkdown: '', images: [image], time: '' })
   expect(await colorAt(png)).toBe('red')
+})
+
+test('a video that is being saved stays on the phone until it has been, though its card has gone', async () => {
+  const { give, reply } = heldReply<never>()
+  vi.mocked(saveToDevice).mockReturnValueOnce(reply)
+  const film = { file: new Blob(), url: 'data:video/mp4,', mediaType: 'video/mp4', release: vi.fn() }
+  const card = (
+    <HostVideoSourceContext value={async () => film as never}>
+      <GeneratedVideoCard path="/out/film.mp4" />
+    </HostVideoSourceContext>
+  )
+  const { unmount } = await render(card)
+  await page.getByRole('button', { name: '下载到手机并播放' }).click()
+  await page.getByRole('button', { name: '保存视频' }).click()
+  await unmount()
+  expect(film.release).not.toHaveBeenCalled()
+  give(Promise.reject(new Error('空间不足')) as never)
+  await expect.element(page.getByRole('status')).toHaveTextContent('保存失败：空间不足film.mp4')
+  expect(film.release).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { downloads } from '#files/phone/Downloads.ts'
+import { showSaveToast } from '#files/phone/saveToast.ts'
 import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
+import { useDownload } from '#files/phone/useDownload.ts'
 import { useTr } from '#i18n/locale.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
@@ -12,7 +15,7 @@ import styles from './ApprovalAttachment.module.css'
 import { ApprovalFilePreview } from './ApprovalFilePreview.tsx'
 import { AttachedFile, attachmentKind } from './AttachedFile.ts'
 
-interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
+interface Props extends Pick<OfficeViewProps, 'organisation'> {
   /** The ids of both. */
   approval: string
   file: string
@@ -23,34 +26,33 @@ interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
 }
 
 /** A picture or a name, which opens the file. */
-export function ApprovalAttachment({ organisation, say, approval, file, name, size, isPicture }: Props) {
+export function ApprovalAttachment({ organisation, approval, file, name, size, isPicture }: Props) {
   const tr = useTr()
   const [source] = useState(() => new AttachedFile(organisation.signIn, approval, file))
   const [thumbnail, setThumbnail] = useState('')
   const previewing = useOver()
-  const [saving, setSaving] = useState(false)
+  const key = `approval:${approval}:${file}`
+  const isSaving = useDownload(key) !== undefined
+  const saving = useRef<Promise<unknown>>(undefined)
   const loadThumbnail = useEffectEvent(async () => {
     if (isPicture && (await source.load())) setThumbnail(source.address())
   })
   useEffect(() => {
     void loadThumbnail()
-    return source.letGo
+    // What is being saved comes first.
+    return () => void (saving.current?.then(source.letGo) ?? source.letGo())
   }, [source])
 
-  const save = async () => {
-    if (saving) return
-    setSaving(true)
-    const { wanted } = source
-    try {
-      const blob = await source.load()
-      if (!blob) throw new Error('no file')
-      const base64 = await blobToBase64(blob)
-      if (!wanted.aborted) await saveFileFromBase64(base64, name, blob.type || undefined)
-    } catch (error) {
-      if (!wanted.aborted && !isShareCancelled(error)) say(tr('下载失败'))
-    } finally {
-      setSaving(false)
-    }
+  const save = () => {
+    if (isSaving) return
+    saving.current = downloads
+      .bring({ key, name }, async (_, signal) => {
+        const blob = await source.load()
+        if (!blob) throw new Error('no file')
+        const base64 = await blobToBase64(blob)
+        if (!signal.aborted) await saveFileFromBase64(base64, name, blob.type || undefined)
+      })
+      .catch((error) => isShareCancelled(error) || showSaveToast(tr('下载失败'), name))
   }
 
   return (
@@ -67,7 +69,7 @@ export function ApprovalAttachment({ organisation, say, approval, file, name, si
           <>
             <Icon name="paperclip" size={16} full />
             <span className={styles.name}>{name}</span>
-            <small className={styles.size}>{attachmentSizeText(size)}</small>
+            <small className={styles.size}>{isSaving ? tr('下载中…') : attachmentSizeText(size)}</small>
           </>
         )}
       </button>
@@ -79,7 +81,7 @@ export function ApprovalAttachment({ organisation, say, approval, file, name, si
             name={name}
             size={size}
             onClose={close}
-            onSave={() => void save()}
+            onSave={save}
           />
         )}
       </Opened>

@@ -108,13 +108,7 @@ export function ApprovalDetail(props: Props) {
       {failure}
       <dl className={`${formStyles.facts} ${styles.facts}`}>
         {approvalFormView(approval, office.types).map((entry) => (
-          <FormFieldValue
-            key={entry.key}
-            organisation={organisation}
-            say={say}
-            approval={approval}
-            entry={entry}
-          />
+          <FormFieldValue key={entry.key} organisation={organisation} approval={approval} entry={entry} />
         ))}
       </dl>
       <ApprovalLinks approval={approval} disabled={isLocked} openApproval={openApproval} />

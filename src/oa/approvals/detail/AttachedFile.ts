@@ -28,11 +28,6 @@ export class AttachedFile {
     this.#path = `/app/oa/approvals/${encodeURIComponent(approval)}/files/${encodeURIComponent(file)}`
   }
 
-  /** Ends when it is let go. */
-  get wanted() {
-    return this.#wanted.signal
-  }
-
   /** The file, or nothing when it can't be had now; then the next one who asks tries again. */
   load = async (): Promise<Blob | undefined> => {
     if (!this.signIn.isCurrent()) this.letGo()

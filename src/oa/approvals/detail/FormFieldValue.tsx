@@ -9,7 +9,7 @@ import { formFieldText, type OaFormEntry } from '../form/formDisplay.ts'
 import { ApprovalAttachment } from './ApprovalAttachment.tsx'
 import styles from './FormFieldValue.module.css'
 
-interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
+interface Props extends Pick<OfficeViewProps, 'organisation'> {
   entry: OaFormEntry
   approval: Pick<OaApproval, 'files' | 'id'>
 }
@@ -46,7 +46,7 @@ function Words({ entry }: Pick<Props, 'entry'>) {
   )
 }
 
-function Files({ entry, approval, organisation, say }: Props) {
+function Files({ entry, approval, organisation }: Props) {
   const tr = useTr()
   const ids = Array.isArray(entry.value) ? [...new Set(entry.value.map(String))] : []
   if (ids.length === 0) return '—'
@@ -58,7 +58,6 @@ function Files({ entry, approval, organisation, say }: Props) {
           <ApprovalAttachment
             key={id}
             organisation={organisation}
-            say={say}
             approval={approval.id}
             file={id}
             name={name || tr('附件')}

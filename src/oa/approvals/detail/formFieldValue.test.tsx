@@ -14,7 +14,7 @@ test.each([
     const approval = { id: 'a1', files: new Map() }
     const page = await render(
       <dl style={{ width: 600 }}>
-        <FormFieldValue organisation={organisation} say={() => {}} entry={entry} approval={approval} />
+        <FormFieldValue organisation={organisation} entry={entry} approval={approval} />
       </dl>,
     )
     const words = page.getByRole('definition').element().firstElementChild as HTMLElement
