@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
 import type { Translate } from '#shared/text/translate.ts'
@@ -11,6 +12,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { OverDialog } from '#ui/layers/OverDialog.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { acquireLocation } from '../fix/acquireLocation.ts'
@@ -36,6 +38,8 @@ const failureTexts: Record<string, string> = {
   'location-permission-denied': '没有定位权限,去系统设置里打开',
 }
 
+const failureText = (failure: string) => failureTexts[failure] ?? '暂时没有获取到足够准确的新位置，请重试'
+
 /** Finds out where the phone is from the moment it opens, and has the user choose that or a place around. */
 export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThumbnail = true }: Props) {
   const tr = useTr()
@@ -43,21 +47,32 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
     () => new PlacePicker({ clock: systemClock, geo: geoService(ctl), acquire: acquireLocation }),
   )
   const view = useStore(picker)
+  // Only what is sent goes on without its page.
+  const leave = useEffectEvent(confirmLabel ? picker.stopAcquisition : picker.leave)
   useEffect(() => {
     void picker.locate()
-    return picker.stopAcquisition
+    const stop = onPageSeen(() => void picker.renew())
+    return () => {
+      stop()
+      leave()
+    }
   }, [picker])
   const { failure, isPicking, locating: isLocating, isDescribing, lack, nearby, search } = view
   const confirm = async () => {
     const place = await picker.pick(tr('我的位置'), includeThumbnail)
+    const { failure } = picker.snapshot()
     if (place) onPick(place)
+    else if (failure !== undefined && picker.hasLeft) showToast(tr(failureText(failure)))
   }
   return (
     <OverDialog label={tr('位置')} close={onCancel}>
       <div className={styles.page}>
         <CardsPage
           title={tr('位置')}
-          onBack={onCancel}
+          onBack={() => {
+            picker.stopAcquisition()
+            onCancel()
+          }}
           closeLabel={tr('取消')}
           action={
             <Button kind="primary" size="pill" disabled={!canPick(view)} onClick={() => void confirm()}>
@@ -75,9 +90,7 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
             </Card>
             {failure !== undefined && (
               <div className={styles.notice}>
-                <Notice tone="danger">
-                  {tr(failureTexts[failure] ?? '暂时没有获取到足够准确的新位置，请重试')}
-                </Notice>
+                <Notice tone="danger">{tr(failureText(failure))}</Notice>
               </div>
             )}
           </Section>

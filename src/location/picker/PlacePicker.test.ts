@@ -8,7 +8,7 @@ const fix = (lat: number, refine?: LocationFix['refine']): LocationFix => ({
   lat,
   lng: 121,
   accuracyM: 10,
-  acquiredAt: 0,
+  acquiredAt: new ManualClock().now(),
   approximate: false,
   ...(refine && { refine }),
 })
@@ -127,14 +127,73 @@ test('of two addresses the one of the newest position counts, and a new look for
   expect((await picker.pick('我的位置', false))?.name).toBe('我的位置')
 })
 
-test('after closing nothing is sent, though the map still comes', async () => {
-  const { picker } = open(async () => fix(31))
+test.each([
+  ['after a cancel nothing is sent, though the map still comes', ['stopAcquisition', 'leave'], undefined],
+  ['whoever goes back sends the place without its map', ['leave'], { lat: 31, name: '我的位置' }],
+  ['a map that is late stays behind', [], { lat: 31, name: '我的位置' }],
+] as const)('%s', async (_, steps, sent) => {
+  const { clock, geo, picker } = open(async () => fix(31))
   await picker.locate()
-  await settled()
-  const picked = picker.pick('', true)
-  picker.stopAcquisition()
-  expect(await picked).toBeUndefined()
+  let draw = (_: string) => {}
+  geo.map.mockReturnValue(new Promise((resolve) => (draw = resolve)))
+  const picked = picker.pick('我的位置', true)
+  for (const step of steps) picker[step]()
+  if (!steps.length) await clock.advance(2000)
+  const place = await picked
+  draw('map-1')
+  expect(place?.thumb).toBeUndefined()
+  if (sent) expect(place).toMatchObject(sent)
+  else expect(place).toBeUndefined()
 })
+
+const minutes = 60_000
+
+test('after a while elsewhere the position is found anew, and what was typed and chosen stays', async () => {
+  let lat = 31
+  const opened: ReturnType<typeof open> = open(async () => ({
+    ...fix(lat),
+    acquiredAt: opened.clock.now(),
+  }))
+  const { clock, names, picker } = opened
+  await picker.locate()
+  await search(opened, '茶')
+  const [, chosen] = placesOf(picker.snapshot())
+  picker.select(chosen)
+  lat = 32
+  await clock.advance(minutes)
+  await picker.renew()
+  expect(picker.snapshot().reading?.lat).toBe(31)
+  await clock.advance(10 * minutes)
+  await picker.renew()
+  await settled()
+  expect(picker.snapshot()).toMatchObject({ reading: { lat: 32 }, search: '茶', selected: chosen })
+  expect(names()).toEqual(['茶二', '茶一'])
+})
+
+test.each([
+  ['where one is now', async () => fix(32), { lat: 32, address: '新街' }, undefined],
+  [
+    'nothing while nobody knows where that is',
+    failing('location-unavailable'),
+    undefined,
+    'location-unavailable',
+  ],
+])(
+  'a position that has stood there for hours sends %s, also for whoever has left',
+  async (_, later, sent, failure) => {
+    const acquire = vi.fn<() => Promise<LocationFix>>(later).mockResolvedValueOnce(fix(31))
+    const { clock, geo, picker } = open(acquire)
+    await picker.locate()
+    await clock.advance(120 * minutes)
+    geo.describe.mockResolvedValue({ address: '新街', places: [] })
+    const picked = picker.pick('我的位置', true)
+    picker.leave()
+    const place = await picked
+    if (sent) expect(place).toMatchObject(sent)
+    else expect(place).toBeUndefined()
+    expect(picker.snapshot().failure).toBe(failure)
+  },
+)
 
 test('a broken place from the relay takes no other with it', () => {
   const good = place('书店')

@@ -1,4 +1,4 @@
-import type { Clock } from '#platform/clock.ts'
+import { type Clock, inTime } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { Store } from '#shared/Store.ts'
@@ -36,6 +36,10 @@ interface Services {
 }
 
 const searchDelayMs = 400
+/** A place doesn't wait any longer for its map. */
+const mapMs = 2000
+/** Whoever has looked away for so long may be somewhere else. */
+const oldMs = 3 * 60_000
 
 export const placesOf = ({ found, nearby }: PickerView) => found ?? nearby
 
@@ -61,6 +65,11 @@ export class PlacePicker extends Store<PickerView> {
   /** The position whose surroundings are shown or on their way. */
   #described: LocationFix | undefined
   #stopTimer = () => {}
+  /** What is on its way to being sent, unless that was cancelled. */
+  #picking: symbol | undefined
+  /** Its page has gone. */
+  hasLeft = false
+  #stopWaiting = () => {}
 
   constructor(private readonly services: Services) {
     super({
@@ -78,24 +87,25 @@ export class PlacePicker extends Store<PickerView> {
   stopAcquisition = () => {
     this.#run.abort()
     this.#stopTimer()
+    this.#picking = undefined
     this.change({ locating: false, isRefining: false, isPicking: false })
+  }
+
+  /** The page closes, and ends all but what is being sent: that waits for no map any more. */
+  leave = () => {
+    this.hasLeft = true
+    this.#stopWaiting()
+    if (!this.#picking) this.stopAcquisition()
   }
 
   locate = async () => {
     const { locating: isLocating, isPicking } = this.snapshot()
     if (isLocating || isPicking) return
-    this.#run.abort()
-    const run = new AbortController()
-    this.#run = run
-    const { signal } = run
+    this.hasLeft = false
     this.#isTouched = false
     this.#wanted = ''
-    this.#described = undefined
     this.#stopTimer()
     this.change({
-      locating: true,
-      isRefining: false,
-      failure: undefined,
       address: '',
       lack: undefined,
       nearby: [],
@@ -103,20 +113,47 @@ export class PlacePicker extends Store<PickerView> {
       found: undefined,
       selected: undefined,
     })
+    await this.#look()
+  }
+
+  /** For whoever returns to the page: looks again after some minutes. What was typed or chosen stays. */
+  renew = async () => {
+    const { locating: isLocating, isPicking } = this.snapshot()
+    if (!isLocating && !isPicking && this.#isOld()) await this.#look()
+  }
+
+  #isOld() {
+    const { reading } = this.snapshot()
+    return reading !== undefined && this.services.clock.now() - reading.acquiredAt > oldMs
+  }
+
+  /** Settles when the position and its address are there; better ones follow. */
+  async #look() {
+    this.#run.abort()
+    const run = new AbortController()
+    this.#run = run
+    const { signal } = run
+    this.#described = undefined
+    this.change({ locating: true, isRefining: false, isDescribing: false, failure: undefined })
     try {
       const fix = await this.services.acquire({ signal })
       if (signal.aborted) return
       this.change({ locating: false, isRefining: fix.refine !== undefined })
-      this.#show(fix, signal)
+      const shown = this.#show(fix, signal)
       void this.#search()
-      await this.#refine(fix, signal)
-      if (!signal.aborted) this.change({ isRefining: false })
+      void this.#refine(fix, signal)
+      await shown
     } catch (error) {
-      if (signal.aborted) return
-      this.#described = undefined
-      const failure = errorMessage(error)
-      this.change({ failure, locating: false, isRefining: false, isDescribing: false })
+      // A place that was chosen can still be sent.
+      if (!signal.aborted && this.snapshot().selected) this.change({ locating: false })
+      else this.#fail(error, signal)
     }
+  }
+
+  #fail(error: unknown, { aborted }: AbortSignal) {
+    if (aborted) return
+    this.#described = undefined
+    this.change({ failure: errorMessage(error), locating: false, isRefining: false, isDescribing: false })
   }
 
   select = (place?: GeoPlace) => {
@@ -141,36 +178,54 @@ export class PlacePicker extends Store<PickerView> {
     else if (this.snapshot().found) this.change({ found: undefined, selected: undefined })
   }
 
-  /** Answers with what was chosen, or nothing when that isn't wanted any longer. */
+  /** Answers with what was chosen, or nothing when that isn't wanted any longer or nobody knows where it is. */
   async pick(ownName: string, withMap: boolean): Promise<LocationPick | undefined> {
-    const view = this.snapshot()
-    const { selected, reading, address, lack } = view
-    const chosen = selected ?? (reading && { ...reading, name: ownName, address })
-    if (!canPick(view) || !chosen) return undefined
-    const { signal } = this.#run
+    const { selected } = this.snapshot()
+    if (!canPick(this.snapshot())) return undefined
+    const picking = Symbol()
+    this.#picking = picking
     this.change({ isPicking: true })
-    const { lat, lng, name } = chosen
-    const thumb = withMap && !lack ? await this.services.geo.map(chosen) : undefined
-    if (signal.aborted) return undefined
+    if (!selected && this.#isOld()) await this.#look()
+    const { reading, address, lack } = this.snapshot()
+    const chosen = selected ?? { ...reading!, name: ownName, address }
+    const thumb = withMap && !lack ? await this.#map(chosen) : undefined
+    if (this.#picking !== picking) return undefined
+    this.#picking = undefined
     this.change({ isPicking: false })
+    if (this.hasLeft) this.stopAcquisition()
     if (this.snapshot().failure !== undefined) return undefined
+    const { lat, lng, name } = chosen
     return definedFields({ lat, lng, name, address: chosen.address || undefined, thumb })
   }
 
-  async #refine(fix: LocationFix, signal: AbortSignal) {
-    for (let better = await fix.refine?.(); better && !signal.aborted; better = await better.refine?.())
-      if (!this.#isTouched && !this.snapshot().isPicking) this.#show(better, signal)
+  async #map(place: Pick<GeoPlace, 'lat' | 'lng'>) {
+    if (this.hasLeft || !isPlaced(this.snapshot())) return undefined
+    const left = new Promise<undefined>((resolve) => {
+      this.#stopWaiting = () => resolve(undefined)
+    })
+    const { clock, geo } = this.services
+    return inTime(clock, mapMs, Promise.race([geo.map(place), left]), undefined)
   }
 
-  #show(reading: LocationFix, signal: AbortSignal) {
+  async #refine(fix: LocationFix, signal: AbortSignal) {
+    try {
+      for (let better = await fix.refine?.(); better && !signal.aborted; better = await better.refine?.())
+        if (!this.#isTouched && !this.snapshot().isPicking) void this.#show(better, signal)
+      if (!signal.aborted) this.change({ isRefining: false })
+    } catch (error) {
+      this.#fail(error, signal)
+    }
+  }
+
+  async #show(reading: LocationFix, signal: AbortSignal) {
     this.change({ reading })
     const { lat, lng } = this.#described ?? {}
-    if (lat !== reading.lat || lng !== reading.lng) void this.#describe(reading, signal)
+    if (lat !== reading.lat || lng !== reading.lng) await this.#describe(reading, signal)
   }
 
   async #describe(reading: LocationFix, signal: AbortSignal) {
     this.#described = reading
-    this.change({ isDescribing: true })
+    this.change({ isDescribing: true, address: '' })
     const reply = await this.services.geo.describe(reading)
     if (signal.aborted || this.#described !== reading) return
     this.change({ isDescribing: false })
