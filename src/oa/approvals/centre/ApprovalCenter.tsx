@@ -8,6 +8,7 @@ import { Listed } from '#ui/kit/Listed.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
 import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
@@ -219,7 +220,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
 }
 
 function DayHeading({ time }: { time: number }) {
-  const { date, rest } = dayHeading(time, useLocale())
+  const { date, rest } = dayHeading(time, useLocale(), useToday())
   return (
     <h2 className={styles.date}>
       <strong>{date}</strong>

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#relay/testRelay.ts'
@@ -432,4 +432,18 @@ test('an outage is told once, and one tap asks for everything again', async () =
   await retry.click()
   await expect.element(page.getByRole('button', { name: /报销.*林夏/ })).toBeVisible()
   await expect.element(retry).not.toBeInTheDocument()
+})
+
+test('an approval of the old year says so once the new one has begun', async () => {
+  const createdAt = Date.parse('2026-12-30T09:00')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-12-31T23:00') })
+  onTestFinished(() => void vi.useRealTimers())
+  const page = await open({
+    'GET /app/oa/approvals': { approvals: [{ ...approval, createdAt }], more: false },
+  })
+  const heading = page.getByRole('heading', { name: /12\.30/ })
+  await expect.element(heading).not.toHaveTextContent('2026')
+  vi.setSystemTime(Date.parse('2027-01-01T08:00'))
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(heading).toHaveTextContent('2026')
 })
