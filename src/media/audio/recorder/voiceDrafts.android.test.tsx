@@ -13,12 +13,12 @@ const draft = {
   requestId: 'r1',
 }
 
-test('a phone keeps the sound in its cache folder and all else in the page’s store', async () => {
+test('a phone keeps the sound among the app’s own files and all else in the page’s store', async () => {
   await voiceDrafts.save('我|a', { ...draft, blob: sound })
   const { blob, ...described } = (await voiceDrafts.load('我|a'))!
   expect(described).toEqual(draft)
   expect([...new Uint8Array(await blob.arrayBuffer())]).toEqual([0, 1, 255])
-  const path = phone.disk.within('CACHE', voiceDraftFilePath('我|a', 'webm'))!
+  const path = phone.disk.within('LIBRARY', voiceDraftFilePath('我|a', 'webm'))!
   expect(phone.disk.file(path)?.size).toBe(3)
 
   await phone.disk.remove(path)
@@ -28,6 +28,15 @@ test('a phone keeps the sound in its cache folder and all else in the page’s s
     undefined,
     null,
   ])
+})
+
+test('a recording that an earlier version left in the cache is still there, until it is removed', async () => {
+  await voiceDrafts.save('b', { ...draft, blob: sound })
+  const pathIn = (folder: 'CACHE' | 'LIBRARY') => phone.disk.within(folder, voiceDraftFilePath('b', 'webm'))!
+  await phone.disk.move(pathIn('LIBRARY'), pathIn('CACHE'))
+  expect((await voiceDrafts.load('b'))?.blob.size).toBe(3)
+  await voiceDrafts.remove('b')
+  expect(phone.disk.file(pathIn('CACHE'))).toBeUndefined()
 })
 
 test('the file is named by the key', () => {

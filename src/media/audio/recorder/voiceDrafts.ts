@@ -137,8 +137,10 @@ function browserShelf(): Shelf {
 
 type Described = Omit<StoredVoiceDraft, 'blob'> & { fileName: string }
 
-/** The sound lies in the app's cache folder, all else in the page's small store. */
-function nativeShelf(files: Pick<PhoneFolder, 'read' | 'remove' | 'write'>, store: KeyValueStore): Shelf {
+type Folder = Pick<PhoneFolder, 'read' | 'remove' | 'write'>
+
+/** The sound lies in a folder, where earlier versions had it in another one; all else in the page's small store. */
+function nativeShelf(files: Folder, earlier: Folder, store: KeyValueStore): Shelf {
   const prefix = 'tovra.voiceDraft.'
   const nameOf = (key: string) => prefix + key
   const described = (key: string) => {
@@ -156,14 +158,15 @@ function nativeShelf(files: Pick<PhoneFolder, 'read' | 'remove' | 'write'>, stor
       const found = described(key)
       if (!found) return undefined
       const { fileName, ...draft } = found
-      const data = await files.read(fileName)
+      const data = await files.read(fileName).catch(() => earlier.read(fileName))
       if (typeof data !== 'string') return draft
       return { ...draft, blob: new Blob([base64ToBytes(data)], { type: draft.mediaType }) }
     },
     async remove(key) {
       const fileName = described(key)?.fileName
       store.remove(nameOf(key))
-      if (fileName) await files.remove(fileName).catch(() => {})
+      if (!fileName) return
+      for (const folder of [files, earlier]) await folder.remove(fileName).catch(() => {})
     },
     keys: async () =>
       store.keys().flatMap((name) => (name.startsWith(prefix) ? name.slice(prefix.length) : [])),
@@ -176,9 +179,11 @@ export function voiceDraftFilePath(key: string, extension: string) {
   return `voice-drafts/${(hash >>> 0).toString(16)}.${extension}`
 }
 
+/** Phones empty their caches, and a recording may wait there for days. */
+const library = phoneFolder('LIBRARY')
 const cache = phoneFolder('CACHE')
 
 export const voiceDrafts = new VoiceDraftStorage(
-  cache ? nativeShelf(cache, keyValue) : browserShelf(),
+  library && cache ? nativeShelf(library, cache, keyValue) : browserShelf(),
   unfinishedRecordings,
 )
