@@ -56,6 +56,7 @@ const resting: MeetingHandle = {
   durationMs: 4_504_000,
   segments: [],
   error: undefined,
+  isMuted: false,
   start: async () => {},
   finish: nothing,
   cancel: nothing,
@@ -69,6 +70,7 @@ const hour = (index: number, status: MeetingSegment['status']): MeetingSegment =
 })
 const meetings: Partial<MeetingHandle>[] = [
   { state: 'recording', segments: [hour(1, 'uploaded'), hour(2, 'recording')] },
+  { state: 'recording', segments: [hour(1, 'recording')], isMuted: true },
   { state: 'finishing', segments: [hour(1, 'uploaded'), hour(2, 'failed')] },
   {
     state: 'error',

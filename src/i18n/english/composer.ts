@@ -141,6 +141,7 @@ export default {
   '取消会议录音': 'Cancel meeting recording',
   '结束并整理': 'Finish & organize',
   '整理中…': 'Organizing…',
+  '麦克风被占用（如正在通话），现在录不到声音': 'No sound right now: the microphone is in use, as in a call',
   '录音时请保持 App 在前台': 'Keep the app in the foreground while recording',
   '横屏': 'Landscape',
   '竖屏': 'Portrait',

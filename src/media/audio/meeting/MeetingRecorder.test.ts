@@ -167,6 +167,21 @@ test.each<[string, () => void | Promise<void>]>([
   expect(onComplete.mock.calls[0]?.[0].segmentCount).toBe(1)
 })
 
+test('while the microphone is muted, as during a phone call, the meeting says so and goes on', async () => {
+  const mute = (muted: boolean) => {
+    device.track.muted = muted
+    device.track.dispatchEvent(new Event(muted ? 'mute' : 'unmute'))
+    return view().isMuted
+  }
+  await recorder.start()
+  expect([mute(true), mute(false), mute(true)]).toEqual([true, false, true])
+  expect([view().state, device.sounds.length]).toEqual(['recording', 1])
+  recorder.cancel()
+  await recorder.start()
+  expect(view().isMuted).toBe(true)
+  expect(mute(false)).toBe(false)
+})
+
 test('a meeting without a sound says so', async () => {
   await recorder.start()
   recorder.finish()

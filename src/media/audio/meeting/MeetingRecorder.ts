@@ -28,6 +28,8 @@ export interface MeetingView {
   durationMs: number
   segments: readonly MeetingSegment[]
   error: string | undefined
+  /** The phone gives no sound at the moment, as during a call. */
+  isMuted: boolean
 }
 
 interface MeetingRecorderParts {
@@ -48,7 +50,7 @@ const device: MeetingRecorderParts = {
   kept: keptMeetings,
 }
 
-const idle: MeetingView = { state: 'idle', durationMs: 0, segments: [], error: undefined }
+const idle: MeetingView = { state: 'idle', durationMs: 0, segments: [], error: undefined, isMuted: false }
 
 const lostText = '麦克风连接中断，录音已停止（已录内容保留，可结束并整理）'
 const cutShortText = '录音已停止（已录内容保留，可结束并整理）'
@@ -178,8 +180,15 @@ export class MeetingRecorder extends Store<MeetingView> {
     }
     this.#capture = capture
     this.#mark(capture)
-    for (const track of stream.getTracks())
+    const tracks = stream.getTracks()
+    const hearMute = () => {
+      if (capture === this.#capture) this.change({ isMuted: tracks.some(({ muted }) => muted) })
+    }
+    for (const track of tracks) {
       track.addEventListener('ended', () => this.#fail(capture, new Error(tr(lostText))), { once: true })
+      for (const change of ['mute', 'unmute']) track.addEventListener(change, hearMute)
+    }
+    hearMute()
     this.#startSegment(capture)
     releases.add(this.parts.keepScreenOn())
     releases.add(this.parts.clock.every(tickMs, () => this.#tick(capture)))

@@ -15,9 +15,13 @@ interface Props {
 /** Stands in the composer's place while a meeting is recorded. */
 export function MeetingRecorderBar({ meeting, onCancel }: Props) {
   const tr = useTr()
-  const { state, durationMs, segments, error } = meeting
+  const { state, durationMs, segments, error, isMuted } = meeting
   const isFinishing = state === 'finishing'
   const hasFailed = segments.some(({ status }) => status === 'failed')
+  const trouble =
+    state === 'error'
+      ? error
+      : state === 'recording' && isMuted && tr('麦克风被占用（如正在通话），现在录不到声音')
   return (
     <fieldset className={styles.bar} aria-label={tr('会议录音')}>
       <p className={styles.line}>
@@ -33,8 +37,8 @@ export function MeetingRecorderBar({ meeting, onCancel }: Props) {
           </Button>
         )}
       </p>
-      <p className={styles.hint} role={state === 'error' ? 'alert' : undefined}>
-        {state === 'error' ? error : tr('录音时请保持 App 在前台')}
+      <p className={styles.hint} role={trouble ? 'alert' : undefined}>
+        {trouble || tr('录音时请保持 App 在前台')}
       </p>
       <div className={styles.actions}>
         <Button wide aria-label={tr('取消会议录音')} onClick={onCancel}>

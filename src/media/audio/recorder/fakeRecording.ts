@@ -5,7 +5,7 @@ import type { recordSound } from './recordSound.ts'
 export class FakeRecording {
   /** Microphones that are open. */
   open = 0
-  readonly track = new EventTarget()
+  readonly track = Object.assign(new EventTarget(), { muted: false })
   readonly sounds: { say(text: string): void; end(error?: unknown): void }[] = []
   /** The next recorder can't begin. */
   refusal: Error | undefined
