@@ -8,7 +8,8 @@ import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.
 import { formatQuotedText, parseQuotedText, type Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { type DraftFiles, isUploading, type PendingFileEntry } from './enclosures/DraftFiles.ts'
-import { ImageDrafts, markOf } from './enclosures/ImageDrafts.ts'
+import { markOf } from './enclosures/ImageDraftStore.ts'
+import { ImageDrafts } from './enclosures/ImageDrafts.ts'
 
 /** A picture that goes along with the text. */
 export type DraftAttachment = { kind: 'image'; image: ImagePart }

@@ -1,10 +1,9 @@
 import type { DBSchema, IDBPDatabase } from 'idb'
 import { openDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { randomId } from '#platform/randomId.ts'
 import { parseJson } from '#shared/json.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 
 interface Schema extends DBSchema {
@@ -28,14 +27,25 @@ const isDraftImage = (item: unknown): item is ImagePart =>
 
 const imagesIn = (value: unknown) => (Array.isArray(value) ? value.filter(isDraftImage) : [])
 
+/** Tells a picture from others, also in another window. */
+export const markOf = ({ dataBase64 }: ImagePart) => {
+  const middle = dataBase64.length >> 1
+  return `${dataBase64.length} ${dataBase64.slice(middle, middle + 40)}`
+}
+
+interface ImageChange {
+  /** The marks of the pictures that left the composer. */
+  gone?: readonly string[]
+  /** Whether no later change of the same composer follows. */
+  isLatest?: () => boolean
+}
+
 /**
  * Keeps the pictures of unsent messages, by conversation. Where a browser has no database, short ones go into the
  * page's small store.
  */
 export class ImageDraftStore {
   readonly #turns = new Map<string, ReturnType<typeof oneAfterAnother>>()
-  /** Marks of drafts that were cleared and whose old pictures may still be in the database. */
-  readonly #clearTokens = new Map<string, string>()
 
   constructor(
     private readonly storage: KeyValueStore = keyValue,
@@ -45,25 +55,37 @@ export class ImageDraftStore {
   /** The pictures, and whether they still have to be moved here from where older versions kept them. */
   async load(key: string, legacyKey: string): Promise<{ images: ImagePart[]; isLegacy: boolean }> {
     const stored = await this.#inTurn(key, () => this.#read(key)).catch(() => undefined)
-    const earlier = imagesIn(parseJson(this.storage.get(draftKey(key)) ?? ''))
-    if (this.#clearToken(key)) return { images: earlier, isLegacy: false }
-    if (stored) return { images: stored, isLegacy: false }
-    const images = earlier.length > 0 ? earlier : imagesIn(parseJson(this.storage.get(legacyKey) ?? ''))
+    const isThere = this.#isThere(key)
+    if (stored) return { images: stored.filter(isThere), isLegacy: false }
+    const small = this.#readSmall(draftKey(key))
+    const images = (small.length > 0 ? small : this.#readSmall(legacyKey)).filter(isThere)
     return { images, isLegacy: images.length > 0 }
   }
 
-  save(key: string, legacyKey: string, images: readonly ImagePart[]): Promise<void> {
-    if (images.length === 0) this.#markCleared(key)
-    const token = this.#clearToken(key)
+  /**
+   * Stores these pictures in the place of those that left the composer. What another window has added since stays.
+   */
+  save(
+    key: string,
+    legacyKey: string,
+    images: readonly ImagePart[],
+    { gone = [], isLatest = () => true }: ImageChange = {},
+  ) {
+    this.#noteGone(key, images, gone)
     return this.#inTurn(key, async () => {
-      if (!this.open) return this.#saveSmall(key, legacyKey, images)
-      await write(await this.open(), key, images)
+      // Large photos that come one after the other would each be written many times.
+      if (!isLatest()) return
+      const noted = this.storage.get(clearedKey(key))
+      const isThere = this.#isThere(key)
+      const own = new Set([...images.map(markOf), ...gone])
+      const stays = (image: ImagePart) => isThere(image) && !own.has(markOf(image))
+      if (this.open) {
+        await write(await this.open(), key, images, stays)
+        this.storage.remove(draftKey(key))
+      } else this.#saveSmall(key, [...images, ...this.#readSmall(draftKey(key)).filter(stays)])
       this.storage.remove(legacyKey)
-      this.storage.remove(draftKey(key))
-      if (token && token === this.#clearToken(key)) {
-        this.#clearTokens.delete(key)
-        this.storage.remove(clearedKey(key))
-      }
+      const isSettled = noted === this.storage.get(clearedKey(key)) && images.every(isThere)
+      if (isSettled) this.storage.remove(clearedKey(key))
     })
   }
 
@@ -82,36 +104,40 @@ export class ImageDraftStore {
     return inTurn(task)
   }
 
-  /** Outlives a crash, so that a draft never comes back after it was sent. */
-  #markCleared(key: string) {
-    const token = randomId()
-    this.#clearTokens.set(key, token)
-    this.storage.set(clearedKey(key), token)
-    this.storage.remove(draftKey(key))
+  /** Outlives a crash, so that a picture never comes back after it was sent. */
+  #noteGone(key: string, images: readonly ImagePart[], gone: readonly string[]) {
+    const back = images.map(markOf)
+    const marks = [...new Set([...this.#noted(key), ...gone])].filter((mark) => !back.includes(mark))
+    if (marks.length > 0) this.storage.set(clearedKey(key), JSON.stringify(marks))
+    else this.storage.remove(clearedKey(key))
   }
 
-  #clearToken = (key: string) => this.#clearTokens.get(key) ?? this.storage.get(clearedKey(key))
+  /** The marks of what left the composer and may still be in the database. */
+  #noted = (key: string) => readRows(parseJson(this.storage.get(clearedKey(key)) ?? ''), filledText)
+
+  #isThere(key: string) {
+    const gone = this.#noted(key)
+    return (image: ImagePart) => !gone.includes(markOf(image))
+  }
 
   async #read(key: string) {
     const record = await (await this.open?.())?.get('drafts', key)
-    if (!isRecord(record)) return record === undefined ? undefined : imagesIn(record)
-    const { images, originals } = record
-    if (!Array.isArray(images)) return []
-    images.forEach((image, i) => {
-      const original: unknown = Array.isArray(originals) ? originals[i] : undefined
-      if (!isDraftImage(image) || !isRecord(original) || !(original.bytes instanceof ArrayBuffer)) return
-      imageDraftOriginals.set(image, new File([original.bytes], 'image', { type: String(original.type) }))
+    if (record === undefined) return undefined
+    return picturesIn(record).map(({ image, original }) => {
+      if (original)
+        imageDraftOriginals.set(image, new File([original.bytes], 'image', { type: original.type }))
+      return image
     })
-    return imagesIn(images)
   }
 
-  #saveSmall(key: string, legacyKey: string, images: readonly ImagePart[]) {
+  #readSmall = (key: string) => imagesIn(parseJson(this.storage.get(key) ?? ''))
+
+  #saveSmall(key: string, images: readonly ImagePart[]) {
     const json = JSON.stringify(images)
     if (images.length === 0) this.storage.remove(draftKey(key))
     else if (json.length > smallStoreLimit || !this.storage.set(draftKey(key), json)) {
       throw new Error('IndexedDB unavailable')
     }
-    this.storage.remove(legacyKey)
   }
 }
 
@@ -120,17 +146,43 @@ export const imageDraftStore = new ImageDraftStore()
 const draftKey = (key: string) => `tovra.chat.imageDraft.${key}`
 const clearedKey = (key: string) => `tovra.chat.imageDraftCleared.${key}`
 
-async function write(database: Database, key: string, images: readonly ImagePart[]) {
-  const originals = await Promise.all(images.map(originalOf))
-  if (originals.every((original) => original === null)) {
-    await database.put('drafts', images, key)
-    return
+interface StoredPicture {
+  image: ImagePart
+  /** The file that it was made of. */
+  original: { bytes: ArrayBuffer; type: string } | null
+}
+
+function picturesIn(record: unknown): StoredPicture[] {
+  const { images, originals } = isRecord(record) ? record : { images: record, originals: [] }
+  if (!Array.isArray(images)) return []
+  return images.flatMap((image: unknown, i) => {
+    if (!isDraftImage(image)) return []
+    const { bytes, type } = (Array.isArray(originals) && isRecord(originals[i]) && originals[i]) || {}
+    return { image, original: bytes instanceof ArrayBuffer ? { bytes, type: String(type) } : null }
+  })
+}
+
+async function write(
+  database: Database,
+  key: string,
+  images: readonly ImagePart[],
+  stays: (image: ImagePart) => boolean,
+) {
+  const own = await Promise.all(images.map(async (image) => ({ image, original: await originalOf(image) })))
+  const put = async (areWhole: boolean) => {
+    const { store, done } = database.transaction('drafts', 'readwrite')
+    const others = picturesIn(await store.get(key)).filter(({ image }) => stays(image))
+    const all = [...own, ...others]
+    const originals = all.map(({ original }) => original)
+    const pictures = all.map(({ image }) => image)
+    const hasOriginals = areWhole && originals.some((original) => original !== null)
+    await Promise.all([store.put(hasOriginals ? { images: pictures, originals } : pictures, key), done])
   }
   try {
-    await database.put('drafts', { images, originals }, key)
+    await put(true)
   } catch (error) {
     if (!(error instanceof Error) || error.name !== 'QuotaExceededError') throw error
-    await database.put('drafts', images, key)
+    await put(false)
   }
 }
 

@@ -3,7 +3,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import { ImageDraftStore, imageDraftOriginals, openImageDraftDb } from './ImageDraftStore.ts'
+import { ImageDraftStore, imageDraftOriginals, markOf, openImageDraftDb } from './ImageDraftStore.ts'
 import { ImageDrafts } from './ImageDrafts.ts'
 
 const image = (dataBase64: string): ImagePart => ({ type: 'image', mediaType: 'image/png', dataBase64 })
@@ -50,18 +50,52 @@ test('what is added before the earlier pictures are read joins them', async () =
   expect((await compose(key)).snapshot().images).toEqual([image('a'), image('b')])
 })
 
-test('a cleared draft stays away, even after a crash before it was written', async () => {
+test('pictures that come quickly one after the other are written together', async () => {
+  const key = newKey()
+  const open = vi.fn(openImageDraftDb)
+  const drafts = await compose(key, undefined, new ImageDraftStore(memoryKeyValue(), open))
+  open.mockClear()
+  const all = ['a', 'b', 'c', 'd'].map(image)
+  await Promise.all(all.map((one) => drafts.update((images) => [...images, one])))
+  expect((await compose(key)).snapshot().images).toEqual(all)
+  expect(open).toHaveBeenCalledTimes(1)
+})
+
+test('what left the composer stays away, even after a crash before that was written', async () => {
   const key = newKey()
   const storage = memoryKeyValue()
-  await (await compose(key, storage)).update(() => [image('a')])
+  await (await compose(key, storage)).update(() => [image('a'), image('b')])
 
   const crashing = new ImageDraftStore(storage, () => new Promise(() => {}))
-  void crashing.save(key, 'old', [])
-  expect((await compose(key, storage)).snapshot().images).toEqual([])
-
-  await (await compose(key, storage)).update(() => [image('b')])
+  void crashing.save(key, 'old', [image('b')], { gone: [markOf(image('a'))] })
   expect((await compose(key, storage)).snapshot().images).toEqual([image('b')])
+
+  await (await compose(key, storage)).update((all) => [...all, image('c')])
+  expect((await compose(key, storage)).snapshot().images).toEqual([image('b'), image('c')])
   expect(storage.keys()).toEqual([])
+})
+
+test.each([
+  ['a database', undefined],
+  ['a small store', null],
+])('of two windows with the same composer each keeps its own pictures, in %s', async (_, database) => {
+  const key = newKey()
+  const storage = memoryKeyValue()
+  const open = () => compose(key, storage, new ImageDraftStore(storage, database))
+  const stored = async () => (await open()).snapshot().images
+  await (await open()).update(() => [image('old')])
+  const [one, other] = [await open(), await open()]
+  await one.update((all) => [...all, image('a')])
+  await other.update((all) => [...all, image('b')])
+  expect(await stored()).toEqual(expect.arrayContaining([image('old'), image('a'), image('b')]))
+
+  const sent = one.snapshot().images
+  one.take(sent)
+  other.othersTook(sent.map(markOf))
+  await other.update((all) => [...all, image('c')])
+  expect(await stored()).toHaveLength(4)
+  one.letGo(sent)
+  await expect.poll(stored).toEqual([image('b'), image('c')])
 })
 
 test('drafts of older versions move into the database', async () => {

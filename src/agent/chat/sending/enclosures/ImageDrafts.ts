@@ -1,6 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import type { ImageDraftStore } from './ImageDraftStore.ts'
+import { type ImageDraftStore, markOf } from './ImageDraftStore.ts'
 
 type Images = readonly ImagePart[]
 type Change = (images: Images) => Images
@@ -11,18 +11,14 @@ interface ImageDraftsView {
   warning: boolean
 }
 
-/** Tells a picture from others, also in another window. */
-export const markOf = ({ dataBase64 }: ImagePart) => {
-  const middle = dataBase64.length >> 1
-  return `${dataBase64.length} ${dataBase64.slice(middle, middle + 40)}`
-}
-
 /** The pictures in the composer of one conversation. They are there again when it is opened later. */
 export class ImageDrafts extends Store<ImageDraftsView> {
   /** What the user did before the earlier pictures were read. */
   #early: Change[] | undefined = []
   /** On their way in a message that isn't safe yet: they stay stored. */
   #taken: Images = []
+  /** The marks of all that this composer may have stored. Others are there for another window's. */
+  #known: readonly string[] = []
   #saves = 0
 
   constructor(
@@ -39,6 +35,7 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     const { images, isLegacy } = await this.store.load(this.key, this.legacyKey)
     const early = this.#early ?? []
     this.#early = undefined
+    this.#known = images.map(markOf)
     this.change({ images: early.reduce((list, change) => change(list), images as Images) })
     if (isLegacy || early.length > 0) await this.#save()
   }
@@ -52,6 +49,7 @@ export class ImageDrafts extends Store<ImageDraftsView> {
   /** Another window has sent or removed them, and stores what is left. */
   othersTook(marks: readonly string[]) {
     const others: Change = (all) => all.filter((image) => !marks.includes(markOf(image)))
+    this.#known = this.#known.filter((mark) => !marks.includes(mark))
     this.change({ images: others(this.snapshot().images) })
     this.#early?.push(others)
   }
@@ -82,10 +80,16 @@ export class ImageDrafts extends Store<ImageDraftsView> {
   async #save() {
     const save = ++this.#saves
     const images = [...this.#taken, ...this.snapshot().images]
-    const isSaved = await this.store.save(this.key, this.legacyKey, images).then(
+    const marks = images.map(markOf)
+    const gone = this.#known.filter((mark) => !marks.includes(mark))
+    this.#known = [...gone, ...marks]
+    const isLatest = () => save === this.#saves
+    const isSaved = await this.store.save(this.key, this.legacyKey, images, { gone, isLatest }).then(
       () => true,
       () => false,
     )
-    if (save === this.#saves) this.change({ warning: !isSaved && images.length > 0 })
+    if (!isLatest()) return
+    if (isSaved) this.#known = marks
+    this.change({ warning: !isSaved && images.length > 0 })
   }
 }
