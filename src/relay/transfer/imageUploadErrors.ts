@@ -19,10 +19,15 @@ const hostRefusals: [words: string, text: string][] = [
     '电脑上还有好几次图片上传没有结束，暂时不能开始新的上传，请稍后再发送；草稿已保留',
   ],
   [imageUploadErrors.quota, '电脑上为这个账号保存的原图已经满了，新的原图传不上去；草稿已保留'],
-  [imageUploadErrors.notFound, imageUploadExpiredText],
-  [imageUploadErrors.notWritable, imageUploadExpiredText],
-  [imageUploadErrors.notFinishable, imageUploadExpiredText],
 ]
+
+const { notFound, notWritable, notFinishable } = imageUploadErrors
+
+/** The host has given the upload up: it goes on only under another request id. */
+export const isImageUploadExpired = (failure: unknown) =>
+  failure instanceof ImageUploadExpiredError ||
+  (isHostReplyError(failure) &&
+    [notFound, notWritable, notFinishable].some((words) => failure.message.includes(words)))
 
 /** Hides the absolute paths that a host quotes in its errors. */
 const maskQuotedPaths = (text: string) => text.replace(/'(?:[A-Za-z]:)?[/\\][^']*'/g, "'…'")
@@ -32,7 +37,7 @@ export function imageUploadErrorText(failure: unknown) {
   const { tr } = requestLanguage()
   const message = errorMessage(failure)
   if (failure instanceof ImageUploadStoppedError) return tr(message)
-  if (failure instanceof ImageUploadExpiredError) return tr(imageUploadExpiredText)
+  if (isImageUploadExpired(failure)) return tr(imageUploadExpiredText)
   const masked = maskQuotedPaths(tr(message))
   if (isHostReplyError(failure)) {
     const known = hostRefusals.find(([words]) => message.includes(words))

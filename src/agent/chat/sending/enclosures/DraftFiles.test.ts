@@ -1,19 +1,20 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { memoryFiles } from '#agent/chat/testComputer.ts'
-import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
+import { pickedFromAlbum } from '#media/picker/handles/albumPick.ts'
+import type { Attachment } from '#media/picker/handles/attachments.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { RelayLinkError } from '#relay/errors.ts'
 import { heldReply } from '#relay/testRelay.ts'
-import { DraftFiles, isUploading, UnfitFile } from './DraftFiles.ts'
+import { DraftFiles, isUploading, type PendingFileEntry, UnfitFile } from './DraftFiles.ts'
 
 const file = (name: string, content = name) => new File([content], name, { type: 'text/plain' })
 
 /** What a phone keeps from one opening of the composer to the next, and how its uploads go. */
 function composer() {
   const clock = new ManualClock()
-  const kept = memoryFiles()
+  let kept = memoryFiles()
   const uploads: string[] = []
-  const state = { isInReach: true, hasLink: true, road: Promise.resolve() }
+  const state = { isInReach: true, hasLink: true, road: Promise.resolve(), tellPercent: (_: number) => {} }
   let ids = 0
   const open = (sent: readonly string[] = []) =>
     new DraftFiles({
@@ -23,8 +24,9 @@ function composer() {
       clock,
       newId: () => `f${++ids}`,
       isInReach: () => state.isInReach,
-      async upload(upload, { signal }) {
+      async upload(upload, { onPercent, signal }) {
         uploads.push(upload.name)
+        state.tellPercent = onPercent
         if (!state.hasLink) throw new RelayLinkError('连接已断开')
         if (upload.name === 'huge') throw new UnfitFile('文件过大（>2GB）')
         signal.throwIfAborted()
@@ -33,7 +35,11 @@ function composer() {
       },
     })
   const load = () => kept.load('demo|s1')
-  return { clock, open, load, uploads, state }
+  /** The app has ended: only what the phone has stored is still there. */
+  const restart = () => {
+    kept = { ...kept }
+  }
+  return { clock, open, load, restart, uploads, state }
 }
 
 /** The same after a conversation was left while the computer took a file. */
@@ -118,44 +124,54 @@ test('a file that is taken out while its earlier upload still goes on doesn’t 
   expect([next.snapshot().files, await load()]).toEqual([[], []])
 })
 
-const libraryVideo = () => {
-  const release = vi.fn()
-  const video = { id: 'v', kind: 'video', source: 'library', name: 'a.mp4', mime: 'video/mp4', size: 9 }
-  return { attachment: { ...video, release, readFile: vi.fn() } as unknown as PickedMedia, release }
+const albumVideo = (): Attachment => {
+  const exportOptions = { mode: 'original', stripGps: true, video: 'standard' } as const
+  return pickedFromAlbum({ id: 'v', kind: 'video', size: 9, addedAt: 7, exportOptions })
 }
-const hugeFile = () => ({
-  attachment: Object.defineProperty(file('a.mp4'), 'size', { value: 300 * 1024 * 1024 }),
-  release: vi.fn(),
+const hugeFile = () => Object.defineProperty(file('huge.mp4'), 'size', { value: 300 * 1024 * 1024 })
+
+test.each([
+  ['a video of the phone’s album', albumVideo],
+  ['a file that would fill the phone', hugeFile],
+])('%s that a message waits for goes on when the conversation is left', async (_, make) => {
+  const { open, state, uploads } = composer()
+  const { reply, give } = heldReply<void>()
+  state.road = reply
+  const files = open()
+  const leave = files.start()
+  files.attachFilesForHost([make()])
+  const [{ id }] = files.take() as [PendingFileEntry]
+  await settled()
+  leave()
+  const next = open([id])
+  next.start()
+  await settled()
+  state.tellPercent(40)
+  expect(next.snapshot().sent).toMatchObject([{ id, percent: 40 }])
+  give()
+  expect([await next.arrive(id), uploads.length]).toEqual([`/inbox/${uploads[0]}`, 1])
 })
 
 test.each([
-  ['a video of the phone’s library', libraryVideo, 1],
-  ['a file that would fill the phone', hugeFile, 0],
-])(
-  '%s is missed when the conversation was left during its upload, and its message learns that',
-  async (_, make, releases) => {
-    const { clock, open, state } = composer()
-    const files = open()
-    const leave = files.start()
-    state.hasLink = false
-    const { attachment, release } = make()
-    files.attachFilesForHost([attachment, file('b.txt')])
-    const sent = files.take().map(({ id }) => id)
-    await clock.advance(100)
-    leave()
-    expect(release).toHaveBeenCalledTimes(releases)
+  ['read from the album anew', albumVideo, { value: '/inbox/VID_7.mp4' }],
+  ['missed where the phone has no copy', hugeFile, { reason: { message: '没有传完，请移除后重新添加' } }],
+])('after the app has ended during its upload a large file is %s', async (_, make, outcome) => {
+  const { clock, open, restart, state } = composer()
+  const files = open()
+  files.start()
+  state.hasLink = false
+  files.attachFilesForHost([make(), file('b.txt')])
+  const sent = files.take().map(({ id }) => id)
+  await clock.advance(100)
 
-    state.hasLink = true
-    const next = open(sent)
-    next.start()
-    const arrivals = await Promise.allSettled(sent.map((id) => next.arrive(id)))
-    expect(arrivals).toMatchObject([
-      { reason: { message: '没有传完，请移除后重新添加' } },
-      { value: '/inbox/b.txt' },
-    ])
-    expect(next.snapshot().files).toEqual([])
-  },
-)
+  restart()
+  state.hasLink = true
+  const next = open(sent)
+  next.start()
+  const arrivals = await Promise.allSettled(sent.map((id) => next.arrive(id)))
+  expect(arrivals).toMatchObject([outcome, { value: '/inbox/b.txt' }])
+  expect(next.snapshot().files).toEqual([])
+})
 
 test('a file that can’t be sent says why and stays, also when its message comes back', async () => {
   const { open } = composer()

@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { pickedFromAlbum } from '#media/picker/handles/albumPick.ts'
 import {
   type Attachment,
   attachmentMime,
@@ -53,8 +54,13 @@ const restMs = 3000
 /** So often an upload may fail although the computer is there. */
 const mostFailures = 4
 
-/** Uploads under way, by the ids of their files: one whose conversation was left may arrive all the same. */
-const uploadsOf = new WeakMap<Parts['kept'], Map<string, Promise<string>>>()
+interface Held {
+  file: Attachment
+  upload?: { ref: Promise<string>; stop: AbortController; onPercent: (percent: number) => void }
+}
+
+/** Files that messages need, by their ids: a conversation that is opened anew goes on with the same. */
+const heldFor = new WeakMap<Parts['kept'], Map<string, Held>>()
 
 export const isUploading = ({ ref, error }: PendingFileEntry) => !ref && !error
 
@@ -64,50 +70,46 @@ interface DraftFilesView {
   sent: readonly PendingFileEntry[]
 }
 
-/** The conversation was left during its upload, and the phone has no copy that could be sent now. */
+/** The app has ended during its upload, and the phone has nothing that could be sent now. */
 const lostText = '没有传完，请移除后重新添加'
 
 /** The files in the composer of one conversation. Each is uploaded as soon as it is there, and outlives the page. */
 export class DraftFiles extends Store<DraftFilesView> {
-  /** What is still to be uploaded. */
-  readonly #waiting = new Map<string, Attachment>()
   /** Those that the phone has: once it hasn't, their message has left from another window. */
   readonly #kept = new Set<string>()
   readonly #stops = new Map<string, AbortController>()
   readonly #inTurn = oneAfterAnother()
-  readonly #uploads: Map<string, Promise<string>>
+  readonly #held: Map<string, Held>
   #isOpen = false
   /** What was there when the conversation was last open. */
   #earlier: Promise<void> | undefined
 
   constructor(private readonly parts: Parts) {
     super({ files: [], sent: [] })
-    this.#uploads = uploadsOf.get(parts.kept) ?? new Map()
-    uploadsOf.set(parts.kept, this.#uploads)
+    this.#held = heldFor.get(parts.kept) ?? new Map()
+    heldFor.set(parts.kept, this.#held)
   }
 
-  /** Goes on with what was there when the conversation was last open; the answer ends that. */
+  /**
+   * Goes on with what was there when the conversation was last open; the answer ends that. An upload that a message
+   * waits for goes on, and whoever has the conversation next takes it over.
+   */
   start() {
     this.#isOpen = true
     void this.load()
-    for (const id of this.#waiting.keys()) this.#upload(id)
+    const { files, sent } = this.snapshot()
+    for (const file of [...files, ...sent]) if (isUploading(file)) this.#upload(file.id)
     return () => {
       this.#isOpen = false
       for (const stop of this.#stops.values()) stop.abort()
       this.#stops.clear()
-      for (const [id, file] of this.#waiting) if (isPickedMedia(file) && !file.file) this.#lose(id)
+      for (const { id } of this.snapshot().files) this.#held.get(id)?.upload?.stop.abort()
       this.#wakeWaiting()
     }
   }
 
   /** Whoever waits for a file learns that it doesn't come now. */
   #wakeWaiting = () => this.change({ sent: [...this.snapshot().sent] })
-
-  /** What the phone's library handed out lasts no longer than the screen. */
-  #lose(id: string) {
-    this.#change(id, { error: lostText, percent: undefined })
-    this.#done(id)
-  }
 
   load = () => (this.#earlier ??= this.#load())
 
@@ -120,9 +122,9 @@ export class DraftFiles extends Store<DraftFilesView> {
     this.letGo(unknown.filter(isSettled).map(({ id }) => id))
     const found = unknown.filter((file) => !isSettled(file))
     const isSent = ({ id }: PendingFileEntry) => sentFiles.includes(id)
-    const all = found.map(({ id, name, size, isVideo, ref, bytes }): PendingFileEntry => {
-      const isLost = !ref && !bytes
-      return { id, name, size, isVideo, ref, ...(isLost && { error: lostText }) }
+    const all = found.map((file): PendingFileEntry => {
+      const { id, name, size, isVideo, ref } = file
+      return { id, name, size, isVideo, ref, ...(!ref && !this.#hold(file) && { error: lostText }) }
     })
     for (const { id } of found) this.#kept.add(id)
     const { files, sent } = this.snapshot()
@@ -130,11 +132,15 @@ export class DraftFiles extends Store<DraftFilesView> {
       files: [...all.filter((file) => !isSent(file)), ...files],
       sent: [...all.filter(isSent), ...sent],
     })
-    for (const { id, name, type, bytes, ref } of found) {
-      if (!bytes || ref) continue
-      this.#waiting.set(id, new File([bytes], name, { type }))
-      this.#upload(id)
-    }
+    for (const file of all) if (isUploading(file)) this.#upload(file.id)
+  }
+
+  /** Takes a file in hand that was chosen earlier; false when the phone has nothing of it. */
+  #hold({ id, name, type, bytes, album }: KeptFile) {
+    if (this.#held.has(id)) return true
+    const file = bytes ? new File([bytes], name, { type }) : album && pickedFromAlbum(album)
+    if (file) this.#held.set(id, { file })
+    return file !== undefined
   }
 
   attachFilesForHost(attachments: readonly Attachment[]) {
@@ -148,8 +154,8 @@ export class DraftFiles extends Store<DraftFilesView> {
       const { name } = attachment
       const file = { id, name, size: attachmentSize(attachment), isVideo: isVideo(attachment) }
       this.change({ files: [...this.snapshot().files, file] })
-      this.#keep({ ...file, type: attachmentMime(attachment), bytes: bytesOf(attachment) })
-      this.#waiting.set(id, attachment)
+      this.#keep({ ...file, type: attachmentMime(attachment), ...sourceOf(attachment) })
+      this.#held.set(id, { file: attachment })
       this.#upload(id)
     }
   }
@@ -185,7 +191,7 @@ export class DraftFiles extends Store<DraftFilesView> {
   othersTook(ids: readonly string[]) {
     for (const id of ids) {
       this.#stops.get(id)?.abort()
-      this.#done(id)
+      this.#drop(id)
     }
     this.change({ files: this.snapshot().files.filter(({ id }) => !ids.includes(id)) })
   }
@@ -200,7 +206,7 @@ export class DraftFiles extends Store<DraftFilesView> {
 
   letGo(ids: readonly string[]) {
     for (const id of ids) {
-      this.#uploads.delete(id)
+      this.#drop(id)
       void this.parts.kept.remove(this.parts.key, id).catch(() => {})
     }
     this.change({ sent: this.snapshot().sent.filter(({ id }) => !ids.includes(id)) })
@@ -233,13 +239,15 @@ export class DraftFiles extends Store<DraftFilesView> {
   async #bring(id: string, signal: AbortSignal) {
     const { isInReach, clock } = this.parts
     let failures = 0
-    for (let file = this.#waiting.get(id); file && !signal.aborted; file = this.#waiting.get(id)) {
+    for (let held = this.#held.get(id); held && !signal.aborted; held = this.#held.get(id)) {
       try {
-        const ref = await this.#refOf(id, file, signal)
-        const uploaded = ref && this.#change(id, { ref, percent: undefined, error: undefined })
+        const ref = await this.#refOf(id, held, signal)
+        // The user may not want it any more.
+        const uploaded = this.#held.has(id) && this.#change(id, { ref, percent: undefined, error: undefined })
         if (!uploaded) return
+        releaseAttachment(held.file)
         if (!(await this.#isGone(id))) this.#keep({ ...uploaded, type: '' })
-        this.#done(id)
+        return
       } catch (error) {
         if (signal.aborted) return
         if (isInReach()) failures++
@@ -249,7 +257,7 @@ export class DraftFiles extends Store<DraftFilesView> {
           await sleep(restMs, clock)
         } else {
           this.#change(id, { error: errorMessage(error), percent: undefined })
-          this.#done(id)
+          this.#drop(id)
         }
       }
     }
@@ -261,27 +269,26 @@ export class DraftFiles extends Store<DraftFilesView> {
     return files !== undefined && !files.some((file) => file.id === id)
   }
 
-  /** The computer would keep a second copy of a file that is uploaded again. Nothing for one that was let go of meanwhile. */
-  async #refOf(id: string, file: Attachment, signal: AbortSignal) {
-    const earlier = await this.#uploads.get(id)?.catch(() => undefined)
-    if (earlier) return earlier
-    signal.throwIfAborted()
+  /** The computer would keep a second copy of a file that is uploaded again. */
+  async #refOf(id: string, held: Held, signal: AbortSignal) {
     const onPercent = (percent: number) => this.#change(id, { percent })
-    const upload = this.parts.upload(file, { id, isVideo: isVideo(file), onPercent, signal })
-    this.#uploads.set(id, upload)
-    try {
-      const ref = await upload
-      return this.#uploads.has(id) ? ref : undefined
-    } finally {
-      this.#uploads.delete(id)
-    }
+    const { file, upload: earlier } = held
+    if (earlier) earlier.onPercent = onPercent
+    const ref = await earlier?.ref.catch(() => undefined)
+    if (ref) return ref
+    signal.throwIfAborted()
+    const stop = new AbortController()
+    const tell = (percent: number) => held.upload?.onPercent(percent)
+    const options = { id, isVideo: isVideo(file), onPercent: tell, signal: stop.signal }
+    held.upload = { ref: this.parts.upload(file, options), stop, onPercent }
+    return held.upload.ref
   }
 
-  #done(id: string) {
-    const file = this.#waiting.get(id)
+  #drop(id: string) {
+    const { file, upload } = this.#held.get(id) ?? {}
+    this.#held.delete(id)
+    upload?.stop.abort()
     if (file) releaseAttachment(file)
-    this.#waiting.delete(id)
-    this.#stops.delete(id)
   }
 
   #change(id: string, changes: Partial<PendingFileEntry>) {
@@ -309,4 +316,5 @@ const isVideo = (attachment: Attachment) =>
     : attachmentMime(attachment).startsWith('video/') || videoMimeTypeOf(attachment.name) !== undefined
 
 /** What a phone's library holds is read only when it is needed. */
-const bytesOf = (attachment: Attachment) => (isPickedMedia(attachment) ? attachment.file : attachment)
+const sourceOf = (attachment: Attachment): Pick<KeptFile, 'album' | 'bytes'> =>
+  isPickedMedia(attachment) ? { bytes: attachment.file, album: attachment.album } : { bytes: attachment }

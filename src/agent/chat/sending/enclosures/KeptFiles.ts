@@ -1,11 +1,12 @@
 import type { DBSchema } from 'idb'
+import { type AlbumPick, readAlbumPick } from '#media/picker/handles/albumPick.ts'
 import { lazyDatabase } from '#platform/database.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
 /**
- * A file of an unsent message: its bytes, or how the message names it once it was uploaded. Without either the phone
- * knows only that it belongs to the message.
+ * A file of an unsent message: its bytes or where the phone's album has it, or how the message names it once it was
+ * uploaded. Without any of these the phone knows only that it belongs to the message.
  */
 export interface KeptFile {
   id: string
@@ -14,6 +15,7 @@ export interface KeptFile {
   size: number
   isVideo: boolean
   bytes?: Blob
+  album?: AlbumPick
   ref?: string
 }
 
@@ -25,14 +27,16 @@ interface Schema extends DBSchema {
 const mostBytes = 200 * 1024 * 1024
 
 /** What the phone keeps of a file. */
-export const keptForm = ({ bytes, ...file }: KeptFile): KeptFile => ({
+export const keptForm = ({ bytes, album, ...file }: KeptFile): KeptFile => ({
   ...file,
   ...(!file.ref && bytes && bytes.size <= mostBytes && { bytes }),
+  ...(!file.ref && album && { album }),
 })
 
 export function readKeptFile(row: unknown): KeptFile | undefined {
   if (!isRecord(row) || typeof row.id !== 'string') return undefined
   const { id, name, type, size, isVideo, bytes, ref } = row
+  const album = readAlbumPick(row.album)
   return {
     id,
     name: filledText(name) ?? '',
@@ -40,6 +44,7 @@ export function readKeptFile(row: unknown): KeptFile | undefined {
     size: finiteNumber(size) ?? 0,
     isVideo: isVideo === true,
     ...(bytes instanceof Blob && { bytes }),
+    ...(album && { album }),
     ...(filledText(ref) && { ref: filledText(ref) }),
   }
 }

@@ -16,6 +16,7 @@ import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
 import type { ComposerDraft } from '../ComposerDraft.ts'
 import { MayNotLeave } from './MayNotLeave.ts'
 import { prepareOriginalImages } from './originalImages.ts'
+import { uploadPictures } from './uploadPictures.ts'
 import type { VoiceMessage } from './VoiceMessage.ts'
 
 const pending = { status: 'pending' } as const
@@ -31,6 +32,7 @@ interface Parts {
   voice: Pick<VoiceMessage, 'letGo' | 'upload'>
   clock: Clock
   newId: () => string
+  isOpen: () => boolean
   /** Whether the user agrees to the use of AI, and this computer still has the conversation. */
   mayLeave: () => Promise<boolean>
   /** Stores what has become of a message; false when it can't. */
@@ -125,31 +127,20 @@ export class Preparation {
   }
 
   async #upload(id: string, images: NonNullable<UserInput['images']>, isWanted: () => boolean) {
-    const { binding, clock, notices } = this.parts
+    const { binding, clock, notices, isOpen } = this.parts
     const files = await prepareOriginalImages(images)
     const begun = clock.now()
-    const stop = new AbortController()
-    // The same for every try, also after a restart, as long as the bytes are the same.
+    // The same after a restart, as long as the bytes are the same.
     const requestId = `img-${id}-${files.reduce((sum, { blob }) => sum + blob.size, 0)}`
-    const target = { sessionId: binding.id, world: binding.world }
     const tell = (done: number, total: number) => {
       if (clock.now() - begun < quietMs) return
       notices.progress(fillPlaceholders(tr('正在上传图片 ({done}/{total})…'), { done, total }))
     }
     try {
-      const refs = await binding.ctl.uploadImages(
-        files,
-        target,
-        {
-          requestId,
-          signal: stop.signal,
-          onProgress({ completed, total }) {
-            if (isWanted()) tell(completed, total)
-            else stop.abort()
-          },
-        },
-        binding.host,
-      )
+      const refs = await uploadPictures(binding, requestId, files, (completed, total, stop) => {
+        if (isWanted()) tell(completed, total)
+        else if (isOpen()) stop()
+      })
       if (files.some(({ heicFallback }) => heicFallback)) notices.screen(tr('HEIC 原图已转成 JPEG 发给电脑'))
       return refs
     } finally {

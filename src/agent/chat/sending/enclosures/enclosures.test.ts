@@ -5,6 +5,7 @@ import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
+import { ImageUploadExpiredError } from '#relay/transfer/imageUploadErrors.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { imageDraftOriginals } from './ImageDraftStore.ts'
 
@@ -15,6 +16,8 @@ const say = (chat: ConversationCoordinator, text: string, ...images: ImagePart[]
   chat.draft.write(text)
   void chat.send()
 }
+
+type SlowUpload = Required<Parameters<ConversationCoordinator['binding']['ctl']['uploadImages']>>
 
 /** A plus for each picture. */
 const arrived = ({ delivered }: TestComputer) =>
@@ -46,6 +49,26 @@ test('a photo whose way breaks off again and again arrives once, before what was
   expect([uploads().length, new Set(uploads()).size]).toEqual([4, 1])
 })
 
+test('photos that their computer has given up after hours begin anew by themselves, and go on from there', async () => {
+  const { phone, computer, clock, uploads } = modernPhone()
+  const expired = new Set<unknown>()
+  let breaks = true
+  computer.answers['image.upload'] = ({ requestId }) => {
+    if (expired.has(requestId))
+      throw new Error('失效', { cause: new ImageUploadExpiredError('upload expired') })
+    if (breaks) throw new RelayLinkError('连接已断开')
+  }
+  const chat = await phone.open()
+  say(chat, 'look', photo)
+  await clock.advance(100)
+  expired.add(uploads()[0])
+  await clock.advance(10_000)
+  breaks = false
+  await clock.advance(60_000)
+  expect(arrived(computer)).toEqual(['look+'])
+  expect(new Set(uploads()).size).toBe(2)
+})
+
 test.each([
   ['into a turn', true],
   ['as the beginning of one', false],
@@ -62,6 +85,38 @@ test.each([
   expect([...arrived(computer), ...computer.runs.map(({ params }) => params.prompt)]).toEqual(['look+'])
   expect(next.draft.snapshot().attachments).toEqual([])
   expect(new Set(uploads()).size).toBe(1)
+})
+
+test('the upload of large photos goes on when their conversation is left, and ends when the user stops it', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const { uploadImages } = computer.ctl
+  const signals: (AbortSignal | undefined)[] = []
+  const uploadSlowly = async (...[files, target, options, host]: SlowUpload) => {
+    signals.push(options.signal)
+    for (let completed = 0; completed < 5; completed++) {
+      await sleep(1000, clock)
+      options.onProgress?.({ phase: 'uploading', completed, total: 5, uploadedBytes: 0, totalBytes: 0 })
+      options.signal?.throwIfAborted()
+    }
+    return uploadImages([...files], target, options, host)
+  }
+  Object.assign(computer.ctl, { uploadImages: uploadSlowly })
+  const first = await phone.open()
+  say(first, 'look', photo)
+  await clock.advance(1500)
+  first.close()
+  await clock.advance(1000)
+  const chat = await phone.open()
+  await clock.advance(1500)
+  expect(chat.notices.snapshot().progress).toBe('正在上传图片 (3/5)…')
+  await clock.advance(10_000)
+  expect(arrived(computer)).toEqual(['look+'])
+
+  say(chat, 'and this', photo)
+  await clock.advance(1500)
+  void chat.stop()
+  await clock.advance(10_000)
+  expect(signals.map((signal) => signal?.aborted)).toEqual([false, true])
 })
 
 test('what is written and asked while a photo is made smaller has nothing to do with its message', async () => {

@@ -9,6 +9,7 @@ import { mediaFailureText } from '#media/mediaFailures.ts'
 import { type Attachment, isPickedMedia, openChunkSource } from '#media/picker/handles/attachments.ts'
 import { getAiVideoQuality } from '#media/picker/options/qualities.ts'
 import { checkVideoExport } from '#media/picker/options/sizeChecks.ts'
+import { signOutGeneration } from '#relay/http/signIn.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { type FileUpload, UnfitFile } from './DraftFiles.ts'
@@ -46,7 +47,9 @@ async function uploadFile(
   if (!read.file || read.state === 'failed') throw unreadable(read.reason, read.detail)
   if (read.file.size > maxHostFileBytes) throw new UnfitFile(tr('文件过大（>2GB）'))
   const folder = await hostInboxPath(binding, cwd)
-  const shouldAbort = () => signal.aborted
+  // It goes on when its conversation is left, but not for whoever signs in next.
+  const signOuts = signOutGeneration()
+  const shouldAbort = () => signal.aborted || signOuts !== signOutGeneration()
   const stored = await sendFileToHost(binding.ctl, binding.host, read.file, folder, {
     onPct: onPercent,
     shouldAbort,
