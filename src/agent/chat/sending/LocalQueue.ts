@@ -120,9 +120,10 @@ export class LocalQueue extends Store<LocalQueueView> {
     this.#store((entries) => without(entries, id))
   }
 
-  /** The message didn't leave: it comes back and waits for the user. */
-  giveBack({ id, ...input }: LocalQueueEntry) {
+  /** The message didn't leave: it comes back and waits for the user. One that they stopped doesn't follow the next. */
+  giveBack(id: string, input: UserInput, isStopped: boolean) {
     this.#begun.delete(id)
+    if (isStopped) return this.setAside(id, input)
     this.addFirst(id, input)
     this.hold()
   }

@@ -75,7 +75,7 @@ interface Beginning {
   edit?: TurnOptions['edit']
   stored?: () => void
   /** Gets what is left to be sent: some of what the message carries may lie on the computer by now. */
-  back?: (input: UserInput) => void
+  back?: (input: UserInput, isStopped: boolean) => void
 }
 
 interface Delivery {
@@ -92,7 +92,7 @@ export class Sender {
 
   /** Sends the draft; the answer is a command that its text stands for. */
   async sendComposer(state: () => RouteState): Promise<string | undefined> {
-    const { draft, turns, localQueue } = this.parts
+    const { draft, turns } = this.parts
     const written = draft.snapshot()
     const question = this.#question
     const route = chooseRoute(written, state())
@@ -103,13 +103,17 @@ export class Sender {
       draft.write('')
       return route.command
     }
-    // Only the user lets go on what a stop holds, not a message that leaves late.
-    localQueue.hold(false)
+    this.#userSends()
     if (draft.isPreparing) {
       draft.depart({ written, question })
       await this.sendPrepared(state)
     } else await this.#send(draft.take(written), question)
     return undefined
+  }
+
+  /** Only that lets go on what a stop holds, not a message that leaves late. */
+  #userSends() {
+    this.parts.localQueue.hold(false)
   }
 
   /** Sends what waits in the composer for its pictures. */
@@ -133,11 +137,13 @@ export class Sender {
     news.sent()
     if (this.#mustFollow) {
       if ((await this.deliverIntoRun(input, { stored, question })) === 'not-stored')
-        this.#giveBack(sent, input, notSent)
+        this.#giveBack(sent, input, { reason: notSent })
       return
     }
-    if (await this.#begin(this.#entryOf(input), { stored, back: (input) => this.#giveBack(sent, input) }))
-      stored()
+    await this.#begin(this.#entryOf(input), {
+      stored,
+      back: (input, isStopped) => this.#giveBack(sent, input, { isStopped }),
+    })
     news.turnEnded()
   }
 
@@ -162,6 +168,7 @@ export class Sender {
   /** Begins a turn with words that the user didn't write; they are lost when it doesn't start. */
   async say(text: string) {
     const input = { text, inputSource: 'typed' } as const
+    this.#userSends()
     if (this.#mustFollow) await this.deliverIntoRun(input)
     else await this.#begin(this.#entryOf(input))
     this.parts.news.turnEnded()
@@ -189,8 +196,8 @@ export class Sender {
 
   /** What can't return to the composer. */
   async #entrust(input: UserInput) {
-    const { localQueue, news } = this.parts
-    localQueue.hold(false)
+    const { news } = this.parts
+    this.#userSends()
     news.sent()
     await this.deliverIntoRun(input, { question: this.#question, keepIfNotStored: true })
     news.queueDue()
@@ -200,7 +207,7 @@ export class Sender {
   async begin(entry: PendingUserMessage) {
     const { localQueue, news } = this.parts
     await this.#begin(entry, {
-      back: (input) => localQueue.giveBack({ ...input, id: entry.id, images: input.images ?? [] }),
+      back: (input, isStopped) => localQueue.giveBack(entry.id, input, isStopped),
     })
     news.turnEnded()
   }
@@ -245,10 +252,12 @@ export class Sender {
       if (outcome === 'unknown' && (isStored || isOpen())) {
         // With a full storage it is in sight at least, until the computer was asked.
         if (isOpen()) void pending.keep(latest, { optimistic: true })
+        tellStored()
         return true
       }
       const isTaken = outcome === 'taken'
-      if (!isTaken) back?.(inputOfEntry(latest))
+      if (isTaken) tellStored()
+      else back?.(inputOfEntry(latest), outcome === 'stopped')
       if (!this.#isHandedOver(id)) pending.retire(id)
       return isTaken
     })
@@ -265,8 +274,10 @@ export class Sender {
     if (!entry) return
     const stored = () => localQueue.letGo(entry.id)
     const message = { ...inputOfEntry(entry), id: entry.id, state: 'unknown', at: clock.now() } as const
-    const back = (input: UserInput) => localQueue.giveBack({ ...entry, ...input, images: input.images ?? [] })
-    if (await this.#begin(message, { stored, back })) stored()
+    await this.#begin(message, {
+      stored,
+      back: (input, isStopped) => localQueue.giveBack(entry.id, input, isStopped),
+    })
     news.turnEnded()
   }
 
@@ -382,13 +393,12 @@ export class Sender {
   }
 
   /** Puts back what didn't leave; if the user wrote on meanwhile, it waits in the queue. */
-  #giveBack(sent: DraftView, input: UserInput, reason?: string) {
+  #giveBack(sent: DraftView, input: UserInput, { reason = '', isStopped = false }) {
     const { draft, localQueue, notices, newId } = this.parts
     const id = newId()
     const { files } = draftOf({ ...input, id })
     if (draft.restore(sent, files)) return reason && notices.composer(tr(reason))
-    localQueue.addFirst(id, input)
-    localQueue.hold()
+    localQueue.giveBack(id, input, isStopped)
     draft.letGo(sent)
   }
 }

@@ -17,10 +17,10 @@ import { MayNotLeave } from './enclosures/MayNotLeave.ts'
 import { hasContent } from './userInput.ts'
 
 /**
- * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "unknown": the computer
- * never said anything of it, so it has to be asked.
+ * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "stopped": the same, for
+ * the user wanted that. "unknown": the computer never said anything of it, so it has to be asked.
  */
-type TurnOutcome = 'taken' | 'refused' | 'unknown'
+type TurnOutcome = 'taken' | 'refused' | 'stopped' | 'unknown'
 
 /** What the computer answers to the question for a message. */
 type DeliveryFate = 'inserted' | 'queued' | 'unknown'
@@ -159,32 +159,39 @@ export class TurnRunner {
       }
       if (!isHeard) news.heard()
     }
-    let fate: DeliveryFate | undefined
-    const failure = await failureOf(async () => {
+    const play = async () => {
       await beforeSending?.()
       task.check()
       if (prepare) {
-        turn.input = await this.#unlessStopped(task, prepare(input, task.isWanted))
+        turn.input = await task.wait(prepare(input, task.isWanted))
         transcript.revise((messages) => withContent(messages, this.#message(id, turn.input)))
       }
       if (this.projectSaveUnconfirmed()) throw new Error(unsavedFoldersText)
-      fate = await Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
+      return Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
+    }
+    let fate: DeliveryFate | undefined
+    const failure = await failureOf(async () => {
+      fate = await this.#unlessStopped(turn, play())
     })
     intake.flush()
     owner.isStreaming = false
     turn.isOver = true
-    return fate ? this.#resolve(turn, fate) : this.#conclude(turn, failure)
+    const outcome = await (fate ? this.#resolve(turn, fate) : this.#conclude(turn, failure))
+    if (outcome !== 'refused') return outcome
+    // Whoever has the conversation by then goes on with the message.
+    if (!isOpen()) return 'unknown'
+    return run.stoppedRunIds.has(owner.runId) ? 'stopped' : 'refused'
   }
 
-  /** What goes ahead of a message may take long: whoever stops the turn doesn't wait for the end of that. */
-  #unlessStopped<T>(task: Task, work: Promise<T>) {
+  /** It may take long until a message leaves: whoever stops the turn doesn't wait for that, and may go away at once. */
+  #unlessStopped<T>(turn: Turn, work: Promise<T>) {
     let unfollow = () => {}
     const stopped = new Promise<never>((_, reject) => {
       unfollow = this.parts.run.subscribe(() => {
-        if (!task.isWanted()) reject(new Outdated())
+        if (!turn.hasLeft && !turn.task.isWanted()) reject(new Outdated())
       })
     })
-    return Promise.race([task.wait(work), stopped]).finally(unfollow)
+    return Promise.race([work, stopped]).finally(unfollow)
   }
 
   /** Settles when the computer is silent and can say, when asked, what became of the message. */

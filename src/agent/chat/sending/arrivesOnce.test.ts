@@ -145,6 +145,8 @@ class Sending {
     expect(this.computer.runId).toBeUndefined()
     if (!this.chat.draft.isEmpty) void this.chat.send()
     else if (this.chat.localQueue.snapshot().entries.length > 0) void this.chat.resumeQueue()
+    await this.pass(10_000)
+    await this.sendWhatWaits()
   }
 
   async cut(ms: number) {
@@ -340,6 +342,52 @@ test.each([
     'look 4711',
     'and then 4712',
   ])
+})
+
+test.each([
+  ['a voice message', false],
+  ['a voice message', true],
+  ['words with a photo', false],
+  ['words with a photo', true],
+])(
+  '%s, stopped on its way, isn’t carried out after its correction (left meanwhile: %s)',
+  async (name, isLeft) => {
+    const sending = new Sending(kinds[name]!)
+    const { heard } = sending.kind
+    await sending.open()
+    await sending.kind.send(sending.chat)
+    await sending.pass(100)
+    sending.chat.draft.write('rather 4712')
+    void sending.chat.stop()
+    await settled()
+    if (isLeft) {
+      sending.window.leave()
+      await sending.open()
+    }
+    await sending.pass(100)
+    void sending.chat.send()
+    await sending.pass(30_000)
+    expect(sending.phone.assistant.heard).toEqual(['rather 4712'])
+    await sending.sendWhatWaits()
+    expect(sending.phone.assistant.heard).toEqual(['rather 4712', heard])
+  },
+)
+
+test('what is written and added while an earlier photo is answered outlives the end of that answer', async () => {
+  const sending = new Sending(kinds['words with a photo']!)
+  await sending.open()
+  const back = async () => {
+    sending.window.leave()
+    await sending.open()
+    return sending.chat.draft
+  }
+  await sending.kind.send(sending.chat)
+  await sending.pass(500)
+  const draft = await back()
+  draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'BBBB' })
+  draft.write('and this one')
+  await sending.pass(10_000)
+  expect((await back()).snapshot()).toMatchObject({ text: 'and this one', attachments: [{ kind: 'image' }] })
 })
 
 test('a photo that is still being made smaller goes with its message, though the conversation is left', async () => {

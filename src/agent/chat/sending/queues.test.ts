@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { sleep } from '#platform/clock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { said, TestPhone } from '../testComputer.ts'
 
 const queued = (...texts: string[]) =>
@@ -177,6 +178,21 @@ test('a stop keeps back what waits, also after a restart, until the user lets it
   void chat.resumeQueue()
   await clock.advance(10)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['later'])
+})
+
+test.each<[string, (chat: ConversationCoordinator) => unknown, RegExp]>([
+  ['the command "/review"', (chat) => chat.runSlashCommand('/review'), /^Review /],
+  ['"继续"', (chat) => chat.resumeQueue(), /^继续$/],
+])('after a stop %s begins a turn at once', async (_, say, prompt) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  void chat.stop()
+  await clock.advance(1000)
+  void say(chat)
+  await clock.advance(1000)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual([expect.stringMatching(prompt)])
 })
 
 test.each([
@@ -373,6 +389,28 @@ test('a conversation that is closed in mid-turn leaves alone what is written aft
   const third = await phone.open()
   expect(third.localQueue.snapshot().entries).toMatchObject([{ text: 'second' }])
   expect(third.pending.snapshot().items).toMatchObject([{ id: 'p2' }])
+})
+
+test('a stopped message that turns out to be lost doesn’t take the place of what was written since', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'before'))
+  const first = await phone.open()
+  first.draft.write('one')
+  void first.send()
+  await clock.advance(100)
+  computer.delayMs = 3000
+  void first.stop()
+  computer.runs[0]!.end()
+  await clock.advance(10)
+  first.close()
+  const second = await phone.open()
+  second.draft.write('two')
+  await clock.advance(20_000)
+  second.close()
+  const { draft, localQueue } = await phone.open()
+  expect(draft.snapshot().text).toBe('two')
+  expect(localQueue.snapshot().entries).toMatchObject([{ text: 'one' }])
 })
 
 test('a message for a session that is being deleted begins the next one', async () => {
