@@ -5,6 +5,7 @@ import type { MeetingRecorder } from '#media/audio/meeting/MeetingRecorder.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import type { MessageEdits } from '../render/message/own/messageEdits.ts'
+import { NewSession } from '../sessions/list/NewSession.ts'
 import { type ChatController, ConversationBinding, type ConversationPlace } from './ConversationBinding.ts'
 import { ConversationFlow } from './ConversationFlow.ts'
 import { ConversationNotices } from './ConversationNotices.ts'
@@ -113,6 +114,8 @@ export class ConversationCoordinator {
   #isRestoring = false
   /** What the phone remembers of it while it isn't finished. */
   #noted: string | undefined
+  /** Whoever begins a new conversation gets another one from now on. */
+  #hasFirstMessage = false
 
   constructor(
     ctl: ChatController,
@@ -257,11 +260,14 @@ export class ConversationCoordinator {
 
   /** The computer has yet to hear something that the user wrote or ordered here. */
   get isUnfinished() {
+    return this.#isSending || this.actions.stops.any || this.#outgoing.queues.cancels.any
+  }
+
+  get #isSending() {
     const isUnknown = this.pending.snapshot().items.some(({ state }) => state === 'unknown')
     const isUnsent = isUnknown || this.pending.isKeeping || this.localQueue.isDue(this.edits.has)
     const isDeparting = this.draft.snapshot().departure !== undefined
-    const isLeaving = isUnsent || isDeparting || this.#outgoing.turns.isBeginning
-    return isLeaving || this.actions.stops.any || this.#outgoing.queues.cancels.any
+    return isUnsent || isDeparting || this.#outgoing.turns.isBeginning
   }
 
   /** Between two stores a message is in neither for a moment: another window mustn't take it for left. */
@@ -270,7 +276,16 @@ export class ConversationCoordinator {
     else this.#around.clock.after(0, this.#noteUnfinished)
   }
 
+  #noteFirstMessage() {
+    const { binding, transcript, run } = this
+    const isThere = this.#isSending || run.running || transcript.currentWindowRecord !== undefined
+    if (!binding.isNew || isThere === this.#hasFirstMessage) return
+    this.#hasFirstMessage = isThere
+    new NewSession(binding.account, binding.host, this.#around.storage).note(binding.id, isThere)
+  }
+
   #noteUnfinished = () => {
+    this.#noteFirstMessage()
     const { isUnfinished, binding, cwd } = this
     const { storage, windows } = this.#around
     const { id, host, world, account } = binding

@@ -4,6 +4,7 @@ import type { AiColleague } from '#people/roster/colleague.ts'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { TestLocks } from '#platform/testLocks.ts'
+import { NewSession } from '../../sessions/list/NewSession.ts'
 import type { ConversationCoordinator, ConversationOptions } from '../ConversationCoordinator.ts'
 import { forgetConversations } from '../forgetConversations.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
@@ -517,6 +518,39 @@ test('an order from an earlier visit that is refused late keeps no later message
   delete computer.answers['agent.deliverUserMessage']
   await clock.advance(10_000)
   expect(heard(computer)).toEqual(['hello'])
+})
+
+test('whoever begins a new conversation gets the one before only while its first message hasn’t left, or is back', async () => {
+  const phone = new PhoneInUse()
+  const { computer, clock, storage } = phone
+  const begun = new NewSession('demo', 'pc', storage)
+  const { resume } = begun
+  const place = { id: begun.begin('/w'), isNew: true, initialCwd: '/w' }
+  computer.answers['sessions.get'] = () => null
+  const { chat, leave } = await phone.show(place)
+  let leaves = () => {}
+  computer.beforeRuns = new Promise<void>((resolve) => {
+    leaves = resolve
+  })
+  chat.draft.write('hello')
+  expect(resume('/w')).toBe(place.id)
+  void chat.send()
+  await clock.advance(100)
+  const other = resume('/w')
+  expect(other).not.toBe(place.id)
+  void chat.stop()
+  await clock.advance(100)
+  expect(chat.draft.snapshot().text).toBe('hello')
+  expect(resume('/w')).toBe(place.id)
+
+  void chat.send()
+  await clock.advance(100)
+  leave()
+  leaves()
+  await clock.advance(1000)
+  computer.runs.at(-1)!.emit({ type: 'message-start', messageId: 'a1' })
+  await clock.advance(1000)
+  expect(resume('/w')).toBe(other)
 })
 
 test('a recording that was cut short doesn’t come back while nobody looks', async () => {

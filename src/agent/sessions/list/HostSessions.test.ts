@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { HistorySearch } from '../search/HistorySearch.ts'
 import { row, testCodeHost } from '../testCodeHost.ts'
@@ -209,10 +210,14 @@ test('a session leaves the list when the computer has deleted it, whatever becom
   leave()
   reach('away')
   await expect(actions.delete(row('a'))).rejects.toThrow()
-  it.isSignedIn = false
+  reach('there')
+  answers['sessions.delete'].mockImplementationOnce(() => {
+    endGeneration()
+    throw new Error('已登出')
+  })
   await expect(actions.delete(row('a'))).rejects.toThrow()
   expect(sessions.snapshot().error).toBeUndefined()
-  expect(vi.mocked(showToast).mock.calls).toEqual([['Title a: 删除失败:该电脑已离线', 4000]])
+  expect(vi.mocked(showToast).mock.calls.map(([text]) => text)).toEqual(['Title a: 删除失败:该电脑已离线'])
 })
 
 test.each([

@@ -7,8 +7,7 @@ import { Store } from '#shared/Store.ts'
 import type { SyncedRow } from '#shared/sync/listSync.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { syncSessionsList } from '#shared/sync/syncSessionsList.ts'
-import { clipCodePoints } from '#shared/text/codePoints.ts'
-import { showToast } from '#ui/layers/toast.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { coalesceRefresh } from '../../chat/transcript/fences.ts'
 import { within } from '../../chat/waits.ts'
 import { sessionsDeltaGate } from '../../mirror/sessionsDeltaGate.ts'
@@ -20,8 +19,6 @@ export const sessionListPageSize = 200
 const copyReadMs = 180
 const longestId = 256
 const restMs = 500
-const readMs = 4000
-const longestName = 20
 
 interface View {
   /** Nothing until the phone's copy or the computer has told them. */
@@ -124,7 +121,7 @@ export class HostSessions extends Store<View> {
 
   /** Takes a session out once the computer has deleted it. */
   async delete({ id, title }: Pick<SessionListRow, 'id' | 'title'>) {
-    const isSame = sameSignIn(this.host.ctl)
+    const tell = lateWord(title.trim() || tr('未命名对话'))
     const listed = this.snapshot().rows?.find((row) => row.id === id)
     this.change({ error: undefined })
     try {
@@ -134,11 +131,7 @@ export class HostSessions extends Store<View> {
       if (listed && isUnconfirmed(error) && (await this.#hasLeft(listed))) return
       const reason = errorMessage(error)
       if (this.#isInSight) this.change({ error: { task: 'delete', session: id, reason } })
-      // Whoever has gone on reads which one it is about.
-      else if (isSame()) {
-        const name = clipCodePoints(title.trim(), longestName) || tr('未命名对话')
-        showToast(`${name}: ${tr('删除失败:')}${tr(reason)}`, readMs)
-      }
+      else tell(tr('删除失败:') + tr(reason))
       throw error
     }
     this.#replace((row) => (row.id === id ? [] : [row]))

@@ -6,13 +6,15 @@ import { isRecord, readRows } from '#shared/records.ts'
 interface Begun {
   id: string
   cwd: string
+  /** Its first message is on its way, and lists will have it. */
+  isSent?: boolean
 }
 
-const mostFolders = 50
+const mostBegun = 50
 
 /**
- * Remembers the conversation that was begun last in each folder of a computer. Until something is sent in it no list has
- * it, and what was typed there would be lost with the page.
+ * Remembers the conversations that were begun in the folders of a computer, the last one first. Until something is sent
+ * there no list has them, and what was typed would be lost with the page.
  */
 export class NewSession {
   readonly #key: string
@@ -28,13 +30,20 @@ export class NewSession {
   /** The id for another conversation. */
   begin(cwd: string): string {
     const id = randomId()
-    const others = this.#read().filter((begun) => begun.cwd !== cwd)
-    this.#write([{ id, cwd }, ...others].slice(0, mostFolders))
+    this.#write([{ id, cwd }, ...this.#read()].slice(0, mostBegun))
     return id
   }
 
-  /** The same, or that of the one which was begun in this folder and hasn't been listed yet. */
-  resume = (cwd: string) => this.#read().find((begun) => begun.cwd === cwd)?.id ?? this.begin(cwd)
+  /** The same, or that of one which was begun in this folder and in which nothing was sent yet. */
+  resume = (cwd: string) =>
+    this.#read().find((begun) => begun.cwd === cwd && !begun.isSent)?.id ?? this.begin(cwd)
+
+  /** The first message of a conversation has left, or has come back. */
+  note(id: string, isSent: boolean) {
+    const begun = this.#read()
+    const noted = begun.find((one) => one.id === id)
+    if (noted) this.#write([{ ...noted, isSent }, ...begun.filter((one) => one !== noted)])
+  }
 
   /** These aren't new any more, even when no list has them later on. */
   forget(ids: readonly string[]) {
@@ -57,5 +66,5 @@ export class NewSession {
 
 const readBegun = (value: unknown): Begun | undefined =>
   isRecord(value) && typeof value.id === 'string' && typeof value.cwd === 'string'
-    ? { id: value.id, cwd: value.cwd }
+    ? { id: value.id, cwd: value.cwd, ...(value.isSent === true && { isSent: true }) }
     : undefined
