@@ -205,7 +205,9 @@ export class Outgoing {
 
   /** What the messages name that have left the composer. */
   async #namedBySent(namesIn: (message: UserInput) => readonly string[]) {
-    return [...(await this.pending.everywhere()), ...this.localQueue.snapshot().entries].flatMap(namesIn)
+    const waiting = () => this.localQueue.snapshot().entries
+    // A message may go from one to the other meanwhile.
+    return [...waiting(), ...(await this.pending.everywhere()), ...waiting()].flatMap(namesIn)
   }
 
   /** Goes on with what was left unsent; the answer ends that. */
