@@ -53,6 +53,17 @@ export function onPageSeen(listener: () => void) {
   }
 }
 
+/** Settles once the page is in sight: behind others the system refuses an app many things. */
+export async function inSight() {
+  if (document.visibilityState === 'visible') return
+  await new Promise<void>((resolve) => {
+    const stop = onPageSeen(() => {
+      stop()
+      resolve()
+    })
+  })
+}
+
 /**
  * Hands over each Back of the system: Android's button, or that of a plain browser. What the app doesn't take sends
  * Android's app to the background, where it stays open, and leaves the page in a browser.

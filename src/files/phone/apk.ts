@@ -1,6 +1,8 @@
+import { inSight } from '#platform/appLifecycle.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { apkInstallerPlugin } from '#platform/plugins/installedApps.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
+import { throwWriteError } from './cacheFiles.ts'
 
 export const apkMimeType = 'application/vnd.android.package-archive'
 
@@ -39,6 +41,9 @@ export function pathOfUri(uri: string) {
   }
 }
 
+/** The update under way: who asks meanwhile, be it after another sign-in, waits for the same. */
+let update: Promise<void> | undefined
+
 export async function downloadAndInstallApk(
   url: string,
   onProgress?: (bytes: number, total: number) => void,
@@ -55,10 +60,19 @@ export async function downloadAndInstallApk(
     )
   try {
     await listening
-    const { path } = await plugin.download({ url })
-    if (!path) throw new Error('下载失败（无文件路径）')
-    await plugin.install({ path })
+    update ??= fetchAndInstall(url).finally(() => {
+      update = undefined
+    })
+    await update
   } finally {
     await (await listening)?.remove()
   }
+}
+
+async function fetchAndInstall(url: string) {
+  const { path } = await installer().download({ url }).catch(throwWriteError)
+  if (!path) throw new Error('下载失败（无文件路径）')
+  // Android shows no installer over another app, and says nothing of it.
+  await inSight()
+  await installer().install({ path })
 }

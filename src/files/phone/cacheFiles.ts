@@ -18,7 +18,7 @@ function checked(path: string) {
 const decoded = (base64: string) => new Blob([base64ToBytes(base64)])
 
 /** Throws what kept a file from being written; the system's own words for a full phone are for nobody. */
-function throwWriteError(error: unknown): never {
+export function throwWriteError(error: unknown): never {
   const isFull = /ENOSPC|no space left|out of space/i.test(errorMessage(error))
   throw isFull ? new Error(tr('手机存储空间不足,清理后再试'), { cause: error }) : error
 }

@@ -4,9 +4,10 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
-import { dispatchBack } from '#ui/layers/back.ts'
+import { dispatchBack, PaneActiveContext } from '#ui/layers/back.ts'
 import { AppUpdate } from './AppUpdate.ts'
 import { AppUpdateModal } from './AppUpdateModal.tsx'
+import { DownloadProgress } from './DownloadProgress.tsx'
 
 const made = vi.hoisted(() => ({ update: undefined as unknown }))
 vi.mock('./appUpdateFor.ts', () => ({ appUpdateFor: () => made.update }))
@@ -45,4 +46,21 @@ test.each([
   expect(dispatchBack()).toBe(true)
   if (force) await expect.element(main).toBeVisible()
   else await expect.element(offer).not.toBeInTheDocument()
+})
+
+test('only a tab that is shown counts as a place that tells of a download', async () => {
+  const leave = vi.fn()
+  const view = {}
+  const update = { subscribe: () => () => {}, snapshot: () => view, watch: vi.fn(() => leave) }
+  const tab = (isShown: boolean) => (
+    <PaneActiveContext value={isShown}>
+      <DownloadProgress update={update as unknown as AppUpdate} />
+    </PaneActiveContext>
+  )
+  const { rerender } = await render(tab(false))
+  expect(update.watch).not.toHaveBeenCalled()
+  await rerender(tab(true))
+  expect(leave).toHaveBeenCalledTimes(update.watch.mock.calls.length - 1)
+  await rerender(tab(false))
+  expect(leave).toHaveBeenCalledTimes(update.watch.mock.calls.length)
 })

@@ -11,6 +11,9 @@ import { showToast } from '#ui/layers/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AppUpdate, newerRelease } from './AppUpdate.ts'
 
+/** Long enough to read why. */
+const failureShownMs = 6000
+
 export const appUpdateFor = perSignIn(
   (ctl: MultiNodeController) =>
     new AppUpdate({
@@ -21,7 +24,7 @@ export const appUpdateFor = perSignIn(
       onAppActiveChange,
       install: downloadAndInstallApk,
       open: openExternal,
-      tell: showToast,
+      tell: (text) => showToast(text, failureShownMs),
     }),
 )
 

@@ -60,6 +60,8 @@ export const installedApps: Subject = (phone) => {
       install: method(object({ path: text, tag: optional(text) }), ({ path }) => {
         if (phone.option('installer') === 'none') throw new Refusal('No installer')
         if (!phone.disk.file(path)) throw new Refusal(`No such file: ${path}`)
+        // Nothing opens over another app.
+        if (phone.isAway) return
         void phone.ask({
           title: 'Install this app?',
           lines: [path.slice(path.lastIndexOf('/') + 1)],
