@@ -35,6 +35,7 @@ const rooms: Rooms = {
     async () => (await import('#mail/engine/forgetMail.ts')).forgetUnsyncedServers,
     async () => (await import('#mail/screen/selectedAccount.ts')).forgetSelectedMailAccount,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
+    async () => (await import('#media/capture/camera/InterruptedPhotos.ts')).forgetInterruptedPhotos,
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
     async () => (await import('#notebook/store/forgetNotebook.ts')).forgetNotebook,
