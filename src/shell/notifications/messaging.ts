@@ -1,5 +1,6 @@
 import { resumeConversations } from '#agent/chat/left/resumeConversations.ts'
 import { resumeWriting } from '#drive/resumeWriting.ts'
+import { readAgentTask } from '#im/data/live/tasks/agentTask.ts'
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
 import { momentsNewsFor } from '#moments/MomentsNews.ts'
@@ -19,6 +20,8 @@ import {
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
+import { approvalTag } from '#shared/im/noticeTags.ts'
+import { readRows } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { resultNotifications, resultNotificationText } from '#workbench/api/resultNotifications.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
@@ -50,6 +53,17 @@ export const createMessagingCounts = (ctl: MultiNodeController, tr: Translate) =
     configureBackground: (setup) => backgroundSetup.setNotices(ctl, setup),
     names: () => imNotifyNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs),
   })
+
+/** Takes back the requests for an AI colleague that were answered, or given up, while no event reached the app. */
+function withdrawAnswered({ ask }: Messaging['signIn']) {
+  for (const conv of shownNotifications(approvalTag(''))) {
+    const query = new URLSearchParams({ conv, v: '3' })
+    void ask('GET', `/app/im/agent/status?${query}`).then((reply) => {
+      const isOpen = !reply?.ok || readRows(reply.ok.active, readAgentTask).some((task) => task.canApprove)
+      if (!isOpen) void cancelNotification(approvalTag(conv))
+    })
+  }
+}
 
 /** Keeps the messaging and its counts true and shows what happened in groups; the answer ends it. */
 export function followMessaging(
@@ -83,6 +97,7 @@ export function followMessaging(
   const lookAgain = () => {
     void contacts.loadContacts()
     void moments.fetchMomentsBadge()
+    withdrawAnswered(signIn)
     showResults()
   }
 

@@ -1,14 +1,17 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
 const phone = playPhone('ios', '')
 const { messagingFor } = await import('#im/data/Messaging.ts')
 const { removeDeliveredPushes } = await import('#platform/plugins/pushNotifications.ts')
 const { testRelay } = await import('#relay/testRelay.ts')
-const { showNativeNotification } = await import('#platform/plugins/backgroundService.ts')
+const { showNativeNotification, shownNotifications } = await import('#platform/plugins/backgroundService.ts')
 const { logout } = await import('../session/logout.ts')
 const { createMessagingCounts, followMessaging } = await import('./messaging.ts')
 type MultiNodeController = import('#relay/multiNodeController.ts').MultiNodeController
+
+const background = { backgroundSocketUrl: () => undefined, backgroundApiAuth: () => undefined }
+const tr = (text: string) => text
 
 const deliver = (...notices: object[]) => {
   for (const data of notices) phone.emit('PushNotifications', 'delivered', { id: JSON.stringify(data), data })
@@ -35,12 +38,27 @@ test('a friend request that was answered, or a message that was read, elsewhere 
       ],
     },
   })
-  const background = { backgroundSocketUrl: () => undefined, backgroundApiAuth: () => undefined }
   const ctl = Object.assign(signIn, background) as unknown as MultiNodeController
-  deliver({ friendRequest: { from: 'Ming' } }, { route: 'im:d:1' }, { route: 'im:d:2' }, { conv: 'd:2' })
-  const tr = (text: string) => text
+  const stay = [{ route: 'im:d:1' }, { attention: { host: 'mac', id: 'q' }, conv: 'd:2' }]
+  deliver({ friendRequest: { from: 'Ming' } }, ...stay, { route: 'im:d:2' }, { conv: 'd:2' })
   const stop = followMessaging(ctl, messagingFor(ctl), createMessagingCounts(ctl, tr), tr)
-  await expect.poll(delivered).toEqual([{ route: 'im:d:1' }])
+  await expect.poll(delivered).toEqual(stay)
+  stop()
+})
+
+test('a request for an AI colleague that was answered while the app was closed leaves no notification', async () => {
+  const tasks: Record<string, object[]> = { 'g:1': [{ status: 'running' }], 'g:2': [{ canApprove: true }] }
+  const { ctl: signIn, tellStatus } = testRelay('demo', {})
+  vi.stubGlobal('fetch', async (url: string) => {
+    const active = tasks[new URL(url).searchParams.get('conv') ?? '']
+    return new Response(JSON.stringify({ active }), { status: active ? 200 : 503 })
+  })
+  for (const conv of ['g:1', 'g:2', 'g:3'])
+    await showNativeNotification('小满', '点开看看', `im-appr-${conv}`)
+  const ctl = Object.assign(signIn, background) as unknown as MultiNodeController
+  const stop = followMessaging(ctl, messagingFor(ctl), createMessagingCounts(ctl, tr), tr)
+  tellStatus('online')
+  await expect.poll(() => shownNotifications('im-appr-').toSorted()).toEqual(['g:2', 'g:3'])
   stop()
 })
 
