@@ -101,7 +101,7 @@ function SpentToday({ ctl }: { ctl: unknown }) {
 }
 
 test('whoever wakes the phone in the morning doesn’t read what yesterday cost as today’s', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 10, 23) })
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 5, 10, 23) })
   const fetchUsage = vi.fn().mockResolvedValue(stats)
   const httpAuth = () => ({ base: 'https://relay.example.org', token: 't' })
   await render(
@@ -124,4 +124,9 @@ test('whoever wakes the phone in the morning doesn’t read what yesterday cost 
   fetchUsage.mockResolvedValue({ ...stats, today: { credits: 3, tokens: 9 } })
   window.dispatchEvent(new Event('focus'))
   await expect.element(spent).toHaveTextContent('3')
+
+  fetchUsage.mockResolvedValue({ ...stats, today: { credits: 4, tokens: 9 } })
+  vi.setSystemTime(new Date(2026, 5, 11, 23, 59, 30))
+  vi.advanceTimersByTime(60_000)
+  await expect.element(spent).toHaveTextContent('4')
 })
