@@ -2,10 +2,12 @@ import { filledText } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { sharedItems } from '../shared/sharedItems.ts'
 import type { SharedKind } from '../shared/sharedKind.ts'
+import type { SeenSigns } from '../shared/WrittenOps.ts'
 import { type CloudDoc, type CloudDocOp, readCloudDoc, readDocOp } from './cloudDoc.ts'
-import { isDeletion, mergedBlock } from './mergedBlock.ts'
+import { isDeletion, mergedBlock, wholeText } from './mergedBlock.ts'
 import { newBlockId } from './newBlockId.ts'
 import { type RichTextNode, richTextPlain } from './richText.ts'
+import { writingEffort } from './writingEffort.ts'
 
 /** Documents, for `SharedItem`: the place of somebody is the id of the block that they write in. */
 export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
@@ -93,19 +95,22 @@ function lost(
   op: CloudDocOp,
   doc: CloudDoc,
   later: readonly CloudDocOp[],
-  wasSeen: boolean,
+  { cameBack, hadTime }: SeenSigns,
 ): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   const from = fromOf(op)
   // What was deleted may have been written anew.
-  if (op.t === 'block.del' || !from || !block || isDeletion(from, op.content)) return
-  // Who only takes something away means to, and so does who puts it back as it was.
-  if (wasSeen && (sameContent(block.content, from) || isDeletion(op.content, block.content))) return
+  if (op.t === 'block.del' || !from || !block) return
+  // Who puts it back as it was means to, and so does who only takes something away.
+  if ((hadTime || cameBack) && sameContent(block.content, from)) return
+  if (hadTime && isDeletion(op.content, block.content)) return
   const newer = later.flatMap((next) =>
     next.t === 'block.set' && next.block === block.id ? next.content : [],
   )
-  // Who writes in the middle of it has seen it as well.
-  if ([op.content, ...newer].some((mine) => isDeletion(block.content, mine))) return
+  // They had before them what takes the least to make theirs of. Who had the time to see words may replace them all.
+  const effortFrom = (before: RichTextNode) =>
+    writingEffort(wholeText(before), wholeText(block.content), hadTime ? 0 : 1)
+  if (Math.min(...[op.content, ...newer].map(effortFrom)) <= effortFrom(from)) return
   const lacking = (content: RichTextNode) => {
     const both = mergedBlock(from, op.content, { ...block, content }, 'theirs')?.content
     return both && !sameContent(both, content) ? both : undefined

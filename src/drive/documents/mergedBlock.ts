@@ -1,11 +1,21 @@
 import { blockText, isWritable, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
-import { isList } from './listText.ts'
-import { isListDeletion, mergedList } from './mergedList.ts'
+import { isList, itemText, listsIn } from './listText.ts'
+import { isListDeletion, mergedList, withoutSeen } from './mergedList.ts'
 import type { RichTextNode } from './richText.ts'
 import { changeBetween, merged } from './textChange.ts'
 
 const textOf = (content: RichTextNode) => blockText({ id: '', kind: content.type, content })
+
+/** All that people see in a block, ticks included. */
+export const wholeText = (content: RichTextNode): string =>
+  isList(content)
+    ? (content.content ?? [])
+        .map((item) => [tickOf(item) + itemText(item), ...listsIn(item).map(wholeText)].join('\n'))
+        .join('\n')
+    : textOf(content)
+
+const tickOf = ({ attrs }: RichTextNode) => (attrs?.checked === true ? '☑' : '')
 
 /** Whether something was only taken away. */
 export const isDeletion = (before: RichTextNode, after: RichTextNode) =>
@@ -24,7 +34,7 @@ export function mergedBlock(
   const { content: now } = theirs
   if (isList(now)) {
     if (from.type !== now.type || mine.type !== now.type) return
-    const [first, second] = stronger === 'mine' ? [mine, now] : [now, mine]
+    const [first, second] = stronger === 'mine' ? [mine, now] : [now, withoutSeen(from, mine, now)]
     return { ...theirs, content: mergedList(from, first, second) }
   }
   if (![from, mine, now].every((content) => isWritable({ ...theirs, content }))) return

@@ -25,6 +25,7 @@ test.each([
   ['a line before a task that was corrected, and a tick of that task', '-a', '-new -a1', '+a', '-new +a1'],
   ['lines at one place', '-a', '-a -mine', '-a -theirs', '-a -theirs -mine'],
   ['the same line twice', '-a', '-a -b', '-a -b', '-a -b'],
+  ['the same line in two places', '-a', '-b -a', '-a -b', '-b -a -b'],
   ['a line that one has seen and written before', '-a', '-more -mine -a', '-mine -a', '-more -mine -a'],
   ['a line that one deletes and the other corrects', '-a -b', '-a', '-a -B', '-a -B'],
   ['different lines deleted', '-a -b -c', '-b -c', '-a -b', '-b'],
@@ -59,18 +60,26 @@ test.each([
   ['by deleting it', '-a -mine', '-a', undefined],
   ['by putting it back as it was', '+a', '-a', undefined],
 ])('what the relay had taken, and somebody has written over %s', (_, mine, now, again) => {
-  const op = docKind.lost!(set(mine, '-a'), doc(now), [], true)
+  const op = docKind.lost!(set(mine, '-a'), doc(now), [], { hadTime: true, cameBack: false })
   expect(op).toEqual(again && set(again, now))
 })
 
+const atOnce = { hadTime: false, cameBack: false }
+
 test('a line that somebody has written over unseen comes back, though its writer has added another before it', () => {
   const later = [set('-more -mine -a', '-mine -a')]
-  expect(docKind.lost!(set('-mine -a', '-a'), doc('-a -theirs'), later, false)).toEqual(
+  expect(docKind.lost!(set('-mine -a', '-a'), doc('-a -theirs'), later, atOnce)).toEqual(
     set('-mine -a -theirs', '-a -theirs'),
   )
 })
 
 test('a line that its writer has deleted again doesn’t come back', () => {
   const later = [set('-a', '-a -mine')]
-  expect(docKind.lost!(set('-a -mine', '-a'), doc('+a'), later, false)).toBeUndefined()
+  expect(docKind.lost!(set('-a -mine', '-a'), doc('+a'), later, atOnce)).toBeUndefined()
+})
+
+test('a line that somebody takes away once more after it has come back stays away', () => {
+  const op = set('-a -mine', '-a')
+  expect(docKind.lost!(op, doc('-a'), [], atOnce)).toEqual(op)
+  expect(docKind.lost!(op, doc('-a'), [], { ...atOnce, cameBack: true })).toBeUndefined()
 })

@@ -61,6 +61,13 @@ export function mergedList(before: RichTextNode, first: RichTextNode, second: Ri
   return { ...second, content }
 }
 
+/** A list without its fresh items that another one has too: whoever has seen them may have moved them. */
+export function withoutSeen(before: RichTextNode, list: RichTextNode, other: RichTextNode): RichTextNode {
+  const isIn = ({ content = [] }: RichTextNode, item: RichTextNode) =>
+    content.some((twin) => sameJson(item, twin))
+  return { ...list, content: list.content?.filter((item) => isIn(before, item) || !isIn(other, item)) }
+}
+
 /** What two people have added in one place, each item once; whoever has them all has their order. */
 function addedByBoth(first: readonly RichTextNode[], second: readonly RichTextNode[]) {
   const lacking = (items: readonly RichTextNode[], among: readonly RichTextNode[]) =>

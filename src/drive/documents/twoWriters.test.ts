@@ -10,31 +10,40 @@ import { blockText } from './blockText.ts'
 import type { CloudDocOp } from './cloudDoc.ts'
 import { DocEditing } from './DocEditing.ts'
 import { docKind } from './docKind.ts'
-import { listText } from './listText.ts'
+import { itemText, listText } from './listText.ts'
 import type { RichTextNode } from './richText.ts'
 
 const line = (text: string): RichTextNode => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+
+const tasks = (lines: readonly string[]): RichTextNode => ({
+  type: 'taskList',
+  content: lines.map((text) => ({ type: 'taskItem', attrs: { checked: false }, content: [line(text)] })),
+})
+
+interface Start {
+  text: string
+  list: RichTextNode
+  losesAnswers?: boolean
+  /** What each way of a request takes at least. */
+  leastMs?: number
+}
 
 /** A document on a slow relay, where each request and each push takes a time of its own, and answers may get lost. */
 class SlowRelay {
   readonly clock = new ManualClock()
   changes = 0
-  readonly #blocks = new Map<string, RichTextNode>([
-    ['text', line('，')],
-    [
-      'list',
-      {
-        type: 'bulletList',
-        content: ['a', 'b'].map((text) => ({ type: 'listItem', content: [line(text)] })),
-      },
-    ],
-  ])
+  readonly #blocks: Map<string, RichTextNode>
   readonly #pushes = new Listeners<[{ event: string; doc: string }]>()
 
   constructor(
     private seed: number,
-    private readonly losesAnswers: boolean,
-  ) {}
+    private readonly start: Start,
+  ) {
+    this.#blocks = new Map([
+      ['text', line(start.text)],
+      ['list', start.list],
+    ])
+  }
 
   /** The same for the same seed. */
   random(below: number) {
@@ -42,7 +51,10 @@ class SlowRelay {
     return this.seed % below
   }
 
-  pause = () => sleep(this.random(400), this.clock)
+  pause = () => {
+    const { leastMs = 0 } = this.start
+    return sleep(leastMs + this.random(400 - leastMs), this.clock)
+  }
 
   open() {
     const ask = async (method: string, path: string, { body }: { body?: object } = {}) => {
@@ -51,7 +63,7 @@ class SlowRelay {
       const isChange = path.endsWith('/ops')
       if (isChange) this.#change((body as { ops: CloudDocOp[] }).ops)
       await this.pause()
-      if (isChange && this.losesAnswers && this.random(6) === 0) return { error: '网络错误' }
+      if (isChange && this.start.losesAnswers && this.random(6) === 0) return { error: '网络错误' }
       return { ok: method === 'GET' ? { role: 'editor', blocks } : {} }
     }
     const ctl = { onDocs: this.#pushes.add, onLinkRestored: () => () => {}, onPrimaryChanged: () => () => {} }
@@ -78,6 +90,8 @@ class SlowRelay {
   }
 }
 
+type Phone = ReturnType<SlowRelay['open']>
+
 const plays = [1, 2, 3, 20, 38, 124, 253, 1065].flatMap((seed) => [
   { seed, losesAnswers: false },
   { seed, losesAnswers: true },
@@ -86,11 +100,12 @@ const plays = [1, 2, 3, 20, 38, 124, 253, 1065].flatMap((seed) => [
 test.each(plays)(
   'two people write in one paragraph and one list at once, and each word is there once: $seed, lost answers: $losesAnswers',
   async ({ seed, losesAnswers }) => {
-    const relay = new SlowRelay(seed, losesAnswers)
+    const list = { type: 'bulletList', content: tasks(['a', 'b']).content! }
+    const relay = new SlowRelay(seed, { text: '，', list, losesAnswers })
     const { clock } = relay
     const phones = [relay.open(), relay.open()] as const
     await clock.advance(1000)
-    const write = async ({ block, editing }: (typeof phones)[0], letters: string, isFirst: boolean) => {
+    const write = async ({ block, editing }: Phone, letters: string, isFirst: boolean) => {
       for (const letter of letters) {
         const before = blockText(block('text'))
         const at = isFirst ? before.indexOf('，') : before.length
@@ -116,3 +131,123 @@ test.each(plays)(
     expect(relay.changes).toBe(changes)
   },
 )
+
+/** Writes at the end of the paragraph as people do, with a pause now and then. */
+async function writeOn({ block, editing }: Phone, relay: SlowRelay, letters: string) {
+  for (const letter of letters) {
+    const before = blockText(block('text'))
+    editing.type('text', before, before + letter, 'soon')
+    await sleep(relay.random(5) ? 150 : 1200, relay.clock)
+  }
+}
+
+async function writeInList(
+  { block, editing }: Phone,
+  { clock }: SlowRelay,
+  change: (text: string) => string,
+) {
+  editing.openList(block('list'))
+  await sleep(400, clock)
+  editing.typeList(change(editing.snapshot().list!.text))
+  await sleep(400, clock)
+  editing.closeList()
+}
+
+/** What somebody does a while after they have seen words of the other, who writes on meanwhile. */
+async function answer(phone: Phone, relay: SlowRelay, seen: string, act: () => unknown) {
+  while (!phone.words().join().includes(seen)) await sleep(50, relay.clock)
+  await sleep(800 + relay.random(3200), relay.clock)
+  await act()
+}
+
+/** What both see at the end of several plays: on a slow line and on a slower one, and with lost answers. */
+const endings = (
+  start: Start,
+  play: (relay: SlowRelay, writer: Phone, other: Phone) => Promise<unknown>,
+  show: (phone: Phone) => unknown,
+) =>
+  Promise.all(
+    [1, 2, 3, 20, 68, 113].map(async (seed) => {
+      const relay = new SlowRelay(seed, { ...start, leastMs: seed % 2 ? 150 : 0, losesAnswers: seed > 30 })
+      const [writer, other] = [relay.open(), relay.open()]
+      await relay.clock.advance(1000)
+      void play(relay, writer, other)
+      await relay.clock.advance(30_000)
+      const { changes } = relay
+      await relay.clock.advance(10_000)
+      return [show(writer), show(other), relay.changes - changes]
+    }),
+  )
+
+test.each([
+  ['corrects a letter of them', '7', '8'],
+  ['corrects their beginning', '明天', '后天'],
+  ['corrects their end', '集合，', '碰头，'],
+  ['adds something', '7点', '下午7点'],
+  ['deletes one of them', '明天', ''],
+  ['replaces them all', '明天7点集合', '改到周六'],
+  ['deletes them all', '明天7点集合，', ''],
+  ['deletes a word that was there before', '务必', ''],
+  ['corrects a word that was there before', '务必', '一定'],
+])('somebody sees fresh words and %s while their writer goes on', async (_, word, other) => {
+  const [text, fresh, rest] = ['各位请务必注意，', '明天7点集合，', '大家带水和雨伞']
+  const correct = ({ block, editing }: Phone) => {
+    const before = blockText(block('text'))
+    editing.type('text', before, before.replace(word, other), 'soon')
+  }
+  const ends = await endings(
+    { text, list: tasks(['a']) },
+    async (relay, writer, reader) => {
+      void answer(reader, relay, fresh, () => correct(reader))
+      await writeOn(writer, relay, fresh)
+      await sleep(1200, relay.clock)
+      await writeOn(writer, relay, rest)
+    },
+    ({ words }) => words()[0],
+  )
+  const expected = (text + fresh + rest).replace(word, other)
+  expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
+})
+
+const listCases: [string, string | ((text: string) => string), string][] = [
+  ['corrects it', (text) => text.replace('7', '8'), '买菜 做饭 买水8瓶 带伞 早点来'],
+  ['replaces it', (text) => text.replace('买水7瓶', '茶'), '买菜 做饭 茶 带伞 早点来'],
+  ['moves it', (text) => `买水7瓶\n${text.replace('\n买水7瓶', '')}`, '买水7瓶 买菜 做饭 带伞 早点来'],
+  ['deletes it', (text) => text.replace('\n买水7瓶', ''), '买菜 做饭 带伞 早点来'],
+  ['deletes another', (text) => text.replace('买菜\n', ''), '做饭 买水7瓶 带伞 早点来'],
+  ['ticks it', '买水7瓶', '买菜 做饭 ☑买水7瓶 带伞 早点来'],
+]
+test.each(listCases)(
+  'somebody sees a fresh line of a list and %s while its writer goes on',
+  async (_, change, expected) => {
+    const lines = ({ block }: Phone) =>
+      block('list').content.content!.map((item) => (item.attrs?.checked ? '☑' : '') + itemText(item))
+    const ends = await endings(
+      { text: '', list: tasks(['买菜', '做饭']) },
+      async (relay, writer, reader) => {
+        void answer(reader, relay, '买水7瓶', () =>
+          typeof change === 'string'
+            ? reader.editing.toggleTask('list', lines(reader).indexOf(change))
+            : writeInList(reader, relay, change),
+        )
+        for (const fresh of ['买水7瓶', '带伞', '早点来']) {
+          await writeInList(writer, relay, (text) => `${text}\n${fresh}`)
+          await sleep(600 + relay.random(1500), relay.clock)
+        }
+      },
+      (phone) => lines(phone).join(' '),
+    )
+    expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
+  },
+)
+
+test('two people write at the end of one paragraph at once, and each word is there once', async () => {
+  const words = ['甲乙丙丁戊己庚辛', '一二三四五六七八']
+  const ends = await endings(
+    { text: '各位，', list: tasks(['a']) },
+    (relay, ...phones) => Promise.all(phones.map((phone, at) => writeOn(phone, relay, words[at]!))),
+    (phone) => [...phone.words()[0]!].sort().join(''),
+  )
+  const expected = [...`各位，${words.join('')}`].sort().join('')
+  expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
+})

@@ -8,8 +8,8 @@ import { sameAccount } from '#shared/account/names.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
-import { sameJson } from '#shared/sameJson.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { Additions } from './Additions.ts'
 import type { KeptWriting } from './KeptWriting.ts'
 import { isPassing, Retry } from './Retry.ts'
 import type { Present, SharedCtl, SharedKind, SharedPush } from './sharedKind.ts'
@@ -53,6 +53,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
   readonly path: string
   readonly #parts: Required<Surroundings<Item, Op, Place>>
   readonly #written: WrittenOps<Item, Op>
+  readonly #additions = new Additions()
   readonly #inTurn = oneAfterAnother()
   readonly #loads = new Reload((turn) => this.#load(turn))
   readonly #retry: Retry
@@ -73,8 +74,6 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
   #isHeld = false
   /** What was sent last may have arrived or not; only the item itself can tell, if it is read after that. */
   #doubt: object | undefined
-  /** What was asked for once without an answer, and the item before. */
-  #unanswered: { op: Op; before: Item | undefined } | undefined
   /** Somebody is typing. */
   #isPausing = false
   #endTimer = () => {}
@@ -119,24 +118,24 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
       return this.#told(await this.#once(op), op)
     })
 
-  /** Asks for something that mustn't happen twice. Without an answer the item tells whether it has happened. */
+  /** Asks for something that mustn't happen twice, unless the item shows it already. */
   async #once(op: Op): Promise<Answer | undefined> {
-    if (this.#doubt || !this.#loaded) await this.#loads.refresh()
-    if (this.#doubt || !this.#loaded) return { error: this.#loadError }
-    const { hasHappened } = this.#parts.kind
-    const isNewSince = (before: Item | undefined) =>
-      before !== undefined && this.#loaded !== undefined && hasHappened?.(op, this.#loaded, before)
-    const earlier = this.#unanswered
-    this.#unanswered = undefined
-    if (earlier && sameJson(earlier.op, op) && isNewSince(earlier.before)) return { ok: {} }
-    const before = this.#loaded
-    const answer = await this.#post([op])
-    if (!answer || !(answer.ok || isUncertain(answer))) return answer
-    this.#doubt = {}
-    await this.#loads.refresh()
-    if (answer.ok) return answer
-    if (this.#doubt) this.#unanswered = { op, before }
-    return !this.#doubt && isNewSince(before) ? { ok: {} } : answer
+    const { remaining, traces } = this.#parts.kind
+    const listed = async () => {
+      if (this.#doubt || !this.#loaded) await this.#loads.refresh()
+      return this.#doubt || !this.#loaded ? { error: this.#loadError } : (traces?.(op, this.#loaded) ?? [])
+    }
+    const add = async () => {
+      const answer = await this.#post([op])
+      this.#doubt = {}
+      return answer
+    }
+    const before = await listed()
+    if ('error' in before) return before
+    if (this.#loaded && !remaining(op, this.#loaded, this.#loaded)) return { ok: {} }
+    const answer = await this.#additions.add(JSON.stringify(op), { add, listed })
+    if (answer?.ok) await listed()
+    return answer
   }
 
   /**
@@ -162,7 +161,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
 
   /** Gives up what the relay has refused. */
   dropRefused = () => {
-    this.#written.drop(this.#written.refused())
+    this.#written.drop(this.#written.stuck())
     this.#failure = undefined
     this.#show()
   }
@@ -239,15 +238,18 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     const { kind } = this.#parts
     const taken = this.#written.taken()
     const doubt = this.#doubt
+    const askedAt = this.#parts.clock.now()
     const reply = await this.#ask('GET', '', undefined, signal)
     if (!reply || signal.aborted) return
+    // What got no answer meanwhile may have come after this one.
+    if (reply.ok && this.#doubt && this.#doubt !== doubt) return void this.#loads.refresh()
     const item = reply.ok && kind.readItem(reply.ok, this.#loaded)
     if (item) {
-      this.#written.arrived(item, taken)
+      this.#written.sendLostAgain(item, taken, askedAt)
       this.#loaded = item
       this.#loadError = ''
       this.#missingSince = undefined
-      if (this.#doubt === doubt) this.#doubt = undefined
+      this.#doubt = undefined
       this.change({ gone: false })
       this.#show()
       if (!this.#written.isUnsent()) this.#retry.end()
@@ -337,8 +339,8 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
 
   #show() {
     const { kind } = this.#parts
-    const item = this.#loaded && this.#written.over(this.#loaded, !this.#doubt)
-    const refused = this.#written.refused()
+    const item = this.#loaded && this.#written.layOver(this.#loaded, !this.#doubt)
+    const refused = this.#written.stuck()
     const adrift = item ? refused.flatMap((op) => kind.adrift?.(op, item) || []).join('\n') : ''
     const reasons = [
       this.#failure?.error,

@@ -1,20 +1,29 @@
+/**
+ * A change waits, is under way, and is taken once the relay has said so; after any other end it waits again or is
+ * refused. When the relay's item shows it, it is let go, or remembered for a while: what somebody then writes over
+ * without having seen it waits again. One is adrift as long as its place is deleted, or written over by others.
+ */
+type State = 'adrift' | 'refused' | 'remembered' | 'taken' | 'underWay' | 'waiting'
+
 interface Row<Op> {
   op: Op
-  /**
-   * One that the relay's item shows is remembered for a while, for somebody may not have seen it yet. One is adrift
-   * whose place was deleted, or written over by somebody else.
-   */
-  state: 'adrift' | 'refused' | 'shown' | 'taken' | 'underWay' | 'waiting'
-  until?: number
-  /** It was sent before, and may have arrived. */
-  isOpen?: true
+  state: State
+  /** Since when the relay's item has shown it. */
+  arrivedAt?: number | undefined
+  /** It was sent before, so that all of it or a part may be there. */
+  mayHaveArrived?: true
+  /** How often it was written over unseen. */
+  losses?: number
 }
 
 /** So long somebody may go on writing in an item that they see as it was before. */
 const overlapMs = 5_000
 
-/** What was there for less than that, nobody has seen and deleted. */
+/** What was there for less than that, nobody has seen and taken away. */
 const noticingMs = 1_500
+
+/** Two who take each other's words away again and again don't do so for ever. */
+const mostLosses = 5
 
 const isSent = ({ state }: Row<unknown>) => state === 'taken' || state === 'underWay'
 const isStuck = ({ state }: Row<unknown>) => state === 'adrift' || state === 'refused'
@@ -35,9 +44,17 @@ export interface OpRules<Item, Op> {
   adrift?: (op: Op, item: Item) => string
   /**
    * The same for a change that the relay has taken, but that somebody may have written over without having seen it;
-   * with those that were written here after it. `wasSeen` says that others have had the time to see it.
+   * with those that were written here after it.
    */
-  lost?: (op: Op, item: Item, later: readonly Op[], wasSeen: boolean) => Op | undefined
+  lost?: (op: Op, item: Item, later: readonly Op[], signs: SeenSigns) => Op | undefined
+}
+
+/** What tells whether others have seen a change. */
+export interface SeenSigns {
+  /** It was there long enough. */
+  hadTime: boolean
+  /** It was written over before, and has come back since. */
+  cameBack: boolean
 }
 
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
@@ -56,7 +73,7 @@ export class WrittenOps<Item, Op> {
   taken = () => this.#rows.filter(({ state }) => state === 'taken').map(({ op }) => op)
 
   /** Those that the relay doesn't take, or that have no place there any more. */
-  refused = () => this.#rows.filter(isStuck).map(({ op }) => op)
+  stuck = () => this.#rows.filter(isStuck).map(({ op }) => op)
 
   isWaiting = () => this.#rows.some(({ state }) => state === 'waiting')
 
@@ -64,7 +81,10 @@ export class WrittenOps<Item, Op> {
 
   /** Each stays a change of its own: it knows nothing of those that were written here. */
   takeOver(ops: readonly Op[]) {
-    this.#set([...this.#rows, ...ops.map((op) => ({ op, state: 'waiting' as const, isOpen: true as const }))])
+    this.#set([
+      ...this.#rows,
+      ...ops.map((op) => ({ op, state: 'waiting' as const, mayHaveArrived: true as const })),
+    ])
   }
 
   add(op: Op) {
@@ -81,8 +101,8 @@ export class WrittenOps<Item, Op> {
 
   /** What became of those on their way. */
   end(state: 'refused' | 'taken' | 'waiting') {
-    const isOpen = state === 'waiting' && { isOpen: true as const }
-    const rows = this.#rows.map((row) => (row.state === 'underWay' ? { ...row, state, ...isOpen } : row))
+    const doubt = state === 'waiting' && { mayHaveArrived: true as const }
+    const rows = this.#rows.map((row) => (row.state === 'underWay' ? { ...row, state, ...doubt } : row))
     this.#set(rows.reduce(this.#joined, []))
   }
 
@@ -103,24 +123,28 @@ export class WrittenOps<Item, Op> {
     this.keep(this.#rows.filter((row) => isHere(row) || row.state === 'underWay').map(({ op }) => op))
   }
 
-  /** The relay has sent its item anew; it had taken the changes in `over` by then. */
-  arrived(loaded: Item, over: readonly Op[]) {
+  /**
+   * The relay has answered with its item; when it was asked, at `askedAt`, it had taken the changes in `included`. Those
+   * that somebody has written over unseen wait once more.
+   */
+  sendLostAgain(loaded: Item, included: readonly Op[], askedAt: number) {
     const { apply, lost, merge } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row, at): Row<Op>[] => {
-      if (row.state !== 'shown' && !over.includes(row.op)) return [row]
-      const until = row.until ?? this.now() + overlapMs
-      if (!lost || until < this.now()) return []
+      if (row.state !== 'remembered' && !included.includes(row.op)) return [row]
+      const { arrivedAt = this.now(), losses = 0 } = row
+      if (!lost || arrivedAt + overlapMs < this.now() || losses > mostLosses) return []
       const later = this.#rows.slice(at + 1)
-      // What was sent meanwhile has written over whatever was there then.
-      const isNewer = (next: Row<Op>) => isSent(next) && !over.includes(next.op)
-      if (later.some((next) => isNewer(next) && merge(row.op, next.op))) return [row]
       const laterOps = later.map((next) => next.op)
-      const wasSeen = row.state === 'shown' && until - this.now() < overlapMs - noticingMs
-      const op = lost(row.op, item, laterOps, wasSeen)
-      if (!op) return [{ op: row.op, state: 'shown', until }]
+      const signs = { hadTime: askedAt - arrivedAt > noticingMs, cameBack: losses > 0 }
+      const op = lost(row.op, item, laterOps, signs)
+      if (!op) return [{ ...row, state: 'remembered', arrivedAt }]
+      // What was sent meanwhile has written over whatever was there then, and brings these words with it.
+      const isNewer = (next: Row<Op>) => isSent(next) && !included.includes(next.op)
+      if (later.some((next) => isNewer(next) && merge(row.op, next.op)))
+        return [{ ...row, arrivedAt: undefined }]
       item = apply(item, op)
-      return [{ op, state: 'waiting', until }]
+      return [{ op, state: 'waiting', mayHaveArrived: true, losses: losses + 1 }]
     })
     this.#set(rows)
   }
@@ -129,17 +153,16 @@ export class WrittenOps<Item, Op> {
    * The relay's item with all that was written. What it shows already is let go, if it is sure to be the newest: a
    * change that got no answer may have come after it. One that came before has to be remembered as if it had got one.
    */
-  over(loaded: Item, isSure: boolean): Item {
+  layOver(loaded: Item, isSure: boolean): Item {
     const { adrift, apply, lost, remaining } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row): Row<Op>[] => {
-      if (row.state === 'shown') return [row]
+      if (row.state === 'remembered') return [row]
       if (isHere(row) && adrift?.(row.op, item))
         return [row.state === 'adrift' ? row : { ...row, state: 'adrift' }]
       const state = row.state === 'adrift' ? 'waiting' : row.state
-      const left = isSent(row) ? row.op : remaining(row.op, item, this.#shown ?? loaded)
-      const op = left ?? (isSure ? undefined : row.op)
-      if (!op && row.isOpen && lost) return [{ op: row.op, state: 'shown', until: this.now() + overlapMs }]
+      const op = isSent(row) || !isSure ? row.op : remaining(row.op, item, this.#shown ?? loaded)
+      if (!op && row.mayHaveArrived && lost) return [{ ...row, state: 'remembered', arrivedAt: this.now() }]
       if (!op) return []
       item = apply(item, op)
       return [op === row.op && state === row.state ? row : { ...row, op, state }]
@@ -155,7 +178,7 @@ export class WrittenOps<Item, Op> {
     for (const older of rows.filter(isHere).reverse()) {
       const op = this.rules.merge(older.op, row.op)
       // In a text, one that goes out again is looked for by itself, for parts of the newer may have arrived.
-      if (op && (older.until !== undefined || (older.isOpen && this.rules.lost))) break
+      if (op && older.mayHaveArrived && this.rules.lost) break
       if (op) return rows.map((one) => (one === older ? { op, state: row.state } : one))
     }
     return [...rows, row]

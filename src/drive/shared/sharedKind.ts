@@ -46,8 +46,8 @@ export interface SharedKind<Item, Op, Place> extends OpRules<Item, Op> {
   path: '/app/tables' | '/app/docs'
   /** Nothing when the relay's reply isn't one. What is as it was before may stay the same object. */
   readItem: (reply: Record<string, unknown>, before: Item | undefined) => Item | undefined
-  /** Whether the item shows something that was asked for once; `before` is how it was then. */
-  hasHappened?: (op: Op, item: Item, before: Item) => boolean
+  /** By which the item shows that things like this were done: one more of them each time. */
+  traces?: (op: Op, item: Item) => readonly string[]
   /** What the relay gets of a change, where that isn't all of it. */
   sent?: (op: Op) => object
   /** Reads a written change that was kept on the phone. */

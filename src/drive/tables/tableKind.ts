@@ -49,7 +49,7 @@ export const tableKind: SharedKind<CloudTable, CloudTableOp, CellPlace> = {
       ? wordsOf(op, item)
       : '',
   sent: (op) => (hasWords(op) ? { ...op, from: undefined } : op),
-  hasHappened,
+  traces,
   readOp,
 }
 
@@ -181,20 +181,16 @@ function isDone(op: CloudTableOp, table: CloudTable) {
   }
 }
 
-function hasHappened(op: CloudTableOp, { columns, rows }: CloudTable, before: CloudTable) {
-  const isNew = ({ id }: { id: string }, among: readonly { id: string }[]) =>
-    among.every((one) => one.id !== id)
+function traces(op: CloudTableOp, { columns, rows }: CloudTable) {
   switch (op.t) {
     case 'col.add':
-      return columns.some(
-        (column) => column.name === op.name && column.type === op.type && isNew(column, before.columns),
-      )
+      return columns.filter(({ name, type }) => name === op.name && type === op.type).map(({ id }) => id)
     case 'col.del':
-      return columns.every(({ id }) => id !== op.col)
+      return columns.some(({ id }) => id === op.col) ? [] : [op.col]
     case 'row.add':
-      return rows.some((row) => isNew(row, before.rows))
+      return rows.map(({ id }) => id)
     default:
-      return false
+      return []
   }
 }
 

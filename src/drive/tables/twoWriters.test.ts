@@ -252,3 +252,22 @@ test('what a colleague writes in a cell while somebody types there stays; the wo
   expect(item.snapshot()).toMatchObject({ adrift: '24 箱橙汁', refused: 1 })
   expect(table.rows[0]!.cells.ours).toBe('30 箱')
 })
+
+test.each(['before', 'after'] as const)(
+  'whoever deletes a column %s they hear that a colleague has deleted it is told of no trouble',
+  async (when) => {
+    const relay = new SlowRelay(1)
+    relay.isBad = false
+    const { clock, table } = relay
+    const { item } = relay.open()
+    await clock.advance(1000)
+    table.columns.splice(0, 1)
+    if (when === 'after') void item.reload()
+    await clock.advance(when === 'after' ? 1000 : 0)
+    const deletion = item.operate({ t: 'col.del', col: 'mine' })
+    await clock.advance(3000)
+    expect(await deletion).toBe(true)
+    expect(item.snapshot().error).toBe('')
+    expect(item.snapshot().item!.columns.map(({ id }) => id)).toEqual(['yours', 'ours', 'tick'])
+  },
+)
