@@ -102,6 +102,7 @@ export class Controller extends DelegatingController implements ControllerLink {
       address: () => this.conn && relaySocketUrl(this.conn),
       frame: (frame) => this.#dispatch.onMessage(frame),
       opening: () => this.#socketOpening(),
+      opened: () => this.pending.failOverdue(),
       lost: () => this.#failPending('连接已断开'),
       status: (status, previous) => this.#statusChanged(status, previous),
     })

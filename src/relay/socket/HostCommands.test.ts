@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
 import { CloudRpcTransport } from '../cloud/transport.ts'
 import { Controller } from '../controller.ts'
 import { HostReplyError, isHostReplyError, isLinkDownError, SelfAddressError } from '../errors.ts'
 import type { AiUse } from '../link.ts'
 import { computer, ScriptedRelay } from '../scriptedRelay.ts'
+import { PendingCommands } from './PendingCommands.ts'
 
 let relay: ScriptedRelay
 let ctl: Controller
@@ -111,6 +113,33 @@ test('a command made while the link is down goes out with the next socket', asyn
   relay.greet(computer('mac'))
   await relay.answer('sessions.list', 'late')
   expect(await list).toBe('late')
+})
+
+test('a phone that slept with a command on hold no longer sends it when it wakes up', async () => {
+  relay.socket.cut()
+  const allow = ctl.command('agent.permission', { decision: 'allow' }).catch(String)
+  const run = ctl.runOn('mac', { sessionId: 's', prompt: 'hi' }, () => {}).catch((error: unknown) => error)
+  const patient = ctl.command('sessions.list', {}, 24 * 3_600_000)
+  await settled()
+  vi.spyOn(relay.clock, 'now').mockReturnValue(relay.clock.now() + 3 * 3_600_000)
+  // The app gives every run its full time again before the line is back.
+  ctl.rearmRuns()
+  ctl.reconnect()
+  relay.socket.open()
+  expect(relay.socket.sent).toHaveLength(1)
+  expect(await allow).toBe('Error: 与中继的连接已断开:命令没能发出去(不是对方电脑没响应)')
+  expect(await run).toSatisfy(isLinkDownError)
+  await relay.answer('sessions.list', 'late')
+  expect(await patient).toBe('late')
+})
+
+test('what is out already may be answered after the sleep', () => {
+  const pending = new PendingCommands(undefined, relay.clock)
+  const reject = vi.fn()
+  pending.add('c', { host: 'cloud-1', resolve() {}, reject }, { ms: 1000, error: () => new Error('late') })
+  vi.spyOn(relay.clock, 'now').mockReturnValue(relay.clock.now() + 3_600_000)
+  pending.failOverdue()
+  expect(reject).not.toHaveBeenCalled()
 })
 
 test('signing out fails what still waits', async () => {

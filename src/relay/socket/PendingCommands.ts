@@ -23,6 +23,8 @@ export interface TimeLimit {
 }
 
 interface Entry extends PendingCommand {
+  /** When it was asked for. */
+  since: number
   limit?: TimeLimit
   disarm?: () => void
   /** The host waits for the user's word, so no time runs. */
@@ -42,7 +44,11 @@ export class PendingCommands {
 
   /** A limit that isn't finite is none. */
   add(id: string, command: PendingCommand, limit?: TimeLimit) {
-    const entry: Entry = { ...command, ...(limit && Number.isFinite(limit.ms) && { limit }) }
+    const entry: Entry = {
+      ...command,
+      since: this.clock.now(),
+      ...(limit && Number.isFinite(limit.ms) && { limit }),
+    }
     this.#entries.set(id, entry)
     this.#arm(id, entry)
   }
@@ -73,6 +79,13 @@ export class PendingCommands {
   /** Gives every stream its full time again, after the app was suspended. */
   rearm() {
     for (const [id, entry] of this.#entries) if (entry.limit?.renewed) this.#arm(id, entry)
+  }
+
+  /** A phone that sleeps stops the timers too: what should have left long ago fails before the socket takes it. */
+  failOverdue() {
+    const now = this.clock.now()
+    for (const [id, { limit, queued, reject, since }] of [...this.#entries])
+      if (queued && limit && now - since > limit.ms) this.settle(id, () => reject(limit.error()))
   }
 
   /** Applies what a host sent under the id of a command. */

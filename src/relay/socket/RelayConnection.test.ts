@@ -22,6 +22,7 @@ beforeEach(async () => {
         if (t === 'hosts') connection.greeted()
       },
       opening: () => {},
+      opened: () => {},
       lost: () => lost++,
       status: (status) => seen.push(status),
     },
@@ -77,7 +78,7 @@ test('a relay that never greets is given up after 25 seconds', async () => {
 test('an address that no socket takes is tried again instead of staying "connecting"', async () => {
   let failures = 1
   const { WebSocket } = relay.adapters
-  const events = { address: () => 'x', frame() {}, opening() {}, lost() {}, status() {} }
+  const events = { address: () => 'x', frame() {}, opening() {}, opened() {}, lost() {}, status() {} }
   const picky = class {
     constructor(url: string) {
       if (failures-- > 0) throw new SyntaxError('bad address')

@@ -28,6 +28,8 @@ interface ConnectionEvents {
   frame(frame: RelayFrame): void
   /** A new socket is about to replace whatever was there. */
   opening(): void
+  /** The socket is open, and what has waited for it leaves right after this. */
+  opened(): void
   /** The socket is gone, and with it every answer that it owed. */
   lost(): void
   status(status: RelayStatus, previous: RelayStatus): void
@@ -115,6 +117,7 @@ export class RelayConnection {
       if (socket !== this.#socket) return
       this.#lastFrameAt = 0
       this.#startLiveness(socket)
+      this.events.opened()
       for (const frame of this.#outbox.splice(0)) socket.send(frameText(frame))
     })
     socket.addEventListener('message', ({ data }) => {
