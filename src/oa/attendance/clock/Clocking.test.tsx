@@ -11,19 +11,20 @@ const path = '/app/oa/orgs/o1/attendance'
 const nine = Date.parse('2026-05-04T09:01:00+08:00')
 
 const place = async () => undefined
+const schedule = { mode: 'fixed', workday: true, workStart: '09:00', workEnd: '18:00' }
 
 /** A relay whose first punch of a day means coming, and each later one going. */
 function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } = {}) {
   const clock = new ManualClock(nine)
   const state = { day: '2026-05-04', punches: [] as number[], answers, overview: true }
-  const { organisation, count } = testOffice(
+  const { ctl, organisation, count } = testOffice(
     {},
     {
       'GET /account/me': { username: 'me' },
       [`GET ${path}`]: () => {
         const [first, ...later] = state.punches.map((at) => ({ at, status: 'ok', method: 'ip' }))
         const next = { kind: first ? 'out' : 'in' }
-        const me = { day: state.day, next, schedule: { mode: 'fixed', workday: true } }
+        const me = { day: state.day, next, schedule }
         return state.overview ? { config: { hasGeo }, today: { in: first, out: later.at(-1) }, me } : 503
       },
       [`POST ${path}/punch`]: () => {
@@ -39,31 +40,36 @@ function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } 
   )
   const whereabouts = vi.fn(place)
   const sayElsewhere = vi.fn(() => () => {})
-  const clocking = new Clocking(organisation, { clock, place: whereabouts, remind: () => {}, sayElsewhere })
+  const remind = vi.fn()
+  const clocking = new Clocking(organisation, { clock, place: whereabouts, remind, sayElsewhere })
   const leave = clocking.subscribe(() => {})
   const loaded = () =>
     vi.waitFor(() => expect(clocking.snapshot()).toMatchObject({ isLoading: false, error: '' }))
-  return { clock, clocking, count, leave, loaded, sayElsewhere, state, whereabouts }
+  return { clock, clocking, count, ctl, leave, loaded, remind, sayElsewhere, state, whereabouts }
 }
 
-test('an answer that got lost is looked for, and never makes a second punch of the first', async () => {
-  const { clocking, leave, loaded, state } = setUp({ answers: false })
-  await loaded()
-  await Promise.all([clocking.punch(), clocking.punch()])
-  // Nobody knows yet what became of it.
-  expect(clocking.snapshot()).toMatchObject({ isPunching: false, outcome: undefined })
-  expect(clocking.snapshot().error).not.toBe('')
-  await clocking.punch()
-  expect(state.punches).toHaveLength(1)
+test.each(['reload', 'punch'] as const)(
+  'an answer that got lost is looked for, and never makes a second punch of the first: %s',
+  async (look) => {
+    const { clocking, leave, loaded, state } = setUp({ answers: false })
+    await loaded()
+    await Promise.all([clocking.punch(), clocking.punch()])
+    // Nobody knows yet what became of it.
+    expect(clocking.snapshot()).toMatchObject({ isPunching: false, outcome: undefined })
+    expect(clocking.snapshot().error).not.toBe('')
+    await clocking.punch()
+    expect(state.punches).toHaveLength(1)
 
-  state.overview = true
-  await clocking.reload()
-  expect(clocking.snapshot()).toMatchObject({
-    overview: { me: { next: { kind: 'out' } } },
-    outcome: { text: '上班打卡成功 · 2026-05-04 · 09:01', isError: false },
-  })
-  leave()
-})
+    state.overview = true
+    await clocking[look]()
+    expect(state.punches).toHaveLength(1)
+    expect(clocking.snapshot()).toMatchObject({
+      overview: { me: { next: { kind: 'out' } } },
+      outcome: { text: '上班打卡成功 · 2026-05-04 · 09:01', isError: false },
+    })
+    leave()
+  },
+)
 
 test.each([true, false])(
   'a punch that the browser has sent twice is no leaving, answered or not: %s',
@@ -141,9 +147,23 @@ test('the day before has no button, and its receipt goes with it', async () => {
   await clocking.reload()
   await expect.element(button).toBeVisible()
   Object.assign(state, { day: '2026-05-05', punches: [] })
-  await clocking.reload()
+  await clock.advance(60_000)
   await expect.element(button).toHaveTextContent('上班打卡')
   expect(clocking.snapshot().outcome).toBeUndefined()
+  slept.mockRestore()
+  leave()
+})
+
+test('yesterday’s button for leaving doesn’t end a day that was begun elsewhere', async () => {
+  const { clock, clocking, count, leave, loaded, state } = setUp()
+  await loaded()
+  await clocking.punch()
+  const morning = nine + 24 * 3_600_000
+  const slept = vi.spyOn(clock, 'now').mockReturnValue(morning)
+  Object.assign(state, { day: '2026-05-05', punches: [morning - 60_000] })
+  await clocking.punch()
+  expect(clocking.snapshot().outcome).toEqual(notDone)
+  expect(count(`POST ${path}/punch`)).toBe(1)
   slept.mockRestore()
   leave()
 })
@@ -158,6 +178,18 @@ test('a punch doesn’t leave when the phone wakes up, hours after the tap', asy
   expect(count(`POST ${path}/punch`)).toBe(0)
   await clocking.punch()
   expect(count(`POST ${path}/punch`)).toBe(1)
+  slept.mockRestore()
+  leave()
+})
+
+test('nobody is reminded by what held the day before', async () => {
+  const { clock, leave, loaded, remind, state } = setUp()
+  await loaded()
+  expect(remind).toHaveBeenCalledTimes(1)
+  const slept = vi.spyOn(clock, 'now').mockReturnValue(nine + 24 * 3_600_000)
+  state.overview = false
+  await clock.advance(300_000)
+  expect(remind).toHaveBeenCalledTimes(1)
   slept.mockRestore()
   leave()
 })
@@ -184,6 +216,43 @@ test.each([
   leave()
   await punched
   expect(sayElsewhere.mock.calls).toEqual(told ? [[told, 4000]] : [])
+})
+
+test.each([
+  ['never left', { overview: false }, '操作未成功，请重试'],
+  ['has no answer', { answers: false }, '上班打卡 · 2026-05-04 · 结果未确认'],
+])('whoever leaves without knowing what became of a punch is told once: it %s', async (_, trouble, text) => {
+  const { clocking, leave, loaded, sayElsewhere, state } = setUp()
+  await loaded()
+  Object.assign(state, trouble)
+  await clocking.punch()
+  expect(sayElsewhere).not.toHaveBeenCalled()
+  leave()
+  expect(sayElsewhere.mock.calls).toEqual([[`考勤打卡: ${text}`, 4000]])
+  clocking.subscribe(() => {})()
+  expect(sayElsewhere).toHaveBeenCalledTimes(1)
+})
+
+test('whoever comes back isn’t told again that nothing was sent, and the next person never', async () => {
+  const { clocking, ctl, leave, loaded, sayElsewhere, state } = setUp()
+  await loaded()
+  state.overview = false
+  const punched = clocking.punch()
+  leave()
+  await punched
+  expect(sayElsewhere).toHaveBeenCalledTimes(1)
+  state.overview = true
+  const leaveAgain = clocking.subscribe(() => {})
+  await loaded()
+  expect(clocking.snapshot().outcome).toBeUndefined()
+
+  state.overview = false
+  const lastPunch = clocking.punch()
+  leaveAgain()
+  await clocking.reload()
+  Object.assign(ctl, { username: 'lin' })
+  await lastPunch
+  expect(sayElsewhere).toHaveBeenCalledTimes(1)
 })
 
 function OwnDay({ clocking }: { clocking: Clocking }) {

@@ -65,6 +65,8 @@ interface Surroundings {
 interface UnsurePunch {
   before: OaAttendanceOverview
   isSent: boolean
+  /** Whoever left the page knows that it is in doubt. */
+  isTold?: boolean
   /** In case the overview doesn't show it. */
   receipt?: Outcome
 }
@@ -74,6 +76,12 @@ const notDone = (): Outcome => ({ text: tr('操作未成功，请重试'), isErr
 function unconfirmed({ before }: UnsurePunch): Outcome {
   const kind = tr(nextKind(before) === 'in' ? '上班打卡' : '下班打卡')
   return { text: [kind, before.me?.day, tr('结果未确认')].filter(Boolean).join(' · '), isError: true }
+}
+
+/** Whether a punch would now record what the user has read: leaving yesterday is not leaving today. */
+function isAsRead(read: OaAttendanceOverview, now: OaAttendanceOverview) {
+  const kind = nextKind(now)
+  return kind === nextKind(read) && (kind === 'in' || now.me?.day === read.me?.day)
 }
 
 /** Which punches an overview doesn't know yet. */
@@ -126,7 +134,9 @@ export class Clocking extends Store<ClockingView> {
     return () => {
       for (const stop of stops) stop()
       this.#isSeen = false
-      if (!this.snapshot().isPunching) this.change({ outcome: undefined })
+      if (this.snapshot().isPunching) return
+      if (this.#unsure) this.#tellElsewhere()
+      this.change({ outcome: undefined })
     }
   }
 
@@ -162,8 +172,7 @@ export class Clocking extends Store<ClockingView> {
       return
     }
     const isLate = this.#clock.now() - tappedAt > promptMs
-    if (!overview || isLate || nextKind(overview) !== nextKind(read))
-      return this.change({ outcome: found ?? notDone() })
+    if (!overview || isLate || !isAsRead(read, overview)) return this.change({ outcome: found ?? notDone() })
     const { ask, path } = this.organisation
     const body = { source: 'mobile', ...(geo && { geo }) }
     const answer = await ask('POST', `${path}/attendance/punch`, { body })
@@ -181,12 +190,12 @@ export class Clocking extends Store<ClockingView> {
 
   /** Whoever has gone on takes the punch for made, unless told otherwise. */
   #tellElsewhere() {
-    const unsure = this.#unsure
+    const unsure = this.#unsure?.isTold ? undefined : this.#unsure
     const outcome = this.snapshot().outcome ?? (unsure && (unsure.isSent ? unconfirmed(unsure) : notDone()))
     if (!outcome?.isError || !this.organisation.signIn.isCurrent()) return
     this.#sayElsewhere(`${tr('考勤打卡')}: ${outcome.text}`, toldMs)
     this.change({ outcome: undefined })
-    if (!unsure?.isSent) this.#unsure = undefined
+    if (unsure) this.#unsure = unsure.isSent ? { ...unsure, isTold: true } : undefined
   }
 
   /**
