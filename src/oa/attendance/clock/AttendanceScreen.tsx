@@ -58,7 +58,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
   const request = (day: string, side: PunchKind) => {
     if (!overview) return
     if (!type) return makingUp.open(day)
-    if (isMakeupPending(overview.alerts, day, side)) return
+    if (isMakeupPending(overview.alerts, day, side)) return say(tr('补卡审批中'))
     const seed = missedPunchForm(type, day, side, overview.me?.schedule)
     if (!seed) return say(tr('补卡类型缺少对应打卡选项'))
     onRefile(type, seed)

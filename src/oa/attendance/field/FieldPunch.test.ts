@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
@@ -17,6 +17,13 @@ const hourMs = 3_600_000
 const receipt = { kind: 'in', at: nine, status: 'ok' }
 const punching = 'POST /app/oa/orgs/o1/attendance/punch'
 
+let page: EventTarget
+beforeEach(() => {
+  page = Object.assign(new EventTarget(), { visibilityState: 'visible' })
+  vi.stubGlobal('document', page)
+  vi.stubGlobal('window', page)
+})
+
 interface Answer {
   status?: number
   body: unknown
@@ -30,13 +37,13 @@ async function setUp(
   clock = new ManualClock(nine),
 ) {
   const { organisation, tellStatus } = testOffice({}, {})
-  const records: { daily?: object } = {}
+  const records: { members?: object[] } = {}
   const sent: string[] = []
   vi.stubGlobal('fetch', async (url: string, { body, method }: RequestInit) => {
     const request = `${method} ${new URL(url).pathname}`
     if (request === 'GET /account/me') return Response.json({ username: 'me' })
-    if (request === 'GET /app/oa/orgs/o1/attendance/daily' && records.daily)
-      return Response.json({ members: [{ username: 'me', days: [records.daily] }] })
+    if (request === 'GET /app/oa/orgs/o1/attendance/daily' && records.members)
+      return Response.json({ members: records.members })
     if (request !== punching) return new Response('{}', { status: 502 })
     sent.push(String(body))
     const next = answers.shift()
@@ -99,17 +106,62 @@ test.each([
   await vi.waitFor(() => expect(field.snapshot().outcome).toMatchObject({ isError: true }))
   await field.submit(eligibility)
   expect([sent, locksPunches(field.snapshot())]).toEqual([[], true])
-  records.daily = { day: '2026-05-04', result: 'absent', ...punches }
+  const day = { day: '2026-05-04', result: 'absent', ...punches }
+  records.members = [{ username: 'me', days: [day] }]
   tellStatus('online')
   await vi.waitFor(() => expect(field.snapshot()).toMatchObject({ gate: 'open', isPending: false }))
   expect(field.snapshot().outcome).toEqual(outcome)
   expect([sent, store.keys(), locksPunches(field.snapshot())]).toEqual([[], [], false])
 })
 
+test('whoever left the page open finds the button free in the morning', async () => {
+  const clock = new ManualClock(nine)
+  const { field, fill, records, sent } = await setUp([], undefined, undefined, clock)
+  await fill()
+  await field.submit(eligibility)
+  await clock.advance(24 * hourMs)
+  records.members = [{ username: 'me', days: [{ day: '2026-05-04', result: 'absent' }] }]
+  page.dispatchEvent(new Event('focus'))
+  await vi.waitFor(() => expect(field.snapshot().outcome?.missed).toEqual(missed))
+  expect([sent.length, locksPunches(field.snapshot())]).toEqual([1, false])
+})
+
+test('a receipt goes with its day', async () => {
+  const clock = new ManualClock(nine)
+  const { field, fill } = await setUp([{ body: receipt }], undefined, undefined, clock)
+  await fill()
+  await field.submit(eligibility)
+  page.dispatchEvent(new Event('focus'))
+  expect(field.snapshot().outcome).toMatchObject({ isError: false })
+  await clock.advance(24 * hourMs)
+  page.dispatchEvent(new Event('focus'))
+  expect(field.snapshot().outcome).toBeUndefined()
+})
+
+test('a day of which the relay keeps no records locks the button no longer than its user wants', async () => {
+  const lost = () => {
+    throw new TypeError('lost')
+  }
+  const clock = new ManualClock(nine)
+  const { field, fill, records, sent } = await setUp([lost, { body: receipt }], undefined, undefined, clock)
+  await fill()
+  await field.submit(eligibility)
+  await clock.advance(24 * hourMs)
+  records.members = []
+  await field.submit(eligibility)
+  expect(field.snapshot()).toMatchObject({ isPending: true, isAbandonable: true })
+  field.abandon('in')
+  expect(locksPunches(field.snapshot())).toBe(false)
+  await field.takePhoto()
+  expect(await field.submit(eligibility)).toBe(true)
+  expect(sent).toHaveLength(2)
+})
+
 test('nothing is sent by a phone that has slept since the tap, nor what yesterday asked for', async () => {
   const clock = new ManualClock(nine)
+  let sleepMs = 3 * hourMs
   const locate = async () => {
-    await clock.advance(3 * hourMs)
+    await clock.advance(sleepMs)
     return { lat: 30, lng: 120 }
   }
   const { field, fill, sent } = await setUp([{ body: receipt }], undefined, locate, clock)
@@ -119,9 +171,12 @@ test('nothing is sent by a phone that has slept since the tap, nor what yesterda
     expect(field.snapshot()).toMatchObject({ isBusy: false, isPending: false, outcome: { isError: true } })
   }
   await isRefused()
+  sleepMs = 0
   await clock.advance(24 * hourMs)
   await isRefused()
   expect([sent, field.snapshot().isOpen, field.snapshot().photos.length]).toEqual([[], false, 1])
+  field.toggle('in')
+  expect(await field.submit(eligibility)).toBe(true)
 })
 
 test('a photo that comes once its page was left goes with no later punch', async () => {

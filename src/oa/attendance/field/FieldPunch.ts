@@ -2,6 +2,7 @@ import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { captureImage } from '#media/capture/captureImage.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { lightImpact } from '#platform/plugins/haptics.ts'
@@ -9,6 +10,7 @@ import { randomId } from '#platform/randomId.ts'
 import type { Refusal } from '#relay/http/askRelay.ts'
 import { serviceOf } from '#relay/http/signIn.ts'
 import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
@@ -121,7 +123,7 @@ export class FieldPunch extends Store<FieldPunchView> {
   #request: FieldPunchRequest | undefined
   /** Of the request; one that an older version has stored has none. */
   #day: string | undefined
-  /** The working day that asked for the `kind` of the view. */
+  /** The working day that asked for the `kind` of the view, and on which its `outcome` was told. */
   #kindDay = ''
 
   constructor(
@@ -149,12 +151,15 @@ export class FieldPunch extends Store<FieldPunchView> {
       this.#kindDay = this.#today()
       void this.check()
     }
-    const stop = this.organisation.ctl.onStatus(() => {
-      const { gate, isBusy } = this.snapshot()
+    const look = () => {
+      const { gate, isBusy, outcome } = this.snapshot()
+      // Yesterday's receipt would pass for today's.
+      if (outcome?.isError === false && this.#kindDay !== this.#today()) this.change({ outcome: undefined })
       if (gate === 'failed' || (gate === 'open' && !isBusy && this.#isOverdue())) void this.check()
-    })
+    }
+    const stops = [this.organisation.ctl.onStatus(look), onPageSeen(look)]
     return () => {
-      stop()
+      for (const stop of stops) stop()
       if (--this.#pages > 0) return
       this.#over.abort()
       this.#dropPhotos()
@@ -278,12 +283,13 @@ export class FieldPunch extends Store<FieldPunchView> {
     if (signal.aborted || !answer) return
     const [me] = (answer.ok && readReport(answer.ok)?.members) ?? []
     if (!me) {
-      // A relay that keeps no such records would never free the button.
-      const isAbandonable = answer.status === 404
+      // A relay that has no such record would never free the button.
+      const isAbandonable = !isUncertain(answer)
       return this.#fail(new Error(answer.error || tr('加载失败')), { isBusy: false, isAbandonable })
     }
     const punch = readDays(me.days).find((one) => one.day === day)?.[kind]
     this.#settle()
+    this.#kindDay = this.#today()
     const outcome = punch
       ? { text: punchReceiptText({ kind, day, at: punch.at }, tr), isError: false }
       : {
