@@ -3,6 +3,9 @@ import type { LateController } from '#relay/http/SignedIn.ts'
 import { type AssistanceDirection, assistanceRoles, isAssistanceClosed } from './assistanceRecord.ts'
 import { assistanceRequests } from './assistanceRequests.ts'
 
+/** No look at the relay takes so long: the phone has slept since the tap, and the friend may be asleep by now. */
+const promptMs = 60_000
+
 interface Wish {
   /** The friend's account. */
   to: string
@@ -19,11 +22,13 @@ interface Wish {
 export async function beginAssistance(
   ctl: LateController,
   { direction, hostDevice, to }: Wish,
-  latestId: string | undefined,
+  latestId: string | undefined | Promise<string | undefined>,
   hasFailed = true,
 ) {
+  const askedAt = Date.now()
   const requests = assistanceRequests(ctl)
-  const found = latestId ? requests.find(latestId) : undefined
+  const id = await latestId
+  const found = id ? requests.find(id) : undefined
   const latest = await (hasFailed ? found : found?.catch(() => undefined))
   const isWanted =
     latest &&
@@ -33,5 +38,7 @@ export async function beginAssistance(
     // Whoever accepts a request chooses the computer, which may have happened by now.
     (direction === 'request' || latest.hostDevice === hostDevice) &&
     assistanceRoles(latest, accountKeyOf(ctl)).isCreator
-  return isWanted ? latest : requests.create(to, direction, hostDevice)
+  if (isWanted) return latest
+  if (Date.now() - askedAt > promptMs) throw new Error('操作未成功，请重试')
+  return requests.create(to, direction, hostDevice)
 }

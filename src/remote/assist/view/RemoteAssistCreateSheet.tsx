@@ -53,7 +53,7 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
   const create = async () => {
     const hostDevice = isInvitation ? computers.shared : undefined
     const wish = { to: peer, direction, hostDevice }
-    const session = await beginAssistance(ctl, wish, await latestId(), error !== undefined)
+    const session = await beginAssistance(ctl, wish, latestId(), error !== undefined)
     assistancesFor(ctl)(session.id).isAskedHere = true
     return session
   }

@@ -159,6 +159,36 @@ test.each([
   expect(create).toHaveBeenCalledTimes(times)
 })
 
+test('a phone that has slept since the tap doesn’t ask a friend hours later', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const create = vi.fn(() => ({ session: invitation }))
+  let sleepMs = 3 * 3_600_000
+  const page = await render(
+    <RemoteAssistCreateSheet
+      ctl={setUp({
+        [`GET ${path}/hosts`]: { hosts: [computer('Studio', true)] },
+        [`POST ${path}`]: create,
+      })}
+      peer="lin"
+      peerName="林夏"
+      latestId={async () => {
+        await Promise.resolve()
+        vi.setSystemTime(Date.now() + sleepMs)
+        return undefined
+      }}
+      onClose={closeWith(() => {})}
+      onCreated={() => {}}
+    />,
+  )
+  await page.getByRole('button', { name: '发送邀请' }).click()
+  await expect.element(page.getByText('操作未成功，请重试')).toBeVisible()
+  expect(create).not.toHaveBeenCalled()
+  sleepMs = 0
+  await page.getByRole('button', { name: '发送邀请' }).click()
+  await expect.poll(() => create.mock.calls.length).toBe(1)
+})
+
 const active = {
   ...request,
   direction: 'request',
