@@ -191,10 +191,13 @@ test('a planned call that is agreed to after its time doesn’t ring at once wit
   await expect.element(planned).not.toHaveAttribute('aria-disabled')
   // The phone wakes up, and nothing was drawn yet.
   vi.setSystemTime(scheduledAt + 12 * 3_600_000)
-  ;(planned.element() as HTMLElement).click()
+  const pressed = planned.element() as HTMLElement
+  pressed.click()
   await expect.element(page.getByText('原定 5月4日（周一）15:00（北京时间）拨打，时间已过')).toBeVisible()
   await expect.element(page.getByText('点「拨打」后马上拨出')).toBeVisible()
   expect(answer).not.toHaveBeenCalled()
+  // A finger that is on its way to the one presses nothing here.
+  expect(button('拨打').element()).not.toBe(pressed)
   await button('拨打').click()
   expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['call'] })
   vi.useRealTimers()
