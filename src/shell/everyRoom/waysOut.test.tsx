@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { Opened, Over } from '#ui/layers/Over.tsx'
@@ -32,6 +32,12 @@ function putAway(isHidden: boolean) {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
+/** A phone's timers sleep with it: only the time of day has gone on. */
+function wakeUp() {
+  vi.setSystemTime(Date.now() + 9 * 3_600_000)
+  putAway(false)
+}
+
 let showRoom: (isShown: boolean) => void
 
 /** A room of the app, which stays as it is while another one is in sight. */
@@ -47,6 +53,7 @@ const waysOut: Record<string, WayOut> = {
     () => window.dispatchEvent(new Event('focus')),
   ],
   'the phone put away': [() => putAway(true), () => putAway(false)],
+  'a night': [() => putAway(true), wakeUp],
 }
 const anotherRoom: WayOut = [() => showRoom(false), () => showRoom(true)]
 
@@ -56,6 +63,8 @@ test.each(Object.entries(underWay))(
     const { begin, goesOn, isAbove, look = devicesOn, on, open, stays = {}, steps = [] } = thing
     const ways = { ...waysOut, ...(!isAbove && { 'another room': anotherRoom }), ...thing.ways }
     const seen = async () => look(here)
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now(), shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
     const draw = await open(here)
     const { unmount } = await render(
       <div style={{ position: 'relative', display: 'flex', flexDirection: 'column', height: 844 }}>
@@ -70,7 +79,7 @@ test.each(Object.entries(underWay))(
       if (left.length < on.length) await begin()
       await expect.poll(seen, { message: `before ${way}` }).toEqual(on)
       await leave()
-      left = stays[way] ?? []
+      left = stays[way === 'a night' ? 'the phone put away' : way] ?? []
       await expect.poll(seen, { message: way }).toEqual(left)
       await comeBack()
       await expect.poll(seen, { message: `back from ${way}` }).toEqual(goesOn ?? left)
