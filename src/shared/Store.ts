@@ -6,6 +6,8 @@ export abstract class Store<View extends object> {
   #view: View
   readonly #listeners = new Listeners()
   #unfollow: (() => void) | undefined
+  /** Whoever read it has gone elsewhere, and must be told there what can't wait. */
+  protected isLeft = false
 
   constructor(view: View) {
     this.#view = view
@@ -16,10 +18,12 @@ export abstract class Store<View extends object> {
 
   readonly subscribe = (listener: () => void) => {
     const stop = this.#listeners.add(listener)
+    this.isLeft = false
     this.#unfollow ??= this.whileHeard?.()
     return () => {
       stop()
       if (this.#listeners.any()) return
+      this.isLeft = true
       this.#unfollow?.()
       this.#unfollow = undefined
     }

@@ -7,8 +7,8 @@ import {
 } from '#shared/hosts/attentionItems.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { Over } from '#ui/layers/Over.tsx'
-import { showToast } from '#ui/layers/toast.ts'
 import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
 import type { AttentionAdapter, AttentionAnswer, AttentionRecord } from './AttentionAdapter.ts'
@@ -16,9 +16,6 @@ import { clearNotices, clearSummary } from './clearNotices.ts'
 import type { HeldItem } from './HeldItems.ts'
 import { HostLists, type HostState, readErrorText } from './HostLists.ts'
 import { attentionSessionLabel } from './itemTexts.ts'
-
-/** What went wrong with a request that isn't open any more. */
-const lateErrorMs = 6000
 
 export type Filter = 'pending' | 'interrupted'
 
@@ -256,6 +253,7 @@ export class AttentionInboxStore extends Store<View> {
     if (!opened || opened.id !== id || opened.isSending) return false
     const { host } = opened
     const generation = signOutGeneration()
+    const tell = lateWord(attentionSessionLabel(item, tr))
     this.#changeOpened({ isSending: true, answerError: undefined })
     let answerError: string | undefined
     let isAnswerLost = false
@@ -281,7 +279,7 @@ export class AttentionInboxStore extends Store<View> {
           ...(!isRead && { permission: undefined, question: undefined }),
         })
       })
-    } else if (answerError) showToast(`${attentionSessionLabel(item, tr)}: ${answerError}`, lateErrorMs)
+    } else if (answerError) tell(answerError)
     void this.#lists.refresh(host)
     return answerError === undefined
   }

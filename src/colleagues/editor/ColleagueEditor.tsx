@@ -26,8 +26,8 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useLateWord } from '#ui/layers/lateWord.ts'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
-import { showToast } from '#ui/layers/toast.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -56,6 +56,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
   const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
   useEffect(draft.open, [draft])
   useLayoutEffect(() => draft.meetHosts(hosts), [draft, hosts])
+  const order = useLateWord()
   const face = useFaceCut(async (picture) => {
     const avatar = `data:${picture.type || 'image/jpeg'};base64,${await blobToBase64(picture)}`
     if (avatar.length > colleagueAvatarMaxChars) draft.fail(tr('头像图片太大，请换一张'))
@@ -65,11 +66,12 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
   const isNew = target.kind === 'create' && !colleague
   const isOffline = isNew && !hosts.some(({ device, online }) => online && device === host)
   const save = async () => {
+    const tell = order(name)
     const stored = await draft.save()
     if (stored) onSaved()
-    if (draft.isOpen) return stored === 'all' && onClose()
     const { error } = draft.snapshot()
-    return error && showToast(error)
+    if (error) tell(error)
+    if (stored === 'all') onClose()
   }
   const cancel = () => {
     draft.giveUp()

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
-import { useLateWord } from '../lateWord.ts'
+import { useLateWord } from '#ui/layers/lateWord.ts'
 import styles from './KnowledgeBasePage.module.css'
 
 export const longestLibraryName = 24

@@ -3,9 +3,9 @@ import { useTr } from '#i18n/locale.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { useLateWord } from '#ui/layers/lateWord.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
-import { useLateWord } from '../lateWord.ts'
 import styles from './MaintenanceDialog.module.css'
 import {
   type MaintenanceAction,

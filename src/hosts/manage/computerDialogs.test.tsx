@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { UnconfirmedError } from '#relay/errors.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { ComputerCard } from './ComputerCard.tsx'
@@ -120,7 +121,11 @@ test('whoever closes a dialog is told what a computer refuses after that', async
     <UpdateAllSheet
       hosts={hosts}
       fetchVersions={async () => null}
-      run={(device) => ended.then(() => ({ errors: refusals[device] ?? [] }))}
+      run={async (device) => {
+        await ended
+        if (device === '客厅') throw new UnconfirmedError('没有回答')
+        return { errors: refusals[device]! }
+      }}
       onClose={closeWith(vi.fn())}
     />,
   )
@@ -130,4 +135,6 @@ test('whoever closes a dialog is told what a computer refuses after that', async
   await expect.element(all.getByText('书房: 错误:有任务')).toBeVisible()
   for (const refusal of [/办公: 有任务在跑,稍后再点/, /仓库: 磁盘已满/])
     await expect.element(all.getByText(refusal)).toBeVisible()
+  // What got no answer may have been done.
+  expect(all.getByText(/客厅/).elements()).toEqual([])
 })

@@ -4,7 +4,7 @@ import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { lateWord } from '../lateWord.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { type SkillPlace, skillPlaceKey } from './skillPlace.ts'
 import {
   readSkillsListing,
@@ -158,7 +158,7 @@ export class SkillsOfHost extends Store<SkillsView> {
   }
 
   switch = (row: SkillRow) =>
-    this.#change(busyKeyOf(row), async (place) => {
+    this.#change(row.label, busyKeyOf(row), async (place) => {
       const [first] = row.members
       try {
         await this.#ask(place, row.world, (ctl) =>
@@ -171,7 +171,7 @@ export class SkillsOfHost extends Store<SkillsView> {
     })
 
   delete = (row: SkillRow) =>
-    this.#change(busyKeyOf(row), async (place) => {
+    this.#change(row.label, busyKeyOf(row), async (place) => {
       try {
         const answers = await Promise.all(
           row.members.map(({ name }) =>
@@ -192,7 +192,7 @@ export class SkillsOfHost extends Store<SkillsView> {
 
   /** True once it is installed. */
   install = (entry: StoreSkill, worlds: readonly SkillWorld[], hostName: string) =>
-    this.#change(entry.id, async (place) => {
+    this.#change(entry.name, entry.id, async (place) => {
       const { id, name, url, version } = entry
       try {
         const installed = await this.#ask(place, place.world, (ctl) =>
@@ -210,13 +210,14 @@ export class SkillsOfHost extends Store<SkillsView> {
    * carried out; one that ends after the page went on to another place tells only that it was refused.
    */
   async #change(
+    name: string,
     busy: string,
     run: (place: SkillPlace) => Promise<{ note?: string; error?: unknown; isUndone?: true }>,
   ) {
     const place = this.#place
     if (!place || place.trouble || this.snapshot().busy !== undefined) return false
     const visit = this.#visit
-    const tell = lateWord()
+    const tell = lateWord(name)
     this.change({ busy, note: undefined })
     const { key } = this.snapshot()
     const ended = run(place)

@@ -302,7 +302,7 @@ test('what one computer answers is never shown for the next', async () => {
 })
 
 test.each([
-  ['refused', new HostReplyError('磁盘已满'), ['安装失败: 磁盘已满']],
+  ['refused', new HostReplyError('磁盘已满'), ['票据: 安装失败: 磁盘已满']],
   ['never answered', new UnconfirmedError('该电脑已离线'), []],
 ])('an installation that is %s after the page was left', async (_, error, told) => {
   const { ctl, skills, show } = computer()

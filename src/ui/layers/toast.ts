@@ -4,13 +4,16 @@ import { iconPaths } from '../icons/iconPaths.ts'
 import { standAboveDock } from './aboveDock.ts'
 import styles from './toast.module.css'
 
+const momentMs = 2200
+
 /**
- * Tells a short outcome for a moment; the text comes translated. Without one it says that something was copied. The
- * answer takes it away before its time.
+ * Tells a short outcome for a moment, on one line; what stays longer has as many as it needs. The text comes translated,
+ * without one it says that something was copied. The answer takes it away before its time.
  */
-export function showToast(text?: string, shownForMs = 2200): () => void {
+export function showToast(text?: string, shownForMs = momentMs): () => void {
   const toast = document.createElement('div')
   toast.className = styles.toast!
+  if (shownForMs > momentMs) toast.classList.add(styles.long!)
   toast.style.animationDuration = `${shownForMs}ms`
   toast.setAttribute('role', 'status')
   document.body.append(toast)

@@ -4,6 +4,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import { Pages } from '#shared/sync/Pages.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import type { TasksQuestion } from '../api/workbenchApi.ts'
 import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
 import { peopleOf } from '../people/People.ts'
@@ -12,7 +13,7 @@ import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from
 import { navigationOf } from '../screen/Navigation.ts'
 import { type SpacesView, spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
-import { tellElsewhere } from '../texts/tellElsewhere.ts'
+import { redactUrls } from '../texts/redactUrls.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { DoneTasks } from './DoneTasks.ts'
@@ -136,10 +137,8 @@ export class Tasks extends Store<View> {
    */
   failureTeller = (about = '') => {
     const place = this.#place()
-    return (error: string) => {
-      if (this.#place() === place) return this.change({ error })
-      if (this.workbench.signIn.isCurrent()) tellElsewhere(about, error)
-    }
+    const tell = lateWord(redactUrls(about))
+    return (error: string) => (this.#place() === place ? this.change({ error }) : tell(error))
   }
 
   #tellerFor(id = navigationOf(this.workbench).snapshot().task) {

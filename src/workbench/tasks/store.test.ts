@@ -298,7 +298,7 @@ test('what went wrong with a task is never told under another one', async () => 
   navigation.openTask('wb-2')
   await late
   expect(store.snapshot().error).toBe('')
-  expect(vi.mocked(showToast).mock.calls).toEqual([[expect.stringMatching(/^订帐篷: ./), 4000]])
+  expect(vi.mocked(showToast).mock.calls).toEqual([[expect.stringMatching(/^订帐篷: ./), 6000]])
 })
 
 test.each([

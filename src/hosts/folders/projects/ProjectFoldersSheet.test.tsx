@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { render } from 'vitest-browser-react'
+import { cleanup, render } from 'vitest-browser-react'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
@@ -80,4 +80,16 @@ test('folders whose save was confirmed only after an outage count as saved', asy
   change(withFolders('saved', 2, '/home/me', '/srv/site'))
   await expect.element(page.getByText('已保存到电脑')).toBeVisible()
   expect(page.getByText('目录已在其他设备修改').elements()).toEqual([])
+})
+
+test('whoever has closed the sheet is told that the folders weren’t saved', async () => {
+  let refuse = (_: Error) => {}
+  const path = await open({ saveProjectWorkspace: () => new Promise((_, reject) => (refuse = reject)) })
+  await page.getByRole('button', { name: '粘贴路径' }).click()
+  await path.fill('/srv/site')
+  await page.getByRole('button', { name: '应用路径' }).click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await cleanup()
+  refuse(new Error('磁盘已满'))
+  await expect.element(page.getByText('项目文件夹: 磁盘已满')).toBeVisible()
 })

@@ -1,11 +1,12 @@
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { entryFinder } from '../../discussion/entryFinder.ts'
 import type { DiscussionMark } from '../../discussion/useReadingPlace.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import type { ResultComment, WorkApproval } from '../../records/comment.ts'
 import type { ResultCapabilities, WorkbenchResult } from '../../records/result.ts'
-import { tellElsewhere } from '../../texts/tellElsewhere.ts'
+import { redactUrls } from '../../texts/redactUrls.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { CommentSearch } from './CommentSearch.ts'
@@ -172,7 +173,7 @@ export class OpenResult extends Store<View> {
     const { uploads } = this.writing.uploads.snapshot()
     const failure = problem?.wasPost ? problem.text : uploads.find(({ error }) => error)?.error
     if (failure && this.workbench.signIn.isCurrent())
-      tellElsewhere(this.version.snapshot().newest.title, failure)
+      lateWord(redactUrls(this.version.snapshot().newest.title))(failure)
   }
 
   /** What was being said when somebody left comes in after that, and is found at their next visit. */

@@ -289,7 +289,7 @@ test('what was being said when somebody left the result is there when it is open
 })
 
 test.each([
-  ['somebody who has left is told', true, [['周报: 不行', 4000]]],
+  ['somebody who has left is told', true, [['周报: 不行', 6000]]],
   ['somebody who is still there reads it there alone', false, []],
 ])('when a comment hasn’t arrived, %s', async (_, leaves, told) => {
   vi.mocked(showToast).mockClear()
@@ -312,7 +312,7 @@ test('whoever leaves while what they have said into it is being sent is told whe
     throw new Error('没网')
   }
   await result.record({ ...recording('voice'), upload })
-  expect(showToast).toHaveBeenCalledExactlyOnceWith('周报: 没网', 4000)
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('周报: 没网', 6000)
 })
 
 test('a search leaves the discussion as it is, and leads to a comment far back', async () => {

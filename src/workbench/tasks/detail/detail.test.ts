@@ -267,7 +267,7 @@ test('whoever has left is told that the file of their note hasn’t arrived', as
   await settled()
   fail(new Error('断线'))
   expect(await sent).toBe(false)
-  expect(showToast).toHaveBeenCalledExactlyOnceWith('订帐篷: 断线', 4000)
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('订帐篷: 断线', 6000)
   expect(tasksOf(relay.workbench).snapshot().error).toBe('')
 })
 
