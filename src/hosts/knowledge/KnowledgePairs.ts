@@ -1,4 +1,6 @@
 import { Store } from '#shared/Store.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
+import { hostDrafts } from '../hostDrafts.ts'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
 import { type KnowledgeQa, readQa } from './knowledgeRecords.ts'
 import { SureAdditions } from './SureAdditions.ts'
@@ -7,14 +9,30 @@ interface PairsView {
   /** Nothing until they have come. */
   pairs?: readonly KnowledgeQa[]
   error?: unknown
+  /** What the form is about: a pair, or a new one. */
+  edited?: KnowledgeQa | 'new' | undefined
+  /** What is written there is on its way. */
+  isSaving: boolean
 }
 
-/** Those on screen: they show as well what an earlier visit has ordered. */
-const shown = new Set<KnowledgePairs>()
+/** Names a pair that is being written; a new one has no id yet. */
+type DraftId = (pairId: string) => string
+
+/** Those with something under way. */
+const busy = new Map<string, KnowledgePairs>()
+
+/** For a visit. Whoever left while something was being done finds it so, and can't order it a second time. */
+export function pairsOf(call: KnowledgeCommand, kbId: string, draftId: DraftId) {
+  const known = busy.get(draftId(''))
+  if (!known) return new KnowledgePairs(call, kbId, draftId)
+  known.call = call
+  return known
+}
 
 /** The questions and answers of one knowledge base. */
 export class KnowledgePairs extends Store<PairsView> {
   #loads = 0
+  #orders = 0
   readonly #additions = new SureAdditions({
     known: () => this.snapshot().pairs ?? [],
     read: () => this.#read(),
@@ -22,19 +40,15 @@ export class KnowledgePairs extends Store<PairsView> {
   })
 
   constructor(
-    private readonly call: KnowledgeCommand,
+    public call: KnowledgeCommand,
     private readonly kbId: string,
-    /** Names a pair that is being written. */
-    private readonly draftId: (pairId: string) => string,
+    private readonly draftId: DraftId,
   ) {
-    super({})
+    super({ isSaving: false })
   }
 
-  /** From here to the returned end they are on screen. */
-  enter = () => {
-    shown.add(this)
-    return () => void shown.delete(this)
-  }
+  /** Opens the form, or closes it. */
+  edit = (edited: KnowledgeQa | 'new' | undefined) => this.change({ edited })
 
   /** Answers with them, if they have come; a later reading may be the one that is shown. */
   load = async () => {
@@ -51,10 +65,14 @@ export class KnowledgePairs extends Store<PairsView> {
   #read = async () => readQa(await this.call('kb.qaList', { kbId: this.kbId }))
 
   /** Changes the pair, or adds one; true once the computer has it. */
-  save = ({ answer, question }: Pick<KnowledgeQa, 'question' | 'answer'>, pair?: KnowledgeQa) => {
+  save = async ({ answer, question }: Pick<KnowledgeQa, 'question' | 'answer'>, pair?: KnowledgeQa) => {
     const isIt = (row: KnowledgeQa) => row.question === question && row.answer === answer
     const texts = { question, answer }
-    return this.#do(
+    const place = this.draftId(pair?.id ?? '')
+    const sent = hostDrafts.get(place)
+    this.change({ isSaving: true })
+    const isDone = await this.#do(
+      question,
       () => {
         if (pair) return this.call('kb.qaUpdate', { id: pair.id, ...texts, tags: pair.tags })
         const add = () => this.call('kb.qaAdd', { kbId: this.kbId, ...texts })
@@ -62,24 +80,37 @@ export class KnowledgePairs extends Store<PairsView> {
       },
       (pairs) => pair !== undefined && pairs.some((row) => row.id === pair.id && isIt(row)),
     )
+    if (isDone && sent) hostDrafts.drop(place, sent)
+    this.change({ isSaving: false, ...(isDone && { edited: undefined }) })
+    return isDone
   }
 
-  delete = (id: string) =>
+  delete = ({ id, question }: KnowledgeQa) =>
     this.#do(
+      question,
       () => this.call('kb.qaDelete', { id }),
       (pairs) => pairs.every((row) => row.id !== id),
     )
 
-  async #do(order: () => Promise<unknown>, isDone: (pairs: readonly KnowledgeQa[]) => boolean) {
+  async #do(
+    question: string,
+    order: () => Promise<unknown>,
+    isDone: (pairs: readonly KnowledgeQa[]) => boolean,
+  ) {
+    const tell = lateWord(question)
+    const place = this.draftId('')
+    this.#orders++
+    busy.set(place, this)
     const error = await order().then(
       () => undefined,
       (error: unknown) => error,
     )
     // What the computer has done without a word shows in its list, and so does what somebody else was faster with.
     const now = await this.load()
-    for (const other of shown) if (other !== this) void other.load()
+    if (--this.#orders === 0) busy.delete(place)
     if (error === undefined || (now && isDone(now))) return true
-    this.change({ error })
+    if (this.isLeft) tell(error)
+    else this.change({ error })
     return false
   }
 }

@@ -9,12 +9,10 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { hostDrafts } from '../hostDrafts.ts'
-import { useLateWord } from '../lateWord.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import styles from './KnowledgeBasePage.module.css'
-import { KnowledgePairs } from './KnowledgePairs.ts'
+import { pairsOf } from './KnowledgePairs.ts'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
-import type { KnowledgeQa } from './knowledgeRecords.ts'
 import { QaForm } from './QaForm.tsx'
 
 interface Props {
@@ -30,24 +28,15 @@ interface Props {
 /** Questions with their answers. */
 export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Props) {
   const tr = useTr()
-  const [store] = useState(() => new KnowledgePairs(call, kbId, draftId))
-  const { pairs, error } = useStore(store)
-  /** What the form is about: a pair, or a new one. */
-  const [edited, setEdited] = useState<KnowledgeQa | 'new'>()
-  const order = useLateWord()
-  useEffect(store.enter, [store])
+  const [store] = useState(() => pairsOf(call, kbId, draftId))
+  const { edited, error, isSaving, pairs } = useStore(store)
   useEffect(() => {
     if (isUsable) void store.load()
   }, [store, isUsable])
   const pair = edited === 'new' ? undefined : (pairs?.find(({ id }) => id === edited?.id) ?? edited)
   const editedId = draftId(pair?.id)
-  /** Tells whether that was done, and a failure to whoever has left by then. */
-  const follow = async (question: string, change: () => Promise<boolean>) => {
-    const tell = order(question)
-    const isDone = await change()
-    if (isDone) onChanged()
-    else tell(store.snapshot().error)
-    return isDone
+  const follow = async (change: Promise<boolean>) => {
+    if (await change) onChanged()
   }
   return (
     <>
@@ -55,19 +44,15 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
         <QaForm
           pair={pair}
           draftId={editedId}
-          onSave={async (question, answer) => {
-            const sent = hostDrafts.get(editedId)
-            if (!(await follow(question, () => store.save({ question, answer }, pair)))) return
-            if (sent) hostDrafts.drop(editedId, sent)
-            setEdited(undefined)
-          }}
+          isSaving={isSaving}
+          onSave={(question, answer) => void follow(store.save({ question, answer }, pair))}
           onCancel={() => {
             hostDrafts.drop(editedId)
-            setEdited(undefined)
+            store.edit(undefined)
           }}
         />
       ) : (
-        <Button icon="plus" wide onClick={() => setEdited('new')}>
+        <Button icon="plus" wide onClick={() => store.edit('new')}>
           {tr('添加问答')}
         </Button>
       )}
@@ -86,7 +71,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
               note={pair.answer}
               leads="nowhere"
               disabled={edited !== undefined}
-              onClick={() => setEdited(pair)}
+              onClick={() => store.edit(pair)}
               action={
                 <>
                   <IconButton
@@ -95,7 +80,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
                     label={tr('编辑')}
                     aria-description={pair.question}
                     disabled={edited !== undefined}
-                    onClick={() => setEdited(pair)}
+                    onClick={() => store.edit(pair)}
                   />
                   <span className={styles.delete}>
                     <ArmedButton
@@ -105,7 +90,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
                       armedLabel={tr('确认')}
                       aria-description={pair.question}
                       disabled={edited !== undefined}
-                      onConfirm={() => follow(pair.question, () => store.delete(pair.id))}
+                      onConfirm={() => void follow(store.delete(pair))}
                     />
                   </span>
                 </>

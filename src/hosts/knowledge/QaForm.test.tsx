@@ -7,11 +7,13 @@ import { QaForm } from './QaForm.tsx'
 
 setLocale('zh')
 
+const idle = { isSaving: false, onSave() {}, onCancel() {} }
+
 test('an answer of an earlier visit is given up once another device has changed what it was to replace', async () => {
   const pair = { id: 'q', question: '几点关门？', answer: '十点', tags: [] }
   const answer = page.getByRole('textbox', { name: '答案' })
   const open = (changes: object = {}) =>
-    render(<QaForm pair={{ ...pair, ...changes }} draftId="q" onSave={async () => {}} onCancel={() => {}} />)
+    render(<QaForm {...idle} pair={{ ...pair, ...changes }} draftId="q" />)
   const first = await open()
   await answer.fill('十点半')
   await first.unmount()
@@ -26,9 +28,7 @@ test('an answer of an earlier visit is given up once another device has changed 
 test('what is written on after a save is still meant on a later visit, whatever became of the save', async () => {
   const answer = page.getByRole('textbox', { name: '答案' })
   const visit = async (pair?: KnowledgeQa) => {
-    const screen = await render(
-      <QaForm pair={pair} draftId={`later ${pair?.id}`} onSave={async () => {}} onCancel={() => {}} />,
-    )
+    const screen = await render(<QaForm {...idle} pair={pair} draftId={`later ${pair?.id}`} />)
     return screen.unmount
   }
   const pair = { id: 'p', question: '几点关门？', answer: '十点', tags: [] }
@@ -45,19 +45,4 @@ test('what is written on after a save is still meant on a later visit, whatever 
     await expect.element(answer).toHaveValue('九点半')
     await leave()
   }
-})
-
-test('what is being saved can neither be changed nor given up, until that has failed', async () => {
-  let end = () => {}
-  const save = () => new Promise<void>((resolve) => (end = resolve))
-  await render(<QaForm pair={undefined} draftId="new" onSave={save} onCancel={() => {}} />)
-  const answer = page.getByRole('textbox', { name: '答案' })
-  await page.getByRole('textbox', { name: '问题' }).fill('几点关门？')
-  await answer.fill('十点')
-  await page.getByRole('button', { name: '添加' }).click()
-  await expect.element(answer).toHaveAttribute('readonly')
-  await expect.element(page.getByRole('button', { name: '取消' })).toBeDisabled()
-  end()
-  await expect.element(answer).not.toHaveAttribute('readonly')
-  await expect.element(answer).toHaveValue('十点')
 })

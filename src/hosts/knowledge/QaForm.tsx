@@ -12,11 +12,13 @@ interface Props {
   pair: KnowledgeQa | undefined
   /** Where it is kept until it is saved or given up. */
   draftId: string
-  onSave: (question: string, answer: string) => Promise<void>
+  /** Nothing can be changed meanwhile. */
+  isSaving: boolean
+  onSave: (question: string, answer: string) => void
   onCancel: () => void
 }
 
-export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
+export function QaForm({ pair, draftId, isSaving, onSave, onCancel }: Props) {
   const tr = useTr()
   const kept = useStore(hostDrafts, ({ drafts }) => drafts.get(draftId)) ?? {}
   const now: Readonly<Record<string, string>> = pair ? { question: pair.question, answer: pair.answer } : {}
@@ -32,13 +34,10 @@ export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
     setHasTyped(true)
     keep({ ...written, ...texts }, now)
   }
-  const [isSaving, setSaving] = useState(false)
-  const save = async () => {
-    setSaving(true)
+  const save = () => {
     // What is written from now on, be it on the next visit, replaces that.
     if (hostDrafts.has(draftId)) keep(written, { question, answer })
-    await onSave(question, answer)
-    setSaving(false)
+    onSave(question, answer)
   }
   return (
     <div className={styles.form}>
@@ -60,12 +59,7 @@ export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
         <Button disabled={isSaving} onClick={onCancel}>
           {tr('取消')}
         </Button>
-        <Button
-          kind="primary"
-          busy={isSaving}
-          disabled={!question.trim() || !answer.trim()}
-          onClick={() => void save()}
-        >
+        <Button kind="primary" busy={isSaving} disabled={!question.trim() || !answer.trim()} onClick={save}>
           {pair ? tr('保存') : tr('添加')}
         </Button>
       </div>

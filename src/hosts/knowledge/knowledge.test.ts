@@ -3,7 +3,7 @@ import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
-import { hostDraftId } from '../hostDrafts.ts'
+import { hostDraftId, hostDrafts } from '../hostDrafts.ts'
 import { KnowledgeLibraries } from './KnowledgeLibraries.ts'
 import { KnowledgePairs } from './KnowledgePairs.ts'
 import { type KnowledgeController, knowledgeBaseScope } from './knowledgeBaseScope.ts'
@@ -146,6 +146,19 @@ test('the same addition from two visits is made once', async () => {
   expect(qa).toHaveLength(1)
 })
 
+test('what is written in another window while a pair is being saved stays there', async () => {
+  const place = hostDraftId('ann', 'pc', 'k', '')
+  const call = async (method: string) => {
+    if (method === 'kb.qaAdd') hostDrafts.keep(place, { question: '周末几点开门', answer: '九点' })
+    return { qa: [] }
+  }
+  const pairs = new KnowledgePairs(call, 'k', (id) => hostDraftId('ann', 'pc', 'k', id))
+  const texts = { question: '几点开门', answer: '九点' }
+  hostDrafts.keep(place, texts)
+  expect(await pairs.save(texts)).toBe(true)
+  expect(hostDrafts.get(place)?.question).toBe('周末几点开门')
+})
+
 const lost = new UnconfirmedError('电脑端无响应')
 
 test.each([
@@ -161,7 +174,7 @@ test.each([
   }
   const pairs = new KnowledgePairs(call, 'k', hostDraftId)
   await pairs.load()
-  expect(await pairs.delete('1')).toBe(isDone)
+  expect(await pairs.delete(pairs.snapshot().pairs![0]!)).toBe(isDone)
   expect(pairs.snapshot().pairs).toHaveLength(left.length)
   expect(pairs.snapshot().error === undefined).toBe(isDone)
 })
