@@ -7,8 +7,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { hostDraftId, hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
-import { lateWord } from '../lateWord.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { type PersonaFile, readPersona } from './assistantRecords.ts'
 
@@ -43,7 +43,6 @@ export function personaOf(ctl: MultiNodeController, host: string) {
 /** Who an assistant is, in the words of its user. */
 export class AssistantPersona extends Store<PersonaView> {
   #saves = 0
-  #hasLeft = false
   /** On this visit: no news of the file takes it away. */
   #hasTyped = false
   /** What was to be saved last. */
@@ -55,14 +54,6 @@ export class AssistantPersona extends Store<PersonaView> {
     private readonly drafts: Drafts = hostDrafts,
   ) {
     super({ isSaving: false, draft: drafts.get(draftId)?.text })
-  }
-
-  /** From here to the returned end somebody sees how a save ends. */
-  enter = () => {
-    this.#hasLeft = false
-    return () => {
-      this.#hasLeft = true
-    }
   }
 
   /** Answers whether the computer's text has come. */
@@ -88,7 +79,9 @@ export class AssistantPersona extends Store<PersonaView> {
 
   type = (text: string) => {
     this.#hasTyped = true
-    this.#keep(text === this.snapshot().file?.text ? undefined : text)
+    // While another text is being saved, the old one is a change, too.
+    const { file, isSaving } = this.snapshot()
+    this.#keep(text === file?.text && !isSaving ? undefined : text)
     this.change({ saved: undefined })
   }
 
@@ -121,12 +114,13 @@ export class AssistantPersona extends Store<PersonaView> {
       // The computer may have it all the same.
       await this.load()
       const { saved } = this.snapshot()
-      if (saved?.error && this.#hasLeft) tell(saved.error)
+      if (saved?.error && this.isLeft) tell(saved.error)
       return
     }
-    this.change({ isSaving: false, saved: {}, file: { ...file, text, state: undefined } })
-    const { draft: now } = this.snapshot()
-    this.#keep(now === text ? undefined : now)
+    const { draft: now = text } = this.snapshot()
+    const isAll = now === text
+    this.change({ isSaving: false, saved: isAll ? {} : undefined, file: { ...file, text, state: undefined } })
+    this.#keep(isAll ? undefined : now)
   }
 
   #keep(draft: string | undefined) {

@@ -100,3 +100,16 @@ test('a persona that is being saved is written on at the next visit, and who has
   await show()
   await expect.element(persona).toHaveValue('多用比喻，少用成语')
 })
+
+test('whoever has left is told which memory couldn’t be deleted', async () => {
+  let refuse = (_: Error) => {}
+  const { unmount } = await open({
+    'memory.list': { entries: [{ id: '1', text: '喝茶' }], total: 1 },
+    'memory.delete': () => new Promise((_, reject) => (refuse = reject)),
+  })
+  await page.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await unmount()
+  refuse(new Error('正在使用'))
+  await expect.element(page.getByText('喝茶: 正在使用')).toBeVisible()
+})

@@ -15,7 +15,6 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
   const tr = useTr()
   const confirm = useConfirm()
   const { file, draft, isSaving, saved } = useStore(persona)
-  useEffect(persona.enter, [persona])
   useEffect(() => {
     if (reach === 'there') void persona.load()
   }, [persona, reach])

@@ -61,7 +61,7 @@ test('what was typed outlives a new reading, the page and a refused save', async
   const saving = next.save()
   next.type('newer')
   await saving
-  expect(next.snapshot()).toMatchObject({ draft: 'newer', file: { text: 'new' } })
+  expect(next.snapshot()).toMatchObject({ draft: 'newer', file: { text: 'new' }, saved: undefined })
   await next.save()
   expect(kept.get('a pc')).toBeUndefined()
 })
@@ -108,6 +108,20 @@ test('what is typed after a save isn’t outdated by that save, with an answer o
     kept.drop('a pc')
     text = 'old'
   }
+})
+
+test('whoever goes back to the old text while the new one is being saved has the old one', async () => {
+  const persona = new AssistantPersona(
+    async (method) => (method === 'persona.get' ? { text: 'old' } : { ok: true }),
+    'a pc',
+    drafts(),
+  )
+  await persona.load()
+  persona.type('new')
+  const saving = persona.save()
+  persona.type('old')
+  await saving
+  expect(persona.snapshot()).toMatchObject({ draft: 'old', file: { text: 'new' } })
 })
 
 test('what was typed is given up only once the computer’s text is there', async () => {
