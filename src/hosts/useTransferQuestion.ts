@@ -8,7 +8,7 @@ import { useConfirm } from '#ui/layers/useConfirm.ts'
  */
 export function useTransferQuestion(isUnderWay: boolean) {
   const tr = useTr()
-  const confirm = useConfirm()
+  const confirm = useConfirm(isUnderWay)
   const mayStop = () =>
     !isUnderWay ||
     confirm({ message: tr('文件还没有传完，退出会中断传输。确定退出？'), confirmText: tr('退出') })

@@ -221,3 +221,17 @@ test('Back leaves a file that is on its way at once, and “完成” one that h
   await button('返回').click()
   expect(onCancel).toHaveBeenCalledTimes(2)
 })
+
+test('the question whether a file may stop goes with its cause, and how that ended can be read', async () => {
+  const { answers, onCancel } = await open({ browseOnly: true })
+  let refuse = (_: Error) => {}
+  answers['fs.stat'] = () => new Promise((_, reject) => (refuse = reject))
+  await button(/^a\.txt/).click()
+  await expect.element(page.getByRole('button', { name: '上传文件' })).toBeDisabled()
+  await button('完成').click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('文件还没有传完')
+  refuse(new Error('文件已移走'))
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  await expect.element(page.getByText('下载失败：文件已移走')).toBeVisible()
+  expect(onCancel).not.toHaveBeenCalled()
+})
