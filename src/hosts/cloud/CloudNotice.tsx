@@ -8,14 +8,16 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
 import type { CloudInstance } from './CloudInstance.ts'
-import { type CloudRestartView, isRestarting } from './CloudRestartView.ts'
+import { isRestarting, restartText } from './CloudRestartView.ts'
 import styles from './CloudState.module.css'
 import { cloudStopReason } from './cloudTexts.ts'
+import { useCloudOrders } from './useCloudOrders.ts'
 
 /** How the assistant in the cloud stands, above its conversation; nothing while all is well. */
 export function CloudNotice({ instance }: { instance: CloudInstance }) {
   const tr = useTr()
   const { workspace, connectionError, restart, hasReturned, workError } = useStore(instance)
+  const orders = useCloudOrders(instance)
   const closable = (text: ReactNode, more?: ReactNode) => (
     <Notice tone="info">
       <span className={styles.closable}>
@@ -32,7 +34,7 @@ export function CloudNotice({ instance }: { instance: CloudInstance }) {
       ) : isRestarting(restart) ? (
         <Notice>{tr('正在重启云 Nimbra…')}</Notice>
       ) : workspace?.halted ? (
-        <CloudHaltedBanner instance={instance} halted={workspace.halted} />
+        <CloudHaltedBanner instance={instance} halted={workspace.halted} onRestart={orders.restart} />
       ) : (
         workspace &&
         workspace.state !== 'ready' && <Notice>{tr('正在恢复连接，你的文件和对话仍保留。')}</Notice>
@@ -42,7 +44,7 @@ export function CloudNotice({ instance }: { instance: CloudInstance }) {
         ? closable(
             restartText(restart, tr),
             restart.phase === 'uncertain' && (
-              <Button size="small" onClick={() => void instance.restart()}>
+              <Button size="small" onClick={() => void orders.restart()}>
                 {tr('重试')}
               </Button>
             ),
@@ -53,18 +55,13 @@ export function CloudNotice({ instance }: { instance: CloudInstance }) {
   )
 }
 
-function restartText({ phase, message, reason = '' }: CloudRestartView, tr: (text: string) => string) {
-  if (phase === 'done') return tr('云 Nimbra 已重启。重启前没回完的消息不会自动重发。')
-  if (phase === 'uncertain') return tr('网络不稳，没能确认是否已开始重启。再点一次不会重复重启。')
-  return message ?? tr('重启没有成功：') + cloudStopReason(reason, tr)
-}
-
 interface HaltedProps {
   instance: CloudInstance
   halted: NonNullable<CloudWorkspace['halted']>
+  onRestart: () => Promise<void>
 }
 
-export function CloudHaltedBanner({ instance, halted: { reason, retryAt } }: HaltedProps) {
+export function CloudHaltedBanner({ instance, halted: { reason, retryAt }, onRestart }: HaltedProps) {
   const tr = useTr()
   const today = useToday()
   const work = useStore(instance, ({ work }) => work)
@@ -78,7 +75,7 @@ export function CloudHaltedBanner({ instance, halted: { reason, retryAt } }: Hal
           {tr('云 Nimbra 反复中断，已暂停自动恢复。原因：')}
           {cloudStopReason(reason, tr)} {again}
         </span>
-        <Button size="small" busy={work !== undefined} onClick={() => void instance.restart()}>
+        <Button size="small" busy={work !== undefined} onClick={() => void onRestart()}>
           {tr('重启云 Nimbra')}
         </Button>
       </span>

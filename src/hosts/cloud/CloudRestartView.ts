@@ -1,4 +1,6 @@
 import type { CloudWorkspace } from '#relay/cloud/workspaces.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { cloudStopReason } from './cloudTexts.ts'
 
 /** A restart that was asked for on this page. */
 export interface CloudRestartView {
@@ -34,4 +36,11 @@ export function advanceRestart(
   if (state === 'error' && lastFailure && lastFailure.generation >= restart.target)
     return { ...restart, phase: 'failed', reason: lastFailure.reason }
   return state === 'ready' ? { ...restart, phase: 'done' } : restart
+}
+
+/** What came of it. */
+export function restartText({ phase, message, reason = '' }: CloudRestartView, tr: Translate) {
+  if (phase === 'done') return tr('云 Nimbra 已重启。重启前没回完的消息不会自动重发。')
+  if (phase === 'uncertain') return tr('网络不稳，没能确认是否已开始重启。再点一次不会重复重启。')
+  return message ?? tr('重启没有成功：') + cloudStopReason(reason, tr)
 }

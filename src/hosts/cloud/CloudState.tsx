@@ -8,15 +8,18 @@ import type { CloudInstance } from './CloudInstance.ts'
 import { CloudHaltedBanner } from './CloudNotice.tsx'
 import styles from './CloudState.module.css'
 import { cloudClaimNotice } from './cloudTexts.ts'
+import { useCloudOrders } from './useCloudOrders.ts'
 
 /** An assistant in the cloud while it can't be talked to: none yet, on its way, going, or in trouble. */
 export function CloudState({ instance }: { instance: CloudInstance }) {
   const tr = useTr()
   const { workspace, config, connectionError, work, workError } = useStore(instance)
+  const orders = useCloudOrders(instance)
   if (workspace?.state === 'deleting') {
     return <Waiting title={tr('正在注销云 Nimbra…')} text={tr('正在清除云 Nimbra 的文件与资料，请稍候。')} />
   }
-  if (workspace?.halted) return <CloudHaltedBanner instance={instance} halted={workspace.halted} />
+  if (workspace?.halted)
+    return <CloudHaltedBanner instance={instance} halted={workspace.halted} onRestart={orders.restart} />
   if (workspace) {
     const isNew = workspace.state !== 'error' && workspace.generation <= 1
     return (
@@ -41,7 +44,7 @@ export function CloudState({ instance }: { instance: CloudInstance }) {
         wide
         busy={work === 'claim'}
         disabled={!config || notice !== ''}
-        onClick={() => void instance.claim()}
+        onClick={() => void orders.claim()}
       >
         {tr(work === 'claim' ? '正在领取…' : '领取我的云 Nimbra')}
       </Button>

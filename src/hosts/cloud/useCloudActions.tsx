@@ -1,11 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import type { CloudInstance } from './CloudInstance.ts'
+import { useCloudOrders } from './useCloudOrders.ts'
 
 /** What is done to an assistant in the cloud only after a question. */
 export function useCloudActions(instance: CloudInstance) {
   const tr = useTr()
   const confirm = useConfirm()
+  const orders = useCloudOrders(instance)
   return {
     async restart() {
       const isMeant = await confirm({
@@ -13,7 +15,7 @@ export function useCloudActions(instance: CloudInstance) {
         message: tr('文件和对话都会保留，正在进行的任务会被中断。'),
         confirmText: tr('重启'),
       })
-      if (isMeant) await instance.restart()
+      if (isMeant) await orders.restart()
     },
 
     /** Deletes it, with all that is in it. */
@@ -29,7 +31,7 @@ export function useCloudActions(instance: CloudInstance) {
         confirmText: tr('确认注销并清除全部资料'),
         danger: true,
       })
-      if (isMeant) await instance.unregister()
+      if (isMeant) await orders.unregister()
     },
   }
 }
