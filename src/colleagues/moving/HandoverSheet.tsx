@@ -75,7 +75,8 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
   const isFormOpen = isAccepting && isOffered
   const name = typed ?? record.name
   const accept = async () => {
-    if (await handover.accept(target.snapshot(), name)) choices.forget()
+    const forget = choices.sending()
+    if (await handover.accept(target.snapshot(), name)) forget()
   }
   const isLocked = isBusy || readError !== ''
   const isGoingOn = isBusy && !isEnding

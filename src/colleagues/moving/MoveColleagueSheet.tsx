@@ -62,8 +62,9 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const isTargetSet = ready && targetReach === 'there' && others.some(({ device }) => device === hostId)
   const canStart = status && !readError && isTargetSet && (!hasLibraries || acknowledgeKbDetach)
   const start = async () => {
+    const forget = choices.sending()
     const isStarted = await move.start({ targetHostId: hostId, cwd, includeWorkspace, acknowledgeKbDetach })
-    if (isStarted) choices.forget()
+    if (isStarted) forget()
   }
   const buttons =
     stage === 'done' ? (

@@ -18,7 +18,11 @@ export class Choices {
   set = (fields: Readonly<Record<string, string>>) =>
     hostDrafts.keep(this.#id, { ...hostDrafts.get(this.#id), ...fields })
 
-  forget = () => hostDrafts.drop(this.#id)
+  /** Taken with what is sent. The answer forgets that, and nothing that was chosen since, be it in another window. */
+  sending() {
+    const sent = hostDrafts.get(this.#id)
+    return () => void (sent && hostDrafts.drop(this.#id, sent))
+  }
 }
 
 /** One of them, kept true. */

@@ -3,6 +3,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { HostReplyError, UnconfirmedError } from '#relay/errors.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
+import { Choices } from './choices.ts'
 import { HandoverOffer } from './HandoverOffer.ts'
 import { HandoverSteering } from './HandoverSteering.ts'
 import { handoverPercent, readColleagueHandover } from './handoverRecord.ts'
@@ -177,7 +178,6 @@ function notedChoices(noted: Record<string, string> = {}) {
     noted,
     get: (name: string) => noted[name],
     set: (fields: object) => void Object.assign(noted, fields),
-    forget: vi.fn(),
   }
 }
 
@@ -194,6 +194,18 @@ test.each([
   target.chooseHost('b')
   await target.pick('/e')
   expect(target.snapshot()).toMatchObject({ hostId: 'b', isChecking: false, ...view })
+})
+
+test('what was sent is forgotten, and nothing that was chosen since', () => {
+  const choices = new Choices(testComputers({}).ctl, 'move', 'c')
+  choices.set({ hostId: 'b', cwd: '/e' })
+  const forget = choices.sending()
+  // Be it in another window.
+  choices.set({ cwd: '/f' })
+  forget()
+  expect(choices.get('cwd')).toBe('/f')
+  choices.sending()()
+  expect(choices.get('cwd')).toBeUndefined()
 })
 
 test('the computer that was chosen already keeps its folder', async () => {
