@@ -41,6 +41,8 @@ export class LibraryFile {
   readonly #listeners = new Listeners<[ReadProgress]>()
   #export: Promise<Exported> | undefined
   #job: ExportJob | undefined
+  /** Address of the last exported file that was gone. */
+  #cleared: string | undefined
   #reading: Promise<FileRead> | undefined
   #stopped = false
   #released = false
@@ -71,14 +73,18 @@ export class LibraryFile {
 
   async #readNow(): Promise<FileRead> {
     const exported = await this.exportNow()
-    return exported.ok ? this.#download(exported.media) : exported
+    if (!exported.ok) return exported
+    const read = await this.#download(exported.media)
+    if (read.ok || read.reason !== 'gone') return read
+    const again = await this.#exportAgain(exported.media.url)
+    return again.ok ? this.#download(again.media) : again
   }
 
   chunkSource = async (): Promise<SourceRead> => {
     const exported = await this.exportNow()
     if (!exported.ok) return exported
-    const { name, mime, size, url } = exported.media
-    return { ok: true, source: { name, type: mime, size, slice: this.#slicer(url, size) } }
+    const { name, mime, size } = exported.media
+    return { ok: true, source: { name, type: mime, size, slice: this.#slicer(exported.media) } }
   }
 
   cancel = () => {
@@ -134,6 +140,13 @@ export class LibraryFile {
     this.#export = undefined
     this.#job?.release()
     this.#job = undefined
+  }
+
+  /** The phone has cleared the exported file away: all who were reading it wait for the same new one. */
+  #exportAgain(url: string): Promise<Exported> {
+    if (this.#cleared !== url) this.#forgetExport()
+    this.#cleared = url
+    return this.exportNow()
   }
 
   async #exportInFront(): Promise<Exported> {
@@ -201,33 +214,40 @@ export class LibraryFile {
       clock: this.#clock,
     })
     if (state === 'ok') return { ok: true, file }
-    if (status === 404) {
-      this.#forgetExport()
-      return { ok: false, reason: 'gone', detail: 'http_404' }
-    }
+    if (status === 404) return { ok: false, reason: 'gone', detail: 'http_404' }
     if (trouble) return readFailed(trouble)
     if (isSettled) return readFailed(state === 'partial' ? 'incomplete' : 'empty')
     return { ok: false, reason: 'not_ready', detail: state }
   }
 
-  #slicer =
-    (url: string, size: number): ChunkSource['slice'] =>
-    async (from, to) => {
+  #slicer({ size, url }: ExportedMedia): ChunkSource['slice'] {
+    let current = url
+    return async (from, to) => {
       if (this.#released) throw new Error('cancelled')
       const start = Math.max(0, Math.floor(from))
       const end = Math.min(size, Math.ceil(to))
       if (start >= end) return new Uint8Array()
       const isWhole = start === 0 && end === size
-      const { bytes, status } = await this.#fetchInFront(
-        rangeRequest(url, start, end),
-        (reply) => reply.status === 206 || (reply.status === 200 && isWhole),
-      )
+      const read = (url: string) =>
+        this.#fetchInFront(
+          rangeRequest(url, start, end),
+          (reply) => reply.status === 206 || (reply.status === 200 && isWhole),
+        )
+      const asked = current
+      let reply = await read(asked)
+      const again = reply.status === 404 ? await this.#exportAgain(asked) : undefined
+      // A video that came out otherwise doesn't go on where the first one ended.
+      if (again?.ok && again.media.size === size) {
+        current = again.media.url
+        reply = await read(current)
+      }
+      const { bytes, status } = reply
       const range = `range ${start}-${end - 1}`
-      if (status === 404) this.#forgetExport()
       if (!bytes) throw new Error(`${range}: HTTP ${status}`)
       if (bytes.size !== end - start) throw new Error(`${range}: got ${bytes.size} bytes`)
       return new Uint8Array(await bytes.arrayBuffer())
     }
+  }
 
   /** Takes the bytes only of the right answer. Behind other apps the system ends the reading: it begins anew in front. */
   async #fetchInFront(request: Parameters<typeof fetch>, isRight: (reply: Response) => boolean) {

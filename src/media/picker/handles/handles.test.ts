@@ -18,7 +18,7 @@ import {
 import { createFileHandle } from './FileHandle.ts'
 import { createLibraryHandle } from './libraryHandle.ts'
 
-const url = `http://localhost/_tovra_media/${'a'.repeat(22)}/x/e/a.jpg`
+const exportedUrl = (id: string) => `http://localhost/_tovra_media/${'a'.repeat(22)}/x/${id}/a.jpg`
 const wholeJpeg = [0xff, 0xd8, 0xff, 0xda, 0, 2, 1, 0xff, 0xd9]
 const halfJpeg = wholeJpeg.slice(0, -2)
 
@@ -42,9 +42,10 @@ function pick({ exports = [{ ok: true }], replies = [wholeJpeg], item, options }
     releaseExport: async () => void calls.push('release'),
   } as unknown as ExportPlugin
   const start = vi.fn(async (id: string) => {
-    const job = new ExportJob(plugin, `e${++made}`, id, () => {})
+    const exportId = `e${++made}`
+    const job = new ExportJob(plugin, exportId, id, () => {})
     const answer = exports[Math.min(made, exports.length) - 1]!
-    const media = { url, name: 'a.jpg', mime: 'image/jpeg', size: 9 }
+    const media = { url: exportedUrl(exportId), name: 'a.jpg', mime: 'image/jpeg', size: 9 }
     if (answer !== 'waits') job.take({ exportId: '', id, ok: true, item: media, ...answer })
     return job
   })
@@ -109,8 +110,8 @@ describe('a picture of the library', () => {
     ['that stays half there is not ready', { replies: [halfJpeg] }, 'not_ready partial', 8000],
     ['that will never be whole fails', { replies: [halfJpeg], item: longAgo }, 'read_failed incomplete', 0],
     ['that is empty for good fails', { replies: [[]], item: longAgo }, 'read_failed empty', 0],
-    ['that has gone is not asked for again', { replies: [404] }, 'gone http_404', 0],
-    ['that is forbidden neither', { replies: [403] }, 'read_failed HTTP 403', 0],
+    ['that has gone for good is gone', { replies: [404] }, 'gone http_404', 0],
+    ['that is forbidden isn’t asked for again', { replies: [403] }, 'read_failed HTTP 403', 0],
     ['survives a server that is busy', { replies: [503, 429, wholeJpeg] }, 'ok', 500],
     ['tells why it can’t be reached', { replies: [0] }, 'read_failed no route', 8000],
     ['is read anew after interruptions', { replies: [0, 0, wholeJpeg], item: longAgo }, 'ok', 0],
@@ -154,12 +155,22 @@ describe('a picture of the library', () => {
     expect(start).toHaveBeenCalledTimes(2)
   })
 
-  test('whose exported file the phone has cleared away is exported anew for the next try', async () => {
+  test('whose exported file the phone has cleared away is exported anew, once for all who read it', async () => {
     const { handle, start } = pick({ replies: [404, 404, wholeJpeg] })
-    const source = await handle.chunkSource()
-    await expect(source.ok && source.source.slice(0, 9)).rejects.toThrow('range 0-8: HTTP 404')
-    expect([(await handle.readFile()).ok, (await handle.readFile()).ok]).toEqual([false, true])
-    expect(start).toHaveBeenCalledTimes(3)
+    const opened = await handle.chunkSource()
+    if (!opened.ok) throw new Error('not exported')
+    const { slice } = opened.source
+    const parts = await Promise.all([slice(0, 9), slice(0, 9)])
+    expect(parts.map(({ length }) => length)).toEqual([9, 9])
+    expect([(await handle.readFile()).ok, start.mock.calls.length]).toEqual([true, 2])
+  })
+
+  test('whose exported file comes out otherwise doesn’t go on in the middle of it', async () => {
+    const otherwise = { url: exportedUrl('e2'), name: 'a.jpg', mime: 'image/jpeg', size: 8 }
+    const { handle } = pick({ exports: [{ ok: true }, { item: otherwise }], replies: [404, wholeJpeg] })
+    const opened = await handle.chunkSource()
+    await expect(opened.ok && opened.source.slice(0, 9)).rejects.toThrow('range 0-8: HTTP 404')
+    expect((await handle.readFile()).ok).toBe(true)
   })
 
   test('can be had anew from its record alone', async () => {
@@ -185,11 +196,12 @@ describe('a picture of the library', () => {
   })
 
   test('gives its bytes in parts, also when the system interrupts that', async () => {
-    const { handle, fetchImpl } = pick({ replies: [0, wholeJpeg, wholeJpeg, [1]] })
+    const { handle, fetchImpl, inFront } = pick({ replies: [0, wholeJpeg, wholeJpeg, [1]] })
     const opened = await openChunkSource(handle)
     if (!opened.ok || opened.source instanceof File) throw new Error('no parts')
     const { source } = opened
     expect([...(await source.slice(0, 99))]).toEqual(wholeJpeg)
+    expect(inFront).toHaveBeenCalledTimes(1)
     expect(await source.slice(9, 9)).toHaveLength(0)
     await expect(source.slice(2, 5)).rejects.toThrow('range 2-4: HTTP 200')
     await expect(source.slice(0, 9)).rejects.toThrow('range 0-8: got 1 bytes')
