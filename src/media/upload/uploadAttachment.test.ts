@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { UploadReply, UploadRequest } from '#files/relay/imUploadTransport.ts'
 import { imUploadSupport } from '#files/relay/uploadImFile.ts'
 import type { PickedMedia } from '../picker/handles/PickedMedia.ts'
+import { copyToKeep } from './copyToKeep.ts'
 import { type UploadedAttachment, uploadAttachment } from './uploadAttachment.ts'
 
 const auth = { base: 'https://relay.example.org', token: 'token' }
@@ -100,4 +101,22 @@ test('it is told what the phone does before a video leaves it', async () => {
     onRead: () => {},
   })
   expect(onProgress.mock.calls).toEqual([['prep', 40, 'cloud']])
+})
+
+const wholeJpeg = [0xff, 0xd8, 0xff, 0xda, 0, 2, 1, 0xff, 0xd9]
+const mebibyte = 1024 ** 2
+
+test.each<[string, number, number[] | undefined, number | undefined]>([
+  ['a whole picture is copied', 9, wholeJpeg, 9],
+  ['half of one isn’t', 7, wholeJpeg.slice(0, 7), undefined],
+  ['nor what can’t be read', 9, undefined, undefined],
+  ['nor what turns out to be too large', 65 * mebibyte, wholeJpeg, undefined],
+])('until it is sent, %s', async (_, size, bytes, copied) => {
+  const slice = async () => {
+    if (!bytes) throw new Error('HTTP 404')
+    return new Uint8Array(bytes)
+  }
+  const source = { name: 'a.jpg', type: 'image/jpeg', size, slice }
+  const picked = { name: 'a.jpg', chunkSource: async () => ({ ok: true, source }) }
+  expect((await copyToKeep(picked as Partial<PickedMedia> as PickedMedia))?.size).toBe(copied)
 })

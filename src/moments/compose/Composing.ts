@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import type { KeptForms } from '#im/data/keptForms.ts'
 import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
 import { pickedFromAlbum, readAlbumPick } from '#media/picker/handles/albumPick.ts'
+import { albumPicture } from '#media/picker/handles/albumPicture.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { filledText, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -46,17 +47,18 @@ export const canPost = (draft: PostDraft) => !isEmpty(draft) && !isTooLong(draft
 export class Composing extends Store<PostDraft> {
   /** What was handed over last lies among the forms until the queue has it. */
   #posted: string | undefined
+  readonly #checked: Promise<unknown>
 
   constructor(private readonly parts: Parts) {
     const written = parts.forms.get('moment')
     const album = readRows(written?.album, readAlbumPick)
     super({ picks: picksOf(album.map((pick) => pickedFromAlbum(pick))), ...writtenIn(written) })
-    void this.#dropIfPosted()
+    this.#checked = this.#dropIfPosted()
   }
 
   protected override whileHeard() {
     this.#follow()
-    this.#addPictures()
+    void this.#checked.then(this.#addPictures)
     return this.parts.forms.subscribe(this.#follow)
   }
 
@@ -134,14 +136,15 @@ export class Composing extends Store<PostDraft> {
   }
 
   /** Neither a browser's videos have one, nor what was picked in an earlier run of the app. */
-  #addPictures() {
+  #addPictures = () => {
     for (const pick of this.snapshot().picks) if (!pick.url) void this.#addPicture(pick)
   }
 
-  async #addPicture({ key, kind, media }: MomentPick) {
-    const read = media.file ? { ok: true as const, file: media.file } : await media.readFile()
-    if (!read.ok) return
-    const picture = kind === 'video' ? (await this.parts.makePoster(read.file))?.bytes : read.file
+  async #addPicture({ key, media }: MomentPick) {
+    const { file } = media
+    const picture = file
+      ? (await this.parts.makePoster(file))?.bytes
+      : await albumPicture(media).catch(() => undefined)
     if (!picture) return
     const { picks } = this.snapshot()
     this.change({

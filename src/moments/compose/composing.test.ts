@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { keptForms } from '#im/data/keptForms.ts'
 import { pickedFromAlbum } from '#media/picker/handles/albumPick.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
 import type { PostDraft } from '../queue/PostQueue.ts'
 import { Composing } from './Composing.ts'
+
+vi.mock('#media/picker/handles/albumPicture.ts', () => ({ albumPicture: async () => new Blob(['sea']) }))
 
 test('what was begun outlives the app, for the same people, until the phone has it as a post', async () => {
   const storage = memoryKeyValue()
@@ -17,7 +20,10 @@ test('what was begun outlives the app, for the same people, until the phone has 
         settle = resolve
       })
     },
-    holds: async (key: string) => kept.has(key),
+    async holds(key: string) {
+      await settled()
+      return kept.has(key)
+    },
   }
   /** The app as it starts on the phone. */
   const start = () => {
@@ -42,11 +48,16 @@ test('what was begun outlives the app, for the same people, until the phone has 
   expect(handedOver).toMatchObject([begun])
 
   // The app ends before the phone has the post, then right after that.
-  const third = start()
-  await Promise.resolve()
+  const opened = () => {
+    const composing = start()
+    composing.subscribe(() => {})
+    return composing
+  }
+  const third = opened()
+  await expect.poll(() => third.snapshot().picks[0]?.url).toBeDefined()
   expect(third.snapshot()).toMatchObject(begun)
   kept.add(handedOver[0]?.key)
-  await expect.poll(start().snapshot).toMatchObject(empty)
+  await expect.poll(opened().snapshot).toMatchObject(empty)
 
   again.write('晚安')
   again.post()

@@ -185,17 +185,28 @@ test.each<[string, Record<string, Trouble[]>, () => unknown]>([
   }
 })
 
-test('photos that the app couldn’t read before it ended are read from the album by its next start', async () => {
-  const never = () => new Promise<never>(() => {})
+const never = () => new Promise<never>(() => {})
+/** A photo of the album whose upload doesn't begin. */
+const fromAlbum = (more: Partial<PickedMedia> = {}) => {
   const exportOptions = { mode: 'original', stripGps: true, video: 'original' } as const
-  const media: PickedMedia = {
-    ...createFileHandle(new File([], 'album.jpg')),
-    file: undefined,
-    album: { id: 'sea', kind: 'image', exportOptions },
-    readFile: never,
-    chunkSource: never,
-  }
-  queue.enqueueMoment({ ...draft('海边'), picks: [...photos(1), pickOf(media, 'sea')] })
+  const album = { id: 'sea', kind: 'image', exportOptions } as const
+  const file = createFileHandle(new File(['sea'], 'album'))
+  return pickOf({ ...file, file: undefined, album, readFile: never, ...more }, 'sea')
+}
+
+test('a photo of the album is copied, for the user may delete it before the post is out', async () => {
+  queue.enqueueMoment({ ...draft('海边'), picks: [fromAlbum()] })
+  await vi.waitFor(() => expect([...phone.files.values()]).toMatchObject([{ name: 'album', size: 3 }]))
+})
+
+test('a post doesn’t wait for the copy of its photo', async () => {
+  const { readFile } = photos(1)[0]!.media
+  queue.enqueueMoment({ ...draft('海边'), picks: [fromAlbum({ readFile, chunkSource: never })] })
+  await vi.waitFor(async () => expect(await onRelay()).toEqual(['海边*']))
+})
+
+test('photos that the app couldn’t read before it ended are read from the album by its next start', async () => {
+  queue.enqueueMoment({ ...draft('海边'), picks: [...photos(1), fromAlbum({ chunkSource: never })] })
   await vi.waitFor(() => expect(phone.files.size).toBe(1))
   signedIn.close()
   start()

@@ -124,7 +124,9 @@ export class Sending {
     // A file goes from the draft to the outbox: in this order it is found in one of them.
     const drafted = new Set(draftFileKeys(keyValue))
     const isQueued = await new KeptQueue(outbox, signIn.me, clock).finder().catch(() => undefined)
-    if (isQueued) void this.files.forget(kept.filter((key) => !drafted.has(key) && !isQueued(key)))
+    if (!isQueued) return
+    // With the relay a file has another id, though its message may still wait.
+    void this.files.forget(kept.filter((key) => !drafted.has(key) && !isQueued(localFileId(key))))
   }
 
   /** A group's next message waits for this choice of a model, so that it reaches the colleague with the new one. */

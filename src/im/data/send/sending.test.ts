@@ -4,6 +4,7 @@ import { picture } from '../../../../sandbox/computer/picture.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import type { Messaging } from '../Messaging.ts'
 import { followRelay } from '../news/followRelay.ts'
+import { isWaitingForFiles } from '../outbox/queuedMessages.ts'
 import { signInTo } from '../testSignIn.ts'
 import { memoryPhone } from '../testSurroundings.ts'
 import { resend, submitComposer } from './submitComposer.ts'
@@ -256,6 +257,21 @@ test('after a restart photos go on their way, and the files that were chosen are
     expect(next.sending.composers.of(conv).snapshot().files).toMatchObject([{ file: { name: 'c.png' } }]),
   )
   expect(files).toBeDefined()
+})
+
+test('a file that the relay has doesn’t stay on the phone, though the app ended before its message was sent', async () => {
+  const conv = group()
+  const { end, messaging, phone } = await start()
+  const { outbox, sending } = messaging
+  vi.spyOn(sending.files, 'drop').mockReturnValue()
+  keepFromRelay()
+  sending.composers.of(conv).addToAttachmentTray([photo('a.png')])
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(outbox.queue.items().filter(isWaitingForFiles)).toEqual([]))
+  end()
+  expect(await phone.keptFiles.keys()).toHaveLength(1)
+  await start(phone)
+  await vi.waitFor(async () => expect(await phone.keptFiles.keys()).toEqual([]))
 })
 
 test('what was sent never comes back into the field, whenever the app ends', async () => {

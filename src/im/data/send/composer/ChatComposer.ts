@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { albumPictureUrl } from '#media/picker/handles/albumPicture.ts'
 import {
   type Attachment,
   attachmentSize,
@@ -7,7 +8,6 @@ import {
   isPickedMedia,
   unwrapPickedFile,
 } from '#media/picker/handles/attachments.ts'
-import { readPictureUrl } from '#media/picker/handles/readPictureUrl.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
 import { definedFields } from '#shared/definedFields.ts'
@@ -255,8 +255,8 @@ export class ChatComposer extends Store<ChatComposerView> {
   /** The phone shows by itself only what was picked in this run of the app. */
   async #addThumbs(items: readonly TrayItem[]) {
     for (const { file, key, thumb: known } of items) {
-      if (known || !isPickedMedia(file) || file.kind !== 'image') continue
-      const thumb = await readPictureUrl(file).catch(() => '')
+      if (known || !isPickedMedia(file)) continue
+      const thumb = await albumPictureUrl(file).catch(() => '')
       const { files } = this.snapshot()
       this.change({ files: files.map((item) => (item.key === key ? { ...item, thumb } : item)) })
     }

@@ -1,5 +1,6 @@
 import { rememberImageUrl, rememberVoiceUrl } from '#files/relay/chatMedia.ts'
 import { type AlbumPick, pickedFromAlbum, readAlbumPick } from '#media/picker/handles/albumPick.ts'
+import { albumPictureUrl } from '#media/picker/handles/albumPicture.ts'
 import {
   type Attachment,
   cancelAttachment,
@@ -7,7 +8,6 @@ import {
   unwrapPickedFile,
 } from '#media/picker/handles/attachments.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
-import { readPictureUrl } from '#media/picker/handles/readPictureUrl.ts'
 import { copyToKeep, isKept } from '#media/upload/copyToKeep.ts'
 import { ValueStore } from '#platform/ValueStore.ts'
 import { fileKindOf, type ImFileBody } from '#shared/im/fileBodies.ts'
@@ -74,8 +74,9 @@ export class OutgoingFiles {
 
   /** The user may delete it from the album before it is sent. What was forgotten meanwhile doesn't come back. */
   async #copy(key: string, picked: PickedMedia) {
-    const copy = this.#here.get(key) === picked ? await copyToKeep(picked) : undefined
-    if (copy && (await this.keptFiles.get(this.#prefix + key))) await this.#keep(key, copy)
+    const isWanted = () => this.#here.get(key) === picked
+    const copy = isWanted() ? await copyToKeep(picked) : undefined
+    if (copy && (await this.keptFiles.get(this.#prefix + key)) && isWanted()) await this.#keep(key, copy)
   }
 
   async #keep(key: string, file: KeptFile) {
@@ -126,11 +127,7 @@ export class OutgoingFiles {
     const file = await this.find(key)
     if (!file || isAppPackage(file)) return
     const plain = unwrapPickedFile(file)
-    if (isPickedMedia(plain) && !plain.previewUrl)
-      return remember(
-        body,
-        this.#copies(() => readPictureUrl(plain)),
-      )
+    if (isPickedMedia(plain) && !plain.previewUrl) return remember(body, albumPictureUrl(plain))
     const url = isPickedMedia(plain) ? plain.previewUrl! : URL.createObjectURL(plain)
     this.#urls.set(key, url)
     remember(body, url)
