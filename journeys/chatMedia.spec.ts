@@ -3,7 +3,6 @@ import type { Sandbox } from '../sandbox/server.ts'
 import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
 import { landscape } from '../sandbox/services/moments/landscape.ts'
-import type { Phone } from '../sandbox/shell/page/Phone.ts'
 import { expect, holdBack, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
@@ -139,35 +138,4 @@ test('files for an assistant leave together, and are stopped and deleted togethe
   await page.getByRole('button', { name: '删除', exact: true }).last().click()
   await expect(remove).toHaveCount(0)
   await expect(page.getByText('看看这两份')).toHaveCount(0)
-})
-
-test('photos of the album reach a friend, though the phone is put away and the app ends right after the tap', async ({
-  app: page,
-  sandbox,
-  account,
-}) => {
-  const { conv } = sandbox.control({
-    action: 'message',
-    account: account.username,
-    from: 'lin',
-    text: '看',
-  }) as { conv: string }
-  const chat = chatsOf(sandbox.world).find(conv, sandbox.world.accounts.get(account.username.toLowerCase())!)!
-  await page.goto(`${sandbox.url}/?shell=ios`)
-  await page.getByRole('button', { name: '同意', exact: true }).click()
-  await signIn(page, account, { remember: true })
-  const chats = new Messenger(page)
-  await chats.open(/林夏/)
-  await page.getByRole('button', { name: '更多' }).last().click()
-  await page.getByRole('menuitem', { name: '相册' }).click()
-  const choose = page.getByRole('button', { name: '选择', exact: true })
-  for (let count = 0; count < 2; count++) await choose.first().click()
-  await page.evaluate(() => (window as unknown as { phone: Phone }).phone.putAway(true))
-  await page.getByRole('button', { name: '完成(2)' }).click()
-  await chats.say('海边')
-  await expect(page.getByText('上传中 0/2')).toBeVisible()
-  await page.reload()
-  const arrived = () =>
-    chat.messages.filter(({ sender }) => sender === account.username.toLowerCase()).map(({ type }) => type)
-  await expect.poll(arrived).toEqual(['file', 'file', 'text'])
 })

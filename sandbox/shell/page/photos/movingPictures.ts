@@ -41,7 +41,7 @@ export const filmMs = 2000
 export const filmSize = { w: 640, h: 360 }
 let filmed: Promise<Blob> | undefined
 
-async function record() {
+async function record(): Promise<Blob> {
   const canvas = Object.assign(document.createElement('canvas'), { width: filmSize.w, height: filmSize.h })
   const pen = canvas.getContext('2d')!
   const type = ['video/mp4', 'video/webm'].find((known) => MediaRecorder.isTypeSupported(known))!
@@ -64,5 +64,7 @@ async function record() {
   }
   recorder.stop()
   await ended
-  return new Blob(pieces, { type })
+  const whole = new Blob(pieces, { type })
+  // A busy computer may have kept no picture of it.
+  return whole.size > 0 ? whole : record()
 }

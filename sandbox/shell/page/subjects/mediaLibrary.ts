@@ -99,9 +99,11 @@ export const mediaLibrary: Subject = (phone) => {
     return isWanted()
   }
 
-  const exported = async (exportId: string, photo: Photo, video: string) => {
+  const exported = async (exportId: string, video: string) => {
     const own = exports.get(exportId)!
-    const about = { exportId, id: photo.id }
+    const about = { exportId, id: own.id }
+    const photo = photos.find(own.id)
+    if (!photo) return tell('exportItem', { ...about, ok: false, reason: 'gone' })
     // Behind other apps the system ends it.
     const isWanted = () => !own.cancelled && !phone.isAway
     const cancelled = () => tell('exportItem', { ...about, ok: false, reason: 'cancelled' })
@@ -185,10 +187,9 @@ export const mediaLibrary: Subject = (phone) => {
         video: oneOf('h264', 'original', 'original-bytes', 'standard'),
       }),
       ({ ids: [id = ''], video }) => {
-        const photo = known(id)
         const exportId = `export-${++made}`
         exports.set(exportId, { id, cancelled: false })
-        void exported(exportId, photo, video)
+        void exported(exportId, video)
         return { exportId }
       },
     ),
