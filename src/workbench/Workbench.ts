@@ -24,7 +24,7 @@ export class Workbench {
   ) {
     this.api = workbenchHandle(signIn, conv)
     this.news = new WorkbenchNews(conv, signIn.ctl, surroundings)
-    this.files = new FileClient(signIn, this.api.results, () => surroundings.clock.now())
+    this.files = new FileClient(signIn, this.api.results, surroundings.clock)
   }
 }
 

@@ -222,7 +222,7 @@ it('a file is fetched only from its own address', async () => {
     async (): Promise<FileTicket> => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }),
   )
   const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
-  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, () => 5000)
+  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, new ManualClock(5000))
   expect(await files.comment('r', 'c', 'f/1')).toEqual({
     name: 'a.txt',
     url: 'https://relay.test/app/im/file/f%2F1?ticket=1',

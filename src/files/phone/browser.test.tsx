@@ -29,7 +29,7 @@ test('a file is fetched with its headers and downloaded under its name', async (
     { name: 'a.pdf' },
   )
   expect(result).toEqual({ where: 'browser', name: 'a.pdf' })
-  expect(request).toHaveBeenCalledWith(source.url, { headers })
+  expect(request).toHaveBeenCalledWith(source.url, expect.objectContaining({ headers }))
   expect(progress).toEqual([99])
   vi.restoreAllMocks()
   expect(downloads).toMatchObject([{ name: 'a.pdf' }])

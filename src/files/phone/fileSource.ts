@@ -1,4 +1,6 @@
 import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import { timedRequest } from '#relay/http/timedRequest.ts'
 import { stopIfAborted } from '#shared/aborted.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
 import { throwNetworkError } from '../networkError.ts'
@@ -17,11 +19,19 @@ interface UrlSource {
 /** A file to be saved, shared or downloaded, wherever it is now. */
 export type FileSource = CollectedFile | UrlSource
 
+/** What stands still for ever could never be begun again. */
+export const longestDownloadMs = 30 * 60_000
+
 const stagingSliceBytes = 1024 * 1024
 
 /** Fetches the file to this phone piece by piece. */
 export const downloadToCache = (source: UrlSource, name: string, shouldAbort?: () => boolean) =>
-  download(source, name, shouldAbort).catch(throwNetworkError)
+  timedRequest(
+    systemClock,
+    longestDownloadMs,
+    (signal) => download({ ...source, signal }, name, shouldAbort),
+    source.signal,
+  ).catch(throwNetworkError)
 
 async function download(
   { url, headers, signal, onProgress }: UrlSource,

@@ -2,11 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { chooseFiles, downloadBlob } from '#platform/browserFiles.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import { KnowledgeBasePage } from './KnowledgeBasePage.tsx'
 
+vi.mock('#platform/browserFiles.ts', { spy: true })
 setLocale('zh')
 
 /** Of somebody with these computers. */
@@ -49,21 +51,19 @@ test('questions that failed to load with the connection are there once it is bac
 
 test('a file that is on its way keeps its library open, until the user lets go of it', async () => {
   const command = (method: string, _params: object, _ms: number, host: string) =>
-    method === 'kb.docOriginal'
+    method === 'fs.writeChunk'
       ? new Promise(() => {})
-      : {
-          libraries: [{ id: host, name: `制度 ${host}` }],
-          docs: [{ id: 'd', filename: 'a.pdf', status: 'ready' }],
-        }
+      : { libraries: [{ id: host, name: `制度 ${host}` }], inboxDir: '/in', docs: [] }
   const hosts = [
     { device: 'pc', name: '书房', online: true },
     { device: 'mac', name: '客厅', online: true },
   ]
   await openPage('ann', command, { hosts })
-  const download = async () => {
+  const upload = async () => {
+    vi.mocked(chooseFiles).mockResolvedValueOnce([new File(['a'], 'a.pdf')])
     await page.getByRole('button', { name: '制度 pc' }).click()
-    await page.getByRole('button', { name: /a\.pdf/ }).click()
-    await expect.element(page.getByText(/下载中/)).toBeVisible()
+    await button('上传文档').click()
+    await expect.element(page.getByText('上传中：a.pdf 0%')).toBeVisible()
   }
   const goBack = () => button('返回').click()
   const change = async () => {
@@ -71,7 +71,7 @@ test('a file that is on its way keeps its library open, until the user lets go o
     await page.getByRole('button', { name: '客厅' }).click()
   }
   const answer = (text: string) => page.getByRole('alertdialog').getByRole('button', { name: text }).click()
-  await download()
+  await upload()
   for (const leave of [change, goBack]) {
     await leave()
     await answer('取消')
@@ -79,10 +79,73 @@ test('a file that is on its way keeps its library open, until the user lets go o
   }
   await goBack()
   await answer('退出')
-  await download()
+  await upload()
   await change()
   await answer('退出')
   await expect.element(page.getByRole('button', { name: '制度 mac' })).toBeVisible()
+})
+
+test.each([
+  ['comes', 1],
+  ['is told of when it fails', 0],
+])('the original of a document %s though its library is left', async (_, saved) => {
+  vi.mocked(downloadBlob).mockReset()
+  let answer = () => {}
+  const piece = new Promise((resolve, reject) => {
+    answer = () => (saved ? resolve({ bytes: 1, dataBase64: 'YQ==' }) : reject(new Error('磁盘读取失败')))
+  })
+  const answers: Record<string, unknown> = {
+    'kb.docOriginal': { path: '/docs/a.pdf', filename: 'a.pdf' },
+    'fs.stat': { name: 'a.pdf', size: 1 },
+    'fs.readChunk': piece,
+  }
+  const library = {
+    libraries: [{ id: 'a', name: '制度' }],
+    docs: [{ id: 'd', filename: 'a.pdf', status: 'ready' }],
+  }
+  await openPage('dan', (method) => answers[method] ?? library)
+  await button(/^制度/).click()
+  await page.getByRole('button', { name: /a\.pdf/ }).click()
+  await expect.element(page.getByText('下载中：a.pdf 0%')).toBeVisible()
+  await button('返回').click()
+  await button(/^制度/).click()
+  await expect.element(page.getByText('下载中：a.pdf 0%')).toBeVisible()
+  await button('返回').click()
+  answer()
+  if (saved) await vi.waitFor(() => expect(downloadBlob).toHaveBeenCalledOnce())
+  else await expect.element(page.getByText('a.pdf: 磁盘读取失败')).toBeVisible()
+  await button(/^制度/).click()
+  await expect.element(page.getByText('全部文档')).toBeVisible()
+  expect(page.getByText(/下载中/).elements()).toEqual([])
+  expect(downloadBlob).toHaveBeenCalledTimes(saved)
+})
+
+test('whoever leaves is told which library couldn’t be made or renamed', async () => {
+  let refuse = (_: Error) => {}
+  const open = () =>
+    openPage('eve', (method) =>
+      /create|rename/.test(method)
+        ? new Promise((_, reject) => (refuse = reject))
+        : { libraries: [{ id: 'a', name: '制度' }], docs: [] },
+    )
+  const name = page.getByRole('textbox', { name: '知识库名字' })
+  const making = await open()
+  await button('新建知识库').click()
+  await name.fill('菜谱')
+  await button('建').click()
+  await making.unmount()
+  refuse(new Error('磁盘已满'))
+  await expect.element(page.getByText('菜谱: 磁盘已满')).toBeVisible()
+
+  const renaming = await open()
+  await button(/^制度/).click()
+  await button('更多操作').click()
+  await page.getByRole('menuitem', { name: '设置' }).click()
+  await name.fill('规章')
+  await button('改名').click()
+  await renaming.unmount()
+  refuse(new Error('名字已存在'))
+  await expect.element(page.getByText('制度: 名字已存在')).toBeVisible()
 })
 
 test('a library that is deleted late closes no other one', async () => {
@@ -106,7 +169,7 @@ test('a library that is deleted late closes no other one', async () => {
   await expect.element(page.getByRole('heading', { name: '菜谱' })).toBeVisible()
 })
 
-test('a pair that is saved late wipes nothing that was written since, and is there, or its failure is told', async () => {
+test('a pair that is being added can be neither changed nor added again by whoever returns, until that has failed', async () => {
   const pairs: object[] = []
   const answers: { done: () => void; refuse: () => void }[] = []
   const command = (method: string, params: object) => {
@@ -117,34 +180,46 @@ test('a pair that is saved late wipes nothing that was written since, and is the
     })
   }
   const question = page.getByRole('textbox', { name: '问题' })
-  const open = async () => {
+  const visit = async () => {
     const { unmount } = await openPage('cai', command)
     await button(/^制度/).click()
     await page.getByRole('radio', { name: /^问答/ }).click()
-    await button('添加问答').click()
     return unmount
   }
-  const leave = await open()
+  const add = async () => {
+    const count = answers.length
+    await button('添加').click()
+    await vi.waitFor(() => expect(answers).toHaveLength(count + 1))
+  }
+  let leave = await visit()
+  await button('添加问答').click()
   await question.fill('几点关门？')
   await page.getByRole('textbox', { name: '答案' }).fill('十点')
-  await button('添加').click()
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await add()
   await leave()
 
-  const leaveAgain = await open()
+  leave = await visit()
   await expect.element(question).toHaveValue('几点关门？')
+  await expect.element(question).toHaveAttribute('readonly')
+  await expect.element(button('取消')).toBeDisabled()
+  answers[0]!.refuse()
+  await expect.element(page.getByText('磁盘已满')).toBeVisible()
   await question.fill('周末几点关门？')
-  answers[0]!.done()
-  await expect.element(button(/^几点关门？/)).toBeVisible()
-  await expect.element(question).toHaveValue('周末几点关门？')
+  await add()
+  answers[1]!.done()
+  await expect.element(button(/^周末几点关门？/)).toBeVisible()
+  await expect.element(question).not.toBeInTheDocument()
 
-  await button('添加').click()
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
-  await leaveAgain()
-  answers[1]!.refuse()
-  await expect.element(page.getByText('周末几点关门？: 磁盘已满')).toBeVisible()
-  await open()
-  await expect.element(question).toHaveValue('周末几点关门？')
+  await button('添加问答').click()
+  await question.fill('几点开门？')
+  await page.getByRole('textbox', { name: '答案' }).fill('八点')
+  await add()
+  await leave()
+  answers[2]!.refuse()
+  await expect.element(page.getByText('几点开门？: 磁盘已满')).toBeVisible()
+  await visit()
+  await button('添加问答').click()
+  await expect.element(question).toHaveValue('几点开门？')
 })
 
 test('whoever goes on after the first press has deleted nothing, and is asked anew', async () => {

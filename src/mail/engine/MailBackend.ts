@@ -64,8 +64,13 @@ export interface MailBackend {
     params: MailCommands[Method][0],
     timeoutMs?: number,
   ): Promise<MailCommands[Method][1]>
-  /** Gives up what is under way for an account, or for all; every answer that was waited for is outdated then. */
+  /**
+   * Gives up what is under way for an account, or for all; every answer that was waited for is outdated then. Only
+   * attachments still come.
+   */
   cancel(accountId?: string): void
+  /** Whoever needs it says so until they call the answer; the last one to do that releases it. */
+  hold(): () => void
   /** Ends the work for an account, or for all; `clear` deletes what is kept of their mail too. */
   release(accountId?: string, clear?: boolean): void
   onSyncProgress(listener: (progress: MailSyncProgress) => void): () => void

@@ -54,6 +54,7 @@ const refusals = ['INVALID_INPUT', 'MAIL_DIRECT_BUSY', 'DRAFT_NOT_FOUND']
 export class MailEngine implements MailBackend {
   readonly #progress = new Listeners<[MailSyncProgress]>()
   readonly #bodies = new Listeners<[accountId: string, message: MailMessage]>()
+  #holders = 0
 
   constructor(private readonly parts: EngineParts) {}
 
@@ -91,7 +92,7 @@ export class MailEngine implements MailBackend {
     timeoutMs = 20_000,
   ): Promise<MailCommands[Method][1]> => {
     this.#requireUse()
-    return this.#handlers[method](params, { timeoutMs, isCurrent: this.parts.requests.since() })
+    return this.#handlers[method](params, { timeoutMs, isCurrent: this.parts.requests.since(method) })
   }
 
   #requireUse() {
@@ -206,6 +207,13 @@ export class MailEngine implements MailBackend {
   }
 
   cancel = (accountId?: string) => this.parts.requests.cancel(accountId)
+
+  hold = () => {
+    this.#holders++
+    return () => {
+      if (--this.#holders === 0 && !this.isOver) this.release()
+    }
+  }
 
   get isOver() {
     return this.parts.requests.isOver

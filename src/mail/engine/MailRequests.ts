@@ -8,7 +8,10 @@ interface Running {
   cancel(): void
 }
 
-/** What is under way. Whoever gives something up makes the answers to all that began before outdated. */
+/** The user wants it on this phone, wherever they go meanwhile. */
+const isOrder = (method: keyof MailCommands) => method === 'mail.attachment'
+
+/** What is under way. Whoever gives something up makes the answers to all that began before outdated, but not to orders. */
 export class MailRequests {
   #moment = {}
   #isOver = false
@@ -19,9 +22,9 @@ export class MailRequests {
   }
 
   /** Taken before a wait; the answer tells whether its result is still wanted. */
-  since(): () => boolean {
+  since(method: keyof MailCommands): () => boolean {
     const moment = this.#moment
-    return () => moment === this.#moment && !this.#isOver
+    return () => (moment === this.#moment || isOrder(method)) && !this.#isOver
   }
 
   begin(requestId: string, running: Running) {
@@ -38,10 +41,12 @@ export class MailRequests {
   cancel(accountId: string | undefined) {
     this.#moment = {}
     for (const running of this.#running.values())
-      if (accountId === undefined || running.accountId === accountId) running.cancel()
+      if (!isOrder(running.method) && (accountId === undefined || running.accountId === accountId))
+        running.cancel()
   }
 
   end() {
     this.#isOver = true
+    for (const running of this.#running.values()) if (isOrder(running.method)) running.cancel()
   }
 }

@@ -239,6 +239,34 @@ test('what was asked for before something was given up is outdated, its events t
   expect(await failure(command('mail.drafts', { accountId }))).toBe('MAIL_DIRECT_STALE')
 })
 
+test('an attachment still comes when its mail and the mail screen are left; only then is all released', async () => {
+  const { accountId, backend, calls, cancelled, command, plugin, released } = await somebodysMail()
+  const [screen, download] = [backend.hold(), backend.hold()]
+  const answer = held(plugin)
+  const file = { filename: 'a.csv', contentType: 'text/csv', size: 1, base64: 'YQ==' }
+  const place = { accountId, mailbox: 'INBOX', uidValidity: 1, uid: 1, index: 0 }
+  const fetching = command('mail.attachment', place)
+  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  backend.cancel()
+  screen()
+  expect([cancelled, released]).toEqual([[], []])
+  answer(file)
+  expect(await fetching).toEqual(file)
+  download()
+  expect(released).toEqual([{ clear: false }])
+
+  const another = await somebodysMail()
+  const letGo = another.backend.hold()
+  held(another.plugin)
+  const left = failure(another.command('mail.attachment', { ...place, accountId: another.accountId }))
+  await vi.waitFor(() => expect(another.calls).toHaveLength(1))
+  await another.backend.end()
+  letGo()
+  expect(another.cancelled).toEqual([another.calls[0]!.requestId])
+  expect(another.released).toEqual([{ clear: false }])
+  void left
+})
+
 describe('the list of accounts', () => {
   test('is last time’s while the relay is away, without secrets, and leads to the same places', async () => {
     const { accountId, command, phone: first } = await somebodysMail()

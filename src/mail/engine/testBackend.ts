@@ -25,7 +25,7 @@ export function testBackend(answers: Answers) {
   const progress = new Listeners<[MailSyncProgress]>()
   const asked: { method: string; params: object }[] = []
   let moment = {}
-  const backend = {
+  const backend: MailBackend = {
     async command(method: keyof MailCommands, params: object) {
       asked.push({ method, params })
       const began = moment
@@ -37,6 +37,7 @@ export function testBackend(answers: Answers) {
       moment = {}
     }),
     release: vi.fn(),
+    hold: () => () => backend.release(),
     onSyncProgress: progress.add,
     onMessageReady: () => () => {},
   } as unknown as MailBackend

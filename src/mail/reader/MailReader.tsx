@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { downloads } from '#files/phone/Downloads.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -33,7 +34,9 @@ const answers = [
 /** The page of one mail. */
 export function MailReader({ mail, row, onBack, onAnswer }: Props) {
   const tr = useTr()
-  const { error, fetching, isLoading, message } = useStore(mail)
+  const { error, isLoading, message } = useStore(mail)
+  const fetching = useStore(downloads, mail.fetching)
+  const trouble = useStore(mail.trouble).text
   useEffect(mail.open, [mail])
   const answer = (kind: AnswerKind) => {
     if (message) onAnswer(startReply(message, kind, mail.account.email))
@@ -56,7 +59,7 @@ export function MailReader({ mail, row, onBack, onAnswer }: Props) {
                 fetching={fetching}
                 onSave={(index) => void mail.saveMailAttachment(index)}
               />
-              {error && <Notice tone="danger">{error}</Notice>}
+              {(error || trouble) && <Notice tone="danger">{error || trouble}</Notice>}
             </>
           ) : isLoading ? (
             <Waiting row={row} onCancel={onBack} />

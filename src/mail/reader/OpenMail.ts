@@ -1,3 +1,5 @@
+import { downloads } from '#files/phone/Downloads.ts'
+import { FileTrouble } from '#files/phone/FileTrouble.ts'
 import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
 import { Store } from '#shared/Store.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
@@ -15,12 +17,10 @@ interface View {
   isLoading: boolean
   /** Why there is no message, or what else went wrong while it is in sight. */
   error: string
-  /** The attachment that is being fetched. */
-  fetching: number | undefined
 }
 
 interface OpenMailParts {
-  backend: Pick<MailBackend, 'command' | 'cancel' | 'onMessageReady'>
+  backend: Pick<MailBackend, 'command' | 'cancel' | 'hold' | 'onMessageReady'>
   recent: RecentMails
   saveFile?: typeof saveFileFromBase64
   /** The list that led here knows the mail by a number that it no longer has. */
@@ -34,13 +34,15 @@ const isAt = (place: MailMessageRef, { mailbox, uidValidity, uid }: MailMessageR
 export class OpenMail extends Store<View> {
   /** Another one for each reading; nothing counts that began under an earlier one. */
   #reading: object | undefined
+  /** Why an attachment didn't come. */
+  readonly trouble = new FileTrouble()
 
   constructor(
     readonly account: Pick<MailAccountRow, 'id' | 'email'>,
     readonly place: MailMessageRef,
     private readonly parts: OpenMailParts,
   ) {
-    super({ message: undefined, isLoading: true, error: '', fetching: undefined })
+    super({ message: undefined, isLoading: true, error: '' })
   }
 
   /** Reads the mail, for which nothing comes any more after the answer was called. */
@@ -58,12 +60,7 @@ export class OpenMail extends Store<View> {
     this.#reading = reading
     // A list that is being fetched would keep the mail waiting.
     backend.cancel(account.id)
-    this.change({
-      message: recent.find(account.id, place),
-      isLoading: true,
-      error: '',
-      fetching: undefined,
-    })
+    this.change({ message: recent.find(account.id, place), isLoading: true, error: '' })
     let hasCome = false
     const unlisten = backend.onMessageReady((accountId, message) => {
       if (this.#reading !== reading || accountId !== account.id || !isAt(place, message)) return
@@ -93,23 +90,31 @@ export class OpenMail extends Store<View> {
     if (isLoading || !message) void this.load()
   }
 
-  /** Fetches an attachment and hands it to the phone. */
+  #keyOf(index: number) {
+    const { mailbox, uidValidity, uid } = this.place
+    return `mail:${JSON.stringify([this.account.id, mailbox, uidValidity, uid, index])}`
+  }
+
+  /** The attachment that is on its way among the `downloads`. */
+  readonly fetching = () =>
+    this.snapshot().message?.attachments.find(({ index }) => downloads.find(this.#keyOf(index)))?.index
+
+  /** Fetches an attachment and hands it to the phone, also when the mail is left meanwhile. */
   readonly saveMailAttachment = async (index: number) => {
-    const { message, fetching } = this.snapshot()
-    if (!message || fetching !== undefined) return
-    const reading = this.#reading
+    const { message } = this.snapshot()
+    if (!message || this.fetching() !== undefined) return
     const { backend, saveFile = saveFileFromBase64 } = this.parts
-    this.change({ fetching: index, error: '' })
-    try {
-      const { mailbox, uidValidity, uid } = message
-      const params = { accountId: this.account.id, mailbox, uidValidity, uid, index }
-      const file = await backend.command('mail.attachment', params, attachmentMs)
-      if (this.#reading !== reading) return
-      await saveFile(file.base64, file.filename, file.contentType)
-    } catch (error) {
-      if (this.#reading === reading && !isShareCancelled(error)) this.change({ error: mailErrorText(error) })
-    } finally {
-      if (this.#reading === reading) this.change({ fetching: undefined })
-    }
+    const name = message.attachments.find((attachment) => attachment.index === index)?.filename ?? ''
+    this.trouble.tell(undefined, name)
+    const letGo = backend.hold()
+    await downloads
+      .bring({ key: this.#keyOf(index), name }, async (_, signal) => {
+        const { mailbox, uidValidity, uid } = message
+        const params = { accountId: this.account.id, mailbox, uidValidity, uid, index }
+        const file = await backend.command('mail.attachment', params, attachmentMs)
+        if (!signal.aborted) await saveFile(file.base64, file.filename, file.contentType)
+      })
+      .catch((error) => isShareCancelled(error) || this.trouble.tell(mailErrorText(error), name))
+    letGo()
   }
 }

@@ -1,11 +1,15 @@
 import { expect, test, vi } from 'vitest'
+import { showSaveToast } from '#files/phone/saveToast.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
 import { MailDirectError } from '../engine/MailDirectError.ts'
 import type { MailMessage } from '../engine/mailRecords.ts'
 import { OpenMail } from './OpenMail.ts'
 import { RecentMails } from './RecentMails.ts'
 import { RemoteImages } from './RemoteImages.ts'
+
+vi.mock('#files/phone/saveToast.ts', () => ({ showSaveToast: vi.fn() }))
 
 const mailOf = (uid: number, more: Partial<MailMessage> = {}): MailMessage => ({
   ...{ mailbox: 'INBOX', uidValidity: 1, uid, subject: `Mail ${uid}`, messageId: `${uid}` },
@@ -17,26 +21,36 @@ const mailOf = (uid: number, more: Partial<MailMessage> = {}): MailMessage => ({
 function mailbox() {
   const waiting: { method: string; answer: (value: unknown) => void; fail: (error: unknown) => void }[] = []
   let tell: (accountId: string, message: MailMessage) => void = () => {}
+  const letGo = vi.fn()
   const backend = {
     command: (method: string) =>
       new Promise((answer, fail) => {
         waiting.push({ method, answer, fail })
       }),
     cancel: vi.fn(),
+    hold: vi.fn(() => letGo),
     onMessageReady(listener: typeof tell) {
       tell = listener
       return () => {
         tell = () => {}
       }
     },
-  } as unknown as Pick<MailBackend, 'command' | 'cancel' | 'onMessageReady'>
+  } as unknown as Pick<MailBackend, 'command' | 'cancel' | 'hold' | 'onMessageReady'>
   const clock = new ManualClock()
   const recent = new RecentMails(clock)
   const saveFile = vi.fn(async () => {})
   const openMail = (uid: number) =>
     new OpenMail({ id: 'a', email: 'ann@163.com' }, mailOf(uid), { backend, recent, saveFile })
   const settled = () => new Promise((resolve) => setTimeout(resolve))
-  return { clock, openMail, saveFile, settled, waiting, bodyComes: (mail: MailMessage) => tell('a', mail) }
+  return {
+    clock,
+    letGo,
+    openMail,
+    saveFile,
+    settled,
+    waiting,
+    bodyComes: (mail: MailMessage) => tell('a', mail),
+  }
 }
 
 const lost = new MailDirectError('UNREACHABLE', 'no line')
@@ -72,24 +86,39 @@ test('a text that comes before the answer stays, whatever the answer is; texts o
   expect(mail.snapshot()).toMatchObject({ message: { uid: 1 }, error: expect.stringContaining('无法连接') })
 })
 
-test('attachments are fetched one at a time, and none is handed over once the mail was left', async () => {
-  const { openMail, saveFile, settled, waiting } = mailbox()
-  const mail = openMail(1)
-  const leave = mail.open()
-  waiting[0]!.answer({ message: mailOf(1) })
-  await settled()
-  const file = { filename: 'a.csv', contentType: 'text/csv', size: 1, base64: 'YQ==' }
-  void mail.saveMailAttachment(0)
-  void mail.saveMailAttachment(1)
-  expect(waiting.length).toBe(2)
-  expect(mail.snapshot().fetching).toBe(0)
-  waiting[1]!.answer(file)
+test('attachments are fetched one at a time, also when the mail is left and opened again meanwhile', async () => {
+  const { letGo, openMail, saveFile, settled, waiting } = mailbox()
+  const attachments = ['a.csv', 'b.csv'].map((filename, index) => ({
+    ...{ index, filename, contentType: 'text/csv', size: 1, inline: false },
+  }))
+  const visit = async () => {
+    const mail = openMail(1)
+    const leave = mail.open()
+    waiting.at(-1)!.answer({ message: mailOf(1, { attachments }) })
+    await settled()
+    return { mail, leave }
+  }
+  const first = await visit()
+  void first.mail.saveMailAttachment(0)
+  const attachment = waiting.at(-1)!
+  first.leave()
+  const { mail } = await visit()
+  expect(mail.fetching()).toBe(0)
+  const { length } = waiting
+  for (const index of [0, 1]) void mail.saveMailAttachment(index)
+  expect(waiting).toHaveLength(length)
+  attachment.answer({ filename: 'a.csv', contentType: 'text/csv', size: 1, base64: 'YQ==' })
   await settled()
   expect(saveFile).toHaveBeenCalledExactlyOnceWith('YQ==', 'a.csv', 'text/csv')
-  expect(mail.snapshot().fetching).toBeUndefined()
+  expect(mail.fetching()).toBeUndefined()
   void mail.saveMailAttachment(1)
-  leave()
-  waiting[2]!.answer(file)
+  waiting.at(-1)!.fail(lost)
+  await settled()
+  expect(showSaveToast).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('无法连接'), 'b.csv')
+  expect(letGo).toHaveBeenCalledTimes(2)
+  void mail.saveMailAttachment(1)
+  endGeneration()
+  waiting.at(-1)!.answer({ filename: 'b.csv', contentType: 'text/csv', size: 1, base64: 'YQ==' })
   await settled()
   expect(saveFile).toHaveBeenCalledOnce()
 })

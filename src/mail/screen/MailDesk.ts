@@ -32,6 +32,7 @@ export class MailDesk extends Store<View> {
   readonly pages = new OpenPages<MailPage>(({ written }) => (written ? 'written' : 'read'))
   readonly #recent = new RecentMails(systemClock)
   readonly #kept
+  readonly #letGo
   #isHome = true
 
   constructor(
@@ -40,6 +41,7 @@ export class MailDesk extends Store<View> {
     me: string,
   ) {
     super({ folder: undefined, written: undefined })
+    this.#letGo = backend.hold()
     this.accounts = new AccountList(backend, kept, me)
     this.accounts.subscribe(this.#followAccount)
     this.pages.subscribe(this.#followPages)
@@ -50,11 +52,12 @@ export class MailDesk extends Store<View> {
     this.write(account, text).resume(isSaved)
   }
 
-  /** Nothing comes any more. What was being written is there the next time. */
+  /** Nothing comes any more but attachments. What was being written is there the next time. */
   readonly close = () => {
     this.accounts.leave()
     this.#leaveFolder()
-    this.backend.release()
+    this.backend.cancel()
+    this.#letGo()
   }
 
   #leaveFolder() {

@@ -27,7 +27,8 @@ function folderOf(onPhone: number, onServer = onPhone) {
       if (older) phone.has = onServer
     },
   })
-  return { ...mail, phone, folder: new OpenFolder('ann', 'INBOX', mail.backend, [], { now: () => 1000 }) }
+  const clock = { time: 1000, now: () => clock.time }
+  return { ...mail, clock, phone, folder: new OpenFolder('ann', 'INBOX', mail.backend, [], clock) }
 }
 
 test('a folder shows what the phone has, then what the server adds', async () => {
@@ -86,6 +87,23 @@ test('what had no way to the server is asked for again when there is one, a refu
   await Promise.all([refreshed, ...back])
   await vi.waitFor(() => expect(folder.snapshot()).toMatchObject({ isSyncing: false, hasSyncFailed: false }))
   expect(folder.snapshot().error).toBe('')
+  expect(count('mail.sync')).toBe(3)
+})
+
+test('whoever comes back after a night is shown the morning’s mail, from a list or a letter', async () => {
+  const { clock, count, folder } = folderOf(3)
+  await folder.show()
+  clock.time += 60_000
+  await folder.lineIsBack()
+  folder.rest()
+  await folder.show()
+  expect(count('mail.sync')).toBe(1)
+  clock.time += 9 * 3_600_000
+  await folder.lineIsBack()
+  expect(count('mail.sync')).toBe(2)
+  folder.rest()
+  clock.time += 9 * 3_600_000
+  await folder.show()
   expect(count('mail.sync')).toBe(3)
 })
 
@@ -342,4 +360,12 @@ test('a sync that a mail has cut short goes on afterwards; one that has ended is
   await vi.waitFor(() => expect(mail!.snapshot().error).toBeTruthy())
   desk.pages.closeAll()
   await vi.waitFor(() => expect(count('mail.sync')).toBe(4))
+})
+
+test('whoever leaves the mail ends what its lists wait for, and lets the mailboxes go', () => {
+  const { backend } = testBackend({})
+  const desk = new MailDesk(backend, memoryKeyValue(), 'ann')
+  desk.close()
+  expect(backend.cancel).toHaveBeenCalledExactlyOnceWith()
+  expect(backend.release).toHaveBeenCalledOnce()
 })

@@ -7,10 +7,10 @@ import { errorMessage } from '#relay/errors.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
-import { showToast } from '#ui/layers/toast.ts'
 import { onDemand } from '#ui/onDemand.tsx'
-import { DownloadBadge, FileButton, FileTrouble } from '../files/FileAction.tsx'
+import { DownloadBadge, FileButton, FileProblem } from '../files/FileAction.tsx'
 import type { CommentFile } from '../records/comment.ts'
 import { useNearViewport } from '../results/cards/useNearViewport.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
@@ -36,7 +36,7 @@ export function CommentAttachment(props: Props) {
   const { comment, download, openCommentFile } = workbench.files
   if (expired) return <p className={styles.expired}>{`${name} · ${tr('已过期')}`}</p>
   if (kind === 'file') return <FileButton file={file} run={() => openCommentFile(cardId, commentId, file)} />
-  const save = () => download(cardId, commentId, fileId)
+  const save = () => download(cardId, commentId, file)
   return (
     <>
       {kind === 'audio' ? (
@@ -76,10 +76,9 @@ function Seen({ cardId, commentId, file, save, workbench }: Props & { save: () =
     onChance: chatPicture(workbench.signIn.ctl, fileId, name).onChance!,
   }
   const { broken, failed, url } = useLoadedPicture(loader, isNear)
-  const saveOrTell = () => save().catch((error) => showToast(errorMessage(error) || tr('下载失败')))
   return (
     <div ref={box} className={styles.media} data-kind={kind} data-waits={(!url && !failed) || undefined}>
-      {failed && <FileTrouble text={problem || tr('附件加载失败')} onRetry={() => setTries(tries + 1)} />}
+      {failed && <FileProblem text={problem || tr('附件加载失败')} onRetry={() => setTries(tries + 1)} />}
       {failed && kind === 'image' && <FileButton file={file} run={save} />}
       {!url && !failed && <Spinner size={18} />}
       {url && kind === 'video' && (
@@ -100,7 +99,7 @@ function Seen({ cardId, commentId, file, save, workbench }: Props & { save: () =
             src={src}
             mediaType={imageMimeOf(name)}
             imageKey={fileId}
-            onSave={() => void saveOrTell()}
+            onSave={() => void save().catch(lateWord(name))}
             onClose={close}
           />
         )}

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import { heldReply } from '#relay/testRelay.ts'
+import { FileClient } from '../files/FileClient.ts'
 import type { CommentFile } from '../records/comment.ts'
 import type { Workbench } from '../Workbench.ts'
 import { CommentAttachment } from './CommentAttachment.tsx'
@@ -33,12 +36,8 @@ test('a picture that doesn’t come says why, comes with a second try, and can b
   await screen.getByRole('button', { name: '下载 a.png (2 KB)' }).click()
   await expect.element(screen.getByRole('alert')).toHaveTextContent('没有网络')
   await screen.getByRole('button', { name: '重试' }).click()
-  await expect
-    .poll(() => files.download.mock.calls)
-    .toEqual([
-      ['r', 'c', 'f'],
-      ['r', 'c', 'f'],
-    ])
+  const wanted = ['r', 'c', expect.objectContaining({ fileId: 'f' })]
+  await expect.poll(() => files.download.mock.calls).toEqual([wanted, wanted])
   expect(screen.getByRole('alert').elements()).toEqual([])
 })
 
@@ -61,4 +60,27 @@ test('a film can be saved, a document opened, and what has expired is only named
   await screen.rerender(old.ui)
   await expect.element(screen.getByText('a.png · 已过期')).toBeVisible()
   expect(old.files.comment).not.toHaveBeenCalled()
+})
+
+test('a file goes on coming when its discussion is left: whoever returns sees that, and it is told if it fails', async () => {
+  const { give, reply } = heldReply<Response>()
+  vi.spyOn(window, 'fetch').mockReturnValueOnce(reply)
+  const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
+  const commentFile = async () => ({ url: '/app/im/file/f?ticket=1', name: 'a.zip' })
+  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, systemClock)
+  const file: CommentFile = { fileId: 'f', name: 'a.zip', size: 2048, kind: 'file' }
+  const workbench = { files } as unknown as Workbench
+  const visit = () => render(<CommentAttachment workbench={workbench} cardId="r" commentId="c" file={file} />)
+  const button = page.getByRole('button', { name: '打开文件 a.zip' })
+  const first = await visit()
+  await button.click()
+  await expect.element(button).toBeDisabled()
+  await first.unmount()
+  const second = await visit()
+  await expect.element(button).toBeDisabled()
+  await second.unmount()
+  give(new Response('', { status: 500 }))
+  await expect.element(page.getByRole('status')).toHaveTextContent('下载失败 (HTTP 500)a.zip')
+  await visit()
+  await expect.element(button).toBeEnabled()
 })

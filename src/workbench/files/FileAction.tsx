@@ -1,16 +1,20 @@
 import { useState } from 'react'
+import { FileTrouble } from '#files/phone/FileTrouble.ts'
+import { useDownload } from '#files/phone/useDownload.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { fileBadgeOf } from '#shared/files/fileBadge.ts'
 import { formatSizeCeil } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { CommentFile } from '../records/comment.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import styles from './FileAction.module.css'
+import { downloadKey } from './FileClient.ts'
 
 interface Props {
-  file: Pick<CommentFile, 'name' | 'size'>
+  file: Pick<CommentFile, 'fileId' | 'name' | 'size'>
   /** Opens or saves it. */
   run: () => Promise<unknown>
 }
@@ -18,7 +22,7 @@ interface Props {
 /** A file by its name; a tap opens it. */
 export function FileButton({ file, run }: Props) {
   const tr = useWorkbenchTr()
-  const { act, isBusy, trouble } = useFileAction(run)
+  const { act, isBusy, trouble } = useFileAction(file, run)
   const { name, size } = file
   const badge = fileBadgeOf(name)
   return (
@@ -48,7 +52,7 @@ export function FileButton({ file, run }: Props) {
 /** Saves a picture; lies over its corner. */
 export function DownloadBadge({ file, run }: Props) {
   const tr = useWorkbenchTr()
-  const { act, isBusy, trouble } = useFileAction(run)
+  const { act, isBusy, trouble } = useFileAction(file, run)
   const { name } = file
   const size = formatSizeCeil(file.size)
   return (
@@ -72,25 +76,27 @@ export function DownloadBadge({ file, run }: Props) {
 }
 
 /** Does one thing at a time, and says what went wrong. */
-function useFileAction(run: () => Promise<unknown>) {
+function useFileAction({ fileId, name }: Props['file'], run: () => Promise<unknown>) {
   const tr = useWorkbenchTr()
-  const [isBusy, setIsBusy] = useState(false)
-  const [problem, setProblem] = useState('')
+  const isComing = useDownload(downloadKey(fileId)) !== undefined
+  const [isActing, setIsActing] = useState(false)
+  const [trouble] = useState(() => new FileTrouble())
+  const { text } = useStore(trouble)
   const attempt = async () => {
-    setIsBusy(true)
-    setProblem('')
+    setIsActing(true)
+    trouble.tell(undefined, name)
     try {
       await run()
     } catch (error) {
-      setProblem(errorMessage(error) || tr('附件加载失败'))
+      trouble.tell(errorMessage(error) || tr('附件加载失败'), name)
     }
-    setIsBusy(false)
+    setIsActing(false)
   }
   const act = () => void attempt()
-  return { act, isBusy, trouble: problem && <FileTrouble text={problem} onRetry={act} /> }
+  return { act, isBusy: isComing || isActing, trouble: text && <FileProblem text={text} onRetry={act} /> }
 }
 
-export function FileTrouble({ text, onRetry }: { text: string; onRetry: () => void }) {
+export function FileProblem({ text, onRetry }: { text: string; onRetry: () => void }) {
   const tr = useWorkbenchTr()
   return (
     <p role="alert" className={styles.trouble}>

@@ -1,7 +1,8 @@
-import { openDownloadSink } from '#files/phone/downloadSink.ts'
-import { readStreamInChunks } from '#files/phone/readStream.ts'
+import { downloads } from '#files/phone/Downloads.ts'
+import { fetchToPhone } from '#files/phone/fetchToPhone.ts'
 import { fetchImFileTicket, videoStreamUrl } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
 import type { AccountController } from '#relay/http/signIn.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { Over } from '#ui/layers/Over.tsx'
@@ -19,6 +20,8 @@ export interface OpenedFile extends Pick<CommentFile, 'name' | 'size'> {
   save(): Promise<void>
 }
 
+type SavedFile = Pick<CommentFile, 'fileId' | 'name' | 'size'>
+
 interface SignIn {
   ctl: AccountController
   isCurrent(): boolean
@@ -30,27 +33,8 @@ async function fetchFile(url: string) {
   throw new Error(`${tr('下载失败')} (HTTP ${reply.status})`)
 }
 
-async function saveFile(url: string, name: string) {
-  const reply = await fetchFile(url)
-  const sink = openDownloadSink(name)
-  try {
-    if (reply.body)
-      await readStreamInChunks(
-        reply,
-        sink.write,
-        () => {},
-        () => {},
-        tr('下载失败'),
-      )
-    else await sink.write(new Uint8Array(await reply.arrayBuffer()))
-    await sink.finish()
-  } catch (error) {
-    // Whoever closes the share sheet doesn't want the file after all.
-    if (!isShareCancelled(error)) throw error
-  } finally {
-    await sink.discard()
-  }
-}
+/** Names a file among the `downloads`, as chats do. */
+export const downloadKey = (fileId: string) => `im:${fileId}`
 
 /** The files that results, tasks and comments carry. A task's own have its id in place of a comment's. */
 export class FileClient {
@@ -62,7 +46,7 @@ export class FileClient {
   constructor(
     { ctl, isCurrent }: SignIn,
     private readonly results: Pick<ResultsApi, 'commentFile'>,
-    private readonly now: () => number,
+    private readonly clock: Clock,
   ) {
     this.#bound = { httpAuth: () => (isCurrent() ? ctl.httpAuth() : null) }
   }
@@ -72,20 +56,19 @@ export class FileClient {
     const auth = this.#bound.httpAuth()
     if (!auth) throw new Error(tr('请先登录'))
     const { expiresAt, name, url } = await this.results.commentFile(id, commentId, fileId)
-    if (expiresAt !== undefined && expiresAt <= this.now()) throw new Error(workbenchTr('附件已过期'))
+    if (expiresAt !== undefined && expiresAt <= this.clock.now()) throw new Error(workbenchTr('附件已过期'))
     // Another address could be anybody's.
     if (!url.startsWith(`/app/im/file/${encodeURIComponent(fileId)}?`)) throw new Error(tr('打开失败'))
     return { name: name ?? fileId, url: auth.base + url }
   }
 
-  download = async (id: string, commentId: string, fileId: string) => {
-    const { name, url } = await this.comment(id, commentId, fileId)
-    await saveFile(url, name)
-  }
+  download = (id: string, commentId: string, file: SavedFile) =>
+    this.#save(file, () => this.comment(id, commentId, file.fileId))
 
   /** Shows what the phone can show, and saves the rest. */
-  openCommentFile = async (id: string, commentId: string, { fileId, name, size }: CommentFile) => {
-    const save = () => this.download(id, commentId, fileId)
+  openCommentFile = async (id: string, commentId: string, file: CommentFile) => {
+    const { fileId, name, size } = file
+    const save = () => this.download(id, commentId, file)
     if (!canPreviewHostFile(name, size)) return save()
     const load = async () => (await fetchFile((await this.comment(id, commentId, fileId)).url)).blob()
     this.opened.open({ key: `comment:${commentId}:${fileId}`, name, size, load, save })
@@ -94,7 +77,22 @@ export class FileClient {
   /** The address of a file that a chat message or a result carries. */
   original = (fileId: string) => videoStreamUrl(this.#bound, fileId)
 
-  downloadOriginal = async (fileId: string, name: string) => saveFile(await this.original(fileId), name)
+  downloadOriginal = (file: SavedFile) =>
+    this.#save(file, async () => ({ name: file.name, url: await this.original(file.fileId) }))
+
+  /** Goes on when the workbench is left. */
+  #save({ fileId, name: shownName, size }: SavedFile, find: () => Promise<{ name: string; url: string }>) {
+    const { clock } = this
+    return downloads
+      .bring({ key: downloadKey(fileId), name: shownName }, async (progress, signal) => {
+        const { name, url } = await find()
+        await fetchToPhone(url, { name, size }, { clock, signal, progress })
+      })
+      .catch((error) => {
+        // Whoever closes the share sheet doesn't want the file after all.
+        if (!isShareCancelled(error)) throw error
+      })
+  }
 
   /** The same for a document, reached through the message that it came with. */
   documentTicket = (fileId: string, message?: { conv: string; seq: number }) =>

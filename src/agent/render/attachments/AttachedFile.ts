@@ -1,7 +1,7 @@
 import { downloads } from '#files/phone/Downloads.ts'
+import { FileTrouble } from '#files/phone/FileTrouble.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { Store } from '#shared/Store.ts'
-import { FileTrouble } from './FileTrouble.ts'
 
 /** What is known of a file that lies elsewhere; nothing of it when nobody answered. */
 export interface FileFacts {

@@ -1,10 +1,11 @@
 import { uploadFileToHost } from '#files/computer/uploadFileToHost.ts'
+import { type Downloads, downloads } from '#files/phone/Downloads.ts'
 import { tr } from '#i18n/locale.ts'
 import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { isAbortError, stopIfAborted } from '#shared/aborted.ts'
 import { Store } from '#shared/Store.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
-import { lateWord } from '../../lateWord.ts'
 import type { KnowledgeCommand } from '../knowledgeBaseScope.ts'
 import { type KnowledgeDocsReply, type KnowledgeDocument, readDocuments } from './documentRecords.ts'
 import { downloadKnowledgeSource } from './downloadKnowledgeSource.ts'
@@ -20,7 +21,6 @@ interface DocumentsView {
   actionError?: string
   /** How the upload goes. */
   upload?: string
-  download?: { name: string; percent: number }
   isPreparing: boolean
 }
 
@@ -42,7 +42,7 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
     super({ isLoading: false, isPreparing: false })
   }
 
-  /** From here to the returned end transfers go on. */
+  /** From here to the returned end uploads go on. */
   enter = () => {
     this.#hasLeft = false
     return () => {
@@ -101,21 +101,34 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
     }
   }
 
+  get #downloadKey() {
+    return `knowledge:${this.library.kbId}:`
+  }
+
+  /** The document whose original is on its way to this phone. */
+  downloading = ({ running }: ReturnType<Downloads['snapshot']>) =>
+    running.find(({ key }) => key.startsWith(this.#downloadKey))
+
+  /** Goes on when the library is left. */
   download = async ({ id, name }: KnowledgeDocument) => {
-    if (this.snapshot().download) return
+    if (this.downloading(downloads.snapshot())) return
     const { call, kbId } = this.library
-    this.change({ actionError: undefined, download: { name, percent: 0 } })
-    try {
-      await downloadKnowledgeSource(call, { kbId, id }, this.#shouldAbort, (done, total) =>
-        this.change({
-          download: { name, percent: total ? Math.min(100, Math.round((done / total) * 100)) : 100 },
-        }),
+    const tell = lateWord(name)
+    this.change({ actionError: undefined })
+    await downloads
+      .bring({ key: this.#downloadKey + id, name }, (progress, signal) =>
+        downloadKnowledgeSource(
+          call,
+          { kbId, id },
+          () => signal.aborted,
+          (done, total) => progress(total ? Math.min(100, Math.round((done / total) * 100)) : 100),
+        ),
       )
-    } catch (error) {
-      if (!isShareCancelled(error)) this.#failed(error, tr('下载失败：'))
-    } finally {
-      this.change({ download: undefined })
-    }
+      .catch((error) => {
+        if (isShareCancelled(error)) return
+        if (this.#hasLeft) tell(error)
+        this.#failed(error, tr('下载失败：'))
+      })
   }
 
   delete = async (id: string) => {

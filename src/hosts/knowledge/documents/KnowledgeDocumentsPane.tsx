@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { downloads } from '#files/phone/Downloads.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -47,10 +48,11 @@ export function KnowledgeDocumentsPane(props: Props) {
   const tr = useTr()
   const [store] = useState(() => new KnowledgeDocuments({ call, kbId, onChanged }))
   const view = useStore(store)
-  const { reply, isLoading, loadError, actionError, download } = view
+  const { reply, isLoading, loadError, actionError } = view
+  const download = useStore(downloads, store.downloading)
   const search = useSearchBox()
   const opened = useOver<string>()
-  useTransferQuestion(view.upload !== undefined || download !== undefined)
+  useTransferQuestion(view.upload !== undefined)
   useEffect(store.enter, [store])
   useVisiblePolling(store.load, reply && isBusy(reply) ? busyPollMs : pollMs, isUsable)
   useEffect(() => {

@@ -27,7 +27,7 @@ export function ResultFile({ workbench, result, file }: Props) {
   const { broken, url } = useLoadedPicture(loader, true)
   const beginWish = useStillWanted()
   const open = () => resultOpeningOf(workbench).open(result, beginWish())
-  const save = () => files.downloadOriginal(file.fileId, file.name)
+  const save = () => files.downloadOriginal(file)
   if (url && kind === 'image') {
     return (
       <div className={styles.seen}>

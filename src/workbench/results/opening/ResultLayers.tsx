@@ -1,13 +1,11 @@
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
-import { errorMessage } from '#relay/errors.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { type Close, Opened } from '#ui/layers/Over.tsx'
-import { showToast } from '#ui/layers/toast.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { OpenedFilePage } from '../../files/OpenedFilePage.tsx'
 import type { ResultAttachment } from '../../records/result.ts'
-import { workbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { ResultEditor } from '../editing/ResultEditor.tsx'
 import { type OpenedPart, resultOpeningOf } from './ResultOpening.ts'
@@ -44,12 +42,9 @@ function OpenedResult({ workbench, what, close }: Props) {
     case 'image':
       return <OpenedPicture workbench={workbench} file={what.file} close={close} />
     case 'video': {
-      const { fileId, name } = what.file
-      const save = () =>
-        workbench.files
-          .downloadOriginal(fileId, name)
-          .catch((error) => showToast(errorMessage(error) || workbenchTr('下载失败')))
-      return <VideoViewer src={what.url} name={name} onSave={() => void save()} onClose={close} />
+      const { name } = what.file
+      const save = () => void workbench.files.downloadOriginal(what.file).catch(lateWord(name))
+      return <VideoViewer src={what.url} name={name} onSave={save} onClose={close} />
     }
   }
 }

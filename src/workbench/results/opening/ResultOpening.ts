@@ -5,6 +5,7 @@ import { messagingFor } from '#im/data/Messaging.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { resultShareMarkdown, toResultShare } from '#shared/results/resultShare.ts'
 import { singleUrlOf } from '#shared/text/links.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
@@ -73,8 +74,8 @@ export class ResultOpening {
     }
     if (needsSystemPreview(name, size))
       return messagingFor(signIn.ctl).files.openFile({ fileId, name, size }, { preview: true })
-    const save = () => files.downloadOriginal(fileId, name)
-    if (!canPreviewHostFile(name, size)) return save()
+    const save = () => files.downloadOriginal(file)
+    if (!canPreviewHostFile(name, size)) return save().catch(lateWord(name))
     const load = async () => {
       const bytes = await docBytesFor(signIn.ctl, fileId, size)
       if (bytes) return bytes

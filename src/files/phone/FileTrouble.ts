@@ -1,5 +1,5 @@
-import { showSaveToast } from '#files/phone/saveToast.ts'
 import { Store } from '#shared/Store.ts'
+import { showSaveToast } from './saveToast.ts'
 
 /** Why a file didn't come: it stands beside the file, and is a toast for whoever has gone elsewhere. */
 export class FileTrouble extends Store<{ text: string | undefined }> {
