@@ -48,8 +48,8 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
     return found
   }
   /** Whoever has gone elsewhere hears of it, too. */
-  const failed = (what: string, path: string, error: unknown) => {
-    const isKnown = isAbortError(error) || isToastedSaveError(error)
+  const failed = (what: string, path: string, error: unknown, { aborted: isUnwanted }: AbortSignal) => {
+    const isKnown = isUnwanted || isAbortError(error) || isToastedSaveError(error)
     const text = isKnown ? undefined : what + errorMessage(error)
     notices.screen(chat.isInSight ? text : undefined, noteMs)
     if (text && !chat.isInSight) showSaveToast(text, nameOf(path))
@@ -64,12 +64,12 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
       downloads.bring({ key: keyOf(path), name: nameOf(path) }, async (onProgress, signal) => {
         const shouldAbort = () => signal.aborted
         const found = await fetched(path, onProgress, shouldAbort).catch((error) =>
-          failed(tr('下载失败：'), path, error),
+          failed(tr('下载失败：'), path, error, signal),
         )
         if (!found) return
         const { file, ...described } = found
         await saveToDevice(file, { ...described, keepCopy: true, shouldAbort }).catch((error) =>
-          failed(tr('保存失败：'), path, error),
+          failed(tr('保存失败：'), path, error, signal),
         )
       }),
     share: (path) =>
@@ -80,7 +80,7 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
           const { file, ...described } = known ?? (await fetched(path, onProgress, shouldAbort))
           await shareFile(file, { ...described, shouldAbort })
         } catch (error) {
-          failed(tr('分享失败：'), path, error)
+          failed(tr('分享失败：'), path, error, signal)
         }
       }),
     onReturn(again) {

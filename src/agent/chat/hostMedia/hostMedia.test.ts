@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { showSaveToast } from '#files/phone/saveToast.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { said, TestPhone } from '../testComputer.ts'
 import { hostFiles } from './hostFiles.ts'
@@ -27,7 +28,7 @@ test('a chart that is drawn anew under its old name is shown as it is now', asyn
   expect(computer.asked('media.read')).toHaveLength(2)
 })
 
-test('why a file wasn’t saved is told above the composer, and as a toast to whoever has gone elsewhere', async () => {
+test('why a file wasn’t saved is told above the composer, as a toast to whoever has gone elsewhere, and to nobody after they signed out', async () => {
   const phone = new TestPhone()
   const { computer } = phone
   computer.answers['fs.stat'] = () => {
@@ -42,4 +43,9 @@ test('why a file wasn’t saved is told above the composer, and as a toast to wh
   chat.close()
   await saving
   expect(showSaveToast).toHaveBeenCalledExactlyOnceWith('下载失败：磁盘读取失败', '周报.zip')
+  vi.mocked(showSaveToast).mockClear()
+  const outlived = files.save('/tmp/周报.zip')
+  endGeneration()
+  await outlived
+  expect(showSaveToast).not.toHaveBeenCalled()
 })
