@@ -195,6 +195,23 @@ test.each([
   },
 )
 
+test('a place that was chosen can be sent though nobody can tell any more where the phone is', async () => {
+  const acquire = vi
+    .fn<() => Promise<LocationFix>>(failing('location-unavailable'))
+    .mockResolvedValueOnce(fix(31))
+  const opened = open(acquire)
+  const { clock, picker } = opened
+  await picker.locate()
+  await search(opened, '茶')
+  const [, chosen] = placesOf(picker.snapshot())
+  picker.select(chosen)
+  await clock.advance(120 * minutes)
+  await picker.renew()
+  expect(acquire).toHaveBeenCalledTimes(2)
+  expect(await picker.pick('我的位置', false)).toMatchObject({ name: chosen!.name })
+  expect(acquire).toHaveBeenCalledTimes(2)
+})
+
 test('a broken place from the relay takes no other with it', () => {
   const good = place('书店')
   expect(

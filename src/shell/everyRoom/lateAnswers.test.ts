@@ -70,3 +70,40 @@ test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...off
     }
   },
 )
+
+test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...officeWrites }))(
+  '%s that is answered only after somebody has left, returned and written on is there once, and so are the later words',
+  async (_, open) => {
+    const who = await line.somebody()
+    const first = await open(who)
+    const held = line.hold({ writesOnly: true })
+    const { length: before } = line.asked
+    const earlier = first.write('12')
+    await vi.waitFor(() => expect(line.asked.length).toBeGreaterThan(before))
+    await line.calm()
+    held.end()
+    const second = await open(who)
+    const later = second.write('13')
+    await line.calm()
+    held.answer()
+    const isEarlierDone = await earlier
+    const isLaterDone = await later
+    await line.calm()
+    const count = async ({ there }: typeof first, text: string) =>
+      (await there()).filter((found) => found === text).length
+    // Whoever reads that it wasn't done, and doesn't find it, tries again.
+    if (!isLaterDone && !(await count(second, '13'))) {
+      await second.write('13')
+      await line.calm()
+    }
+    const wrong: string[] = []
+    const times = await count(first, '12')
+    if (times > 1) wrong.push(`the first is there ${times} times`)
+    if (!isEarlierDone && times) wrong.push('the first is told as failed')
+    const laterTimes = await count(second, '13')
+    if (laterTimes !== 1) wrong.push(`the later one is there ${laterTimes} times`)
+    if (second.typed?.()) wrong.push(`"${second.typed()}" stands in the form`)
+    if (second.shown && !second.shown().includes('13')) wrong.push(`shown is ${second.shown()}`)
+    expect(wrong).toEqual([])
+  },
+)

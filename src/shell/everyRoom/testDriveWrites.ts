@@ -32,6 +32,9 @@ function driveActions(ctl: MultiNodeController, desk = new DriveDesk(systemClock
   })
 }
 
+/** By their ids. */
+const tableNames = new Map<string, string>()
+
 /** What people write in the drive and in their notebook. */
 export const driveWrites: Writes = {
   async 'a folder of the drive'({ ctl, order, told }) {
@@ -76,17 +79,16 @@ export const driveWrites: Writes = {
   async 'a table'({ ctl, told }) {
     const tables = cloudListsFor.tables(ctl)
     await tables.reload()
-    const names = new Map<string, string>()
     let wanted = ''
     return {
       async write(text) {
         wanted = text
         const id = await tables.create()
-        if (id) names.set(id, text)
+        if (id) tableNames.set(id, text)
         return id !== undefined
       },
       /** They begin without a title. */
-      there: async () => (await told('/app/tables', 'mine.id')).map((id) => names.get(id) ?? wanted),
+      there: async () => (await told('/app/tables', 'mine.id')).map((id) => tableNames.get(id) ?? wanted),
     }
   },
   'a table that was pasted'({ ctl, told }) {

@@ -33,7 +33,8 @@ export const imWrites: Writes = {
   async 'a message'(who) {
     const { ctl, told } = who
     // The socket is deaf, so that messages take the way on which they go wrong here.
-    Object.defineProperty(ctl, 'imSend', { value: async () => ({ kind: 'undelivered', wsOpen: false }) })
+    const value = async () => ({ kind: 'undelivered', wsOpen: false })
+    Object.defineProperty(ctl, 'imSend', { value, configurable: true })
     const { conv } = await group(who)
     const signIn = signedInTo(ctl)
     const clock = new ManualClock(Date.now())
