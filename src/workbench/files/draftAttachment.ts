@@ -1,6 +1,8 @@
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { uploadImFile } from '#files/relay/uploadImFile.ts'
 import { tr } from '#i18n/locale.ts'
+import { type AlbumPick, pickedFromAlbum } from '#media/picker/handles/albumPick.ts'
+import { albumPicture } from '#media/picker/handles/albumPicture.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
@@ -15,6 +17,8 @@ export interface DraftAttachment {
   /** Address of a small picture of it, until it is released. */
   thumb?: string
   size?: number
+  /** From which it can be had again in a later run of the app. */
+  origin?: AlbumPick | File
   release(): void
   /** Gives the id that the relay has for it. */
   upload(signal: AbortSignal, onProgress: (percent: number) => void): Promise<string>
@@ -52,7 +56,7 @@ function kindOf({ name, type }: File) {
 }
 
 /** An address for the file itself, and what gives it back. */
-function picture(file: File | undefined) {
+function picture(file: Blob | undefined) {
   const url = file && URL.createObjectURL(file)
   return { url, free: () => void (url && URL.revokeObjectURL(url)) }
 }
@@ -65,20 +69,22 @@ export function fileAttachment(ctl: Auth, file: File): DraftAttachment {
     kind,
     thumb: url,
     size: file.size,
+    origin: file,
     release: free,
     upload: (signal: AbortSignal, onProgress: (percent: number) => void) =>
       upload(ctl, file, file.name, signal, onProgress),
   })
 }
 
-function pickedAttachment(ctl: Auth, item: PickedMedia): DraftAttachment {
-  const { file, kind, name, size, thumbUrl } = item
-  const { url, free } = picture(kind === 'image' && !thumbUrl ? file : undefined)
+function pickedAttachment(ctl: Auth, item: PickedMedia, shown?: Blob): DraftAttachment {
+  const { album, file, kind, name, size, thumbUrl } = item
+  const { url, free } = picture(shown ?? (kind === 'image' && !thumbUrl ? file : undefined))
   return definedFields({
     name,
     kind,
     thumb: thumbUrl ?? url,
     size,
+    origin: album ?? file,
     release() {
       free()
       item.release()
@@ -96,6 +102,13 @@ function pickedAttachment(ctl: Auth, item: PickedMedia): DraftAttachment {
       }
     },
   })
+}
+
+/** One that was chosen in an earlier run of the app. */
+export async function attachmentFrom(ctl: Auth, origin: AlbumPick | File): Promise<DraftAttachment> {
+  if (origin instanceof File) return fileAttachment(ctl, origin)
+  const picked = pickedFromAlbum(origin)
+  return pickedAttachment(ctl, picked, await albumPicture(picked).catch(() => undefined))
 }
 
 /** Lets the user pick photos and videos, or only as many pictures as there is room for. */

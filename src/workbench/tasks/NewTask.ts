@@ -3,6 +3,7 @@ import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf, writtenSince } from '../discussion/KeptNotes.ts'
+import { keepAttachments } from '../files/keptAttachments.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import type { WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -37,7 +38,7 @@ interface UnsureTask {
   isGivenAway: boolean
 }
 
-/** The task that somebody is writing down for a space. It outlives its panel, and its words the page. */
+/** The task that somebody is writing down for a space. Its words and files outlive the page. */
 export class NewTask extends Store<View> {
   readonly files: StagedAttachments
   #last: NewTaskChoice = { needsResult: false, assignees: [] }
@@ -60,6 +61,7 @@ export class NewTask extends Store<View> {
         tasksOf(workbench).tellError(problem)
       },
     })
+    void keepAttachments(workbench, keptAs(space), this.files).then(this.#look)
   }
 
   protected override whileHeard() {
@@ -80,10 +82,13 @@ export class NewTask extends Store<View> {
   #look = () => {
     const unsure = this.#unsure
     const { isSending, text } = this.snapshot()
-    if (!unsure || isSending) return
+    if (isSending) return
     const tasks = tasksOf(this.workbench)
+    const { rows } = tasks.open.snapshot()
+    this.files.arrived(rows.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
+    if (!unsure) return
     const isIt = (task: WorkbenchTask) => task.text === unsure.text && task.createdAt > unsure.after
-    if (!tasks.open.snapshot().rows.some(isIt)) return
+    if (!rows.some(isIt)) return
     this.#unsure = undefined
     tasks.forget({ op: 'create', workbenchId: this.space })
     // Somebody who has gone on writing keeps that.

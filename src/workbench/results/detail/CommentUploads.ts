@@ -5,14 +5,11 @@ import { errorMessage } from '#relay/errors.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import type { AttachmentRow } from '../../files/keptAttachments.ts'
 
-interface PendingUpload {
-  key: string
-  item: DraftAttachment
+interface PendingUpload extends AttachmentRow {
   abort: AbortController
   percent: number
-  /** Of the file, once the relay has it. */
-  id?: string
   error?: string
 }
 
@@ -29,6 +26,14 @@ export class CommentUploads extends Store<{ uploads: readonly PendingUpload[] }>
     const added = items.map((item) => ({ key: randomId(), item, abort: new AbortController(), percent: 0 }))
     this.change({ uploads: [...this.snapshot().uploads, ...added] })
     await Promise.all(added.map(({ key }) => this.#queue(key)))
+  }
+
+  rows = () => this.snapshot().uploads
+
+  restore = (rows: readonly AttachmentRow[]) => {
+    const restored = rows.map((row) => ({ ...row, abort: new AbortController(), percent: 0 }))
+    this.change({ uploads: [...restored, ...this.rows()] })
+    for (const { id, key } of restored) if (id === undefined) void this.#queue(key)
   }
 
   retry = (key: string) => {

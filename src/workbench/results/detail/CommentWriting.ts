@@ -12,6 +12,7 @@ import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import { keepAttachments } from '../../files/keptAttachments.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
@@ -53,6 +54,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     super({ reply: kept?.target })
     this.draft = new MentionDraft(this.#people, kept)
     this.draft.subscribe(this.#keep)
+    void keepAttachments(parts.workbench, parts.id, this.uploads).then(() => this.look(this.#seen))
   }
 
   /** While its result is open. */
@@ -97,6 +99,8 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     const me = this.#people().find(({ self }) => self)
     if (!me) return
     const all = this.#seen.filter(({ author }) => isSame(author, me))
+    // An earlier try, or an earlier run of the app, may have brought some of the files.
+    this.#drop(all.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
     if (!open) {
       // The app may have ended before the answer came.
       if (wasSent(this.parts.workbench, this.parts.id, this.#text(), all)) this.#clear()
@@ -104,8 +108,6 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     }
     const before = new Set(open.before.map(({ id }) => id))
     const own = all.filter(({ id }) => !before.has(id))
-    // An earlier try may have brought only some of the files.
-    this.#drop(own.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
     const isIt = ({ attachments, text }: ResultComment) =>
       text === open.text && attachments.length === open.fileIds.length
     if (!own.some(isIt)) return

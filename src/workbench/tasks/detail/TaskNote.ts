@@ -6,6 +6,7 @@ import { countCodePoints } from '#shared/text/codePoints.ts'
 import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
+import { keepAttachments } from '../../files/keptAttachments.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
@@ -34,7 +35,7 @@ interface OpenNote {
 const defaultTarget = ({ assignmentId, completionId, done }: WorkbenchTask) =>
   assignmentId ?? (done ? completionId : undefined)
 
-/** The note that somebody is writing to a task. Its words outlive the page, its files the visit. */
+/** The note that somebody is writing to a task. Its words and files outlive the page. */
 export class TaskNote extends Store<View> {
   readonly draft: MentionDraft
   readonly files: StagedAttachments
@@ -54,6 +55,7 @@ export class TaskNote extends Store<View> {
       files: workbench.files,
       tell: (problem) => this.change({ problem }),
     })
+    void keepAttachments(workbench, id, this.files).then(() => this.look(this.#seen))
   }
 
   /** While its task is open. */
@@ -112,6 +114,7 @@ export class TaskNote extends Store<View> {
     const me = this.#people().find(({ self }) => self)
     if (!me || this.snapshot().isSending) return
     const own = replies.filter(({ author }) => isSame(author, me))
+    this.files.arrived(own.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
     if (!this.#unsure) {
       // The app may have ended before the answer came.
       if (wasSent(this.workbench, this.id, this.#text(), own)) this.#clear()

@@ -5,17 +5,11 @@ import { imMaxFilesPerSend, imMaxImagesPerSend } from '#shared/im/sendLimits.ts'
 import { Store } from '#shared/Store.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import type { FileClient } from '../../files/FileClient.ts'
+import type { AttachmentRow } from '../../files/keptAttachments.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 
-interface StagedAttachment {
-  key: string
-  item: DraftAttachment
-  /** Of the file, once the relay has it. */
-  id?: string
-}
-
 interface View {
-  staged: readonly StagedAttachment[]
+  staged: readonly AttachmentRow[]
   /** The photo picker is open. */
   isPicking: boolean
   /** What is being sent. */
@@ -54,6 +48,10 @@ export class StagedAttachments extends Store<View> {
     }
     this.change({ isPicking: false })
   }
+
+  rows = () => this.snapshot().staged
+
+  restore = (rows: readonly AttachmentRow[]) => this.change({ staged: [...rows, ...this.rows()] })
 
   /** Has those that were chosen elsewhere as well. */
   takeOver = (other: StagedAttachments) => {
@@ -95,13 +93,19 @@ export class StagedAttachments extends Store<View> {
   /** What was sent has arrived. A file that was chosen before and came in late goes with the next. */
   settle = () => this.#drop(({ id }) => id !== undefined)
 
+  /** The relay shows these files where they were to go. */
+  arrived = (ids: readonly string[]) => {
+    const hasArrived = ({ id }: AttachmentRow) => id !== undefined && ids.includes(id)
+    if (this.rows().some(hasArrived)) this.#drop(hasArrived)
+  }
+
   /** Nobody wants them any more. */
   clear = () => {
     this.#abort.abort()
     this.#drop(() => true)
   }
 
-  #drop(isDone: (row: StagedAttachment) => boolean) {
+  #drop(isDone: (row: AttachmentRow) => boolean) {
     const { staged } = this.snapshot()
     for (const row of staged.filter(isDone)) row.item.release()
     this.change({ staged: staged.filter((row) => !isDone(row)), uploading: undefined })
