@@ -53,16 +53,24 @@ export function onPageSeen(listener: () => void) {
   }
 }
 
+/** Begins something once the page is in sight, at once if it is. The answer calls it off, or ends what has begun. */
+export function onceInSight(begin: () => () => void): () => void {
+  if (globalThis.document?.visibilityState !== 'hidden') return begin()
+  let end = onPageSeen(() => {
+    end()
+    end = begin()
+  })
+  return () => end()
+}
+
 /** Settles once the page is in sight: behind others the system refuses an app many things. */
-export async function inSight() {
-  if (document.visibilityState === 'visible') return
-  await new Promise<void>((resolve) => {
-    const stop = onPageSeen(() => {
-      stop()
+export const inSight = () =>
+  new Promise<void>((resolve) => {
+    onceInSight(() => {
       resolve()
+      return () => {}
     })
   })
-}
 
 /**
  * Hands over each Back of the system: Android's button, or that of a plain browser. What the app doesn't take sends

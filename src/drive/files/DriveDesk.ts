@@ -1,3 +1,4 @@
+import { onceInSight } from '#platform/appLifecycle.ts'
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
@@ -50,11 +51,11 @@ export class DriveDesk extends Store<DeskView> {
     return () => visit.abort()
   }
 
-  /** For a moment, unless something else is said before. */
+  /** For a moment in which the phone is looked at, unless something else is said before. */
   say = (notice: string) => {
     this.#show(notice, false)
     if (!notice) return
-    this.#cancel = this.clock.after(noticeMs, () => this.#show('', false))
+    this.#cancel = onceInSight(() => this.clock.after(noticeMs, () => this.#show('', false)))
   }
 
   /** Until the next action. */

@@ -1,3 +1,4 @@
+import { onceInSight } from '#platform/appLifecycle.ts'
 import styles from './saveToast.module.css'
 
 interface ToastAction {
@@ -7,15 +8,18 @@ interface ToastAction {
 
 const shownMs = { withActions: 6000, alone: 2600 }
 
-let shown: { element: HTMLElement; timer: ReturnType<typeof setTimeout> } | undefined
+let shown: { element: HTMLElement; stopTimer: () => void } | undefined
 
 function remove() {
-  clearTimeout(shown?.timer)
+  shown?.stopTimer()
   shown?.element.remove()
   shown = undefined
 }
 
-/** Tells where a file went, and what can be done with it. A newer toast takes the place of the last one. */
+/**
+ * Tells where a file went, and what can be done with it. A newer toast takes the place of the last one. Its time begins
+ * once the phone is looked at.
+ */
 export function showSaveToast(
   text: string,
   name?: string,
@@ -29,7 +33,11 @@ export function showSaveToast(
   if (name) words.append(element('span', styles.name!, name))
   toast.append(words)
   if (actions.length) toast.append(buttons(actions))
-  shown = { element: toast, timer: setTimeout(remove, actions.length ? shownMs.withActions : shownMs.alone) }
+  const stopTimer = onceInSight(() => {
+    const timer = setTimeout(remove, actions.length ? shownMs.withActions : shownMs.alone)
+    return () => clearTimeout(timer)
+  })
+  shown = { element: toast, stopTimer }
   return toast
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import { onceInSight } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
@@ -133,7 +134,10 @@ export function OaScreen({ ctl, place, onBack }: Props) {
 function usePassingNotice() {
   const [notice, setNotice] = useState<{ text: string }>()
   const say = (text: string) => setNotice({ text })
-  useEffect(() => notice && systemClock.after(noticeMs, () => setNotice(undefined)), [notice])
+  useEffect(
+    () => notice && onceInSight(() => systemClock.after(noticeMs, () => setNotice(undefined))),
+    [notice],
+  )
   const shown = notice && (
     <div role="status" className={styles.notice}>
       {notice.text}

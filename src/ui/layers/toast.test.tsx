@@ -40,6 +40,18 @@ test('a page that is busy when one comes shows it all the same', async () => {
   await expect.poll(texts).toEqual([])
 })
 
+test('what is told to a phone that is put away is there at the return', () => {
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  showToast('一')
+  showToast('二')()
+  vi.advanceTimersByTime(60_000)
+  visibility.mockReturnValue('visible')
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(texts()).toEqual(['一'])
+  vi.advanceTimersByTime(2300)
+  expect(texts()).toEqual([])
+})
+
 test('a chat’s dock stays in sight below them', () => {
   const dock = document.createElement('div')
   dock.className = 'agent-chat-dock'

@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { onceInSight } from '#platform/appLifecycle.ts'
 import { afterFrame } from '../afterFrame.ts'
 import { iconPaths } from '../icons/iconPaths.ts'
 import { standAboveDock } from './aboveDock.ts'
@@ -8,9 +9,12 @@ const momentMs = 2200
 
 /**
  * Tells a short outcome for a moment, on one line; what stays longer has as many as it needs. The text comes translated,
- * without one it says that something was copied. The answer takes it away before its time.
+ * without one it says that something was copied. On a phone that is put away it waits for its reader. The answer takes
+ * it away before its time.
  */
-export function showToast(text?: string, shownForMs = momentMs): () => void {
+export const showToast = (text?: string, shownForMs = momentMs) => onceInSight(() => show(text, shownForMs))
+
+function show(text: string | undefined, shownForMs: number) {
   const toast = document.createElement('div')
   toast.className = styles.toast!
   if (shownForMs > momentMs) toast.classList.add(styles.long!)
