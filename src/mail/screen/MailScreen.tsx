@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
+import { onPageSeen } from '#platform/appLifecycle.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -33,6 +34,7 @@ function OpenDesk(props: Props & { desk: MailDesk }) {
   const { ctl, desk } = props
   useAccountsFollowed(ctl, desk)
   useEffect(() => onLineBack(ctl, desk.lineIsBack), [ctl, desk])
+  useEffect(() => onPageSeen(() => void desk.snapshot().folder?.lineIsBack()), [desk])
   return <MailPages {...props} />
 }
 

@@ -11,6 +11,9 @@ import { untilAnswered } from '../engine/untilAnswered.ts'
 const pageSize = 20
 const largestBatch = 200
 const syncMs = 300_000
+/** What was fetched longer ago isn't what there is now: the phone may have slept over it. */
+const freshMs = 10 * 60_000
+const never = Number.NEGATIVE_INFINITY
 
 /** Behind this cursor there is only what the server has. */
 const remote = 'remote'
@@ -41,8 +44,8 @@ export class OpenFolder extends Store<FolderView> {
   #reading: Reload | undefined
   #unlisten = () => {}
   #wanted = pageSize
-  /** The server has answered, or said why not; a sync that the user cut short goes on when they are back. */
-  #hasBeenSynced = false
+  /** When the server last answered, or said why not; a sync that the user cut short goes on when they are back. */
+  #askedAt = never
   #loading = Promise.resolve()
 
   constructor(
@@ -59,13 +62,15 @@ export class OpenFolder extends Store<FolderView> {
     })
   }
 
-  /** Shows what the phone has; the first time it asks the server, too. */
-  readonly show = () => (this.#loading = this.#load(!this.#hasBeenSynced))
+  /** Shows what the phone has; the first time, and after a while, it asks the server, too. */
+  readonly show = () => (this.#loading = this.#load(this.#isOutdated()))
 
   /** What it shows can't be read any more: the next time it asks the server, too. */
   readonly distrust = () => {
-    this.#hasBeenSynced = false
+    this.#askedAt = never
   }
+
+  #isOutdated = () => this.clock.now() - this.#askedAt > freshMs
 
   /** Asks the server for what is new, unless that is under way. */
   readonly refresh = async () => {
@@ -75,10 +80,10 @@ export class OpenFolder extends Store<FolderView> {
   /** The same, whatever is under way. */
   readonly restart = () => (this.#loading = this.#load(true))
 
-  /** Asks the server again if there was no way to it, also when that turns out only now. */
+  /** Asks the server again if that was long ago, or if there was no way to it, also when that turns out only now. */
   readonly lineIsBack = async () => {
     await this.#loading
-    if (this.#turn && !this.#hasBeenSynced) await this.refresh()
+    if (this.#turn && this.#isOutdated()) await this.refresh()
   }
 
   /** Ends what is under way, for the user has gone elsewhere. */
@@ -130,11 +135,12 @@ export class OpenFolder extends Store<FolderView> {
   async #sync(isCurrent: () => boolean) {
     try {
       await this.#fetch({}, isCurrent)
-      if (isCurrent()) this.#hasBeenSynced = true
-      if (isCurrent()) this.change({ syncedAt: this.clock.now() })
+      if (!isCurrent()) return ''
+      this.#askedAt = this.clock.now()
+      this.change({ syncedAt: this.#askedAt })
       return ''
     } catch (error) {
-      if (isCurrent()) this.#hasBeenSynced = !isCutOff(error)
+      if (isCurrent()) this.#askedAt = isCutOff(error) ? never : this.clock.now()
       if (isCurrent()) this.change({ hasSyncFailed: true })
       return mailErrorText(error)
     }
@@ -158,7 +164,7 @@ export class OpenFolder extends Store<FolderView> {
       if (isCurrent()) await this.#reading?.refresh()
     } catch (error) {
       if (!isCurrent()) return
-      if (isCutOff(error)) this.#hasBeenSynced = false
+      if (isCutOff(error)) this.distrust()
       this.change({ error: mailErrorText(error) })
     } finally {
       if (isCurrent()) this.change({ isLoadingMore: false })
