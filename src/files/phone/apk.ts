@@ -28,6 +28,8 @@ function installer() {
 
 /** Opens the system's installer for a package on this phone, given by its path or its "file:" address. */
 export async function installApk(file: string) {
+  // Android shows no installer over another app, and says nothing of it.
+  await inSight()
   await installer().install({ path: pathOfUri(file) })
 }
 
@@ -72,7 +74,5 @@ export async function downloadAndInstallApk(
 async function fetchAndInstall(url: string) {
   const { path } = await installer().download({ url }).catch(throwWriteError)
   if (!path) throw new Error('下载失败（无文件路径）')
-  // Android shows no installer over another app, and says nothing of it.
-  await inSight()
-  await installer().install({ path })
+  await installApk(path)
 }

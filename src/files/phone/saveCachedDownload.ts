@@ -1,11 +1,10 @@
-import { tr } from '#i18n/locale.ts'
 import { startDownload } from '#platform/browserFiles.ts'
 import { isAndroid, isNativeApp } from '#platform/native.ts'
 import { stopIfAborted } from '#shared/aborted.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { installApk } from './apk.ts'
 import { cachedFileUrl, cacheFileUri } from './cacheFiles.ts'
-import { openFileSheet } from './shareSheet.ts'
+import { openSaveSheet } from './shareSheet.ts'
 
 /** Hands a file of the cache to the user. A dismissed sheet fails as a cancelled share. */
 export async function saveCachedDownload(path: string, mediaType?: string, shouldAbort?: () => boolean) {
@@ -22,7 +21,7 @@ export async function saveCachedDownload(path: string, mediaType?: string, shoul
     stopIfAborted(shouldAbort)
     if (await installs(uri)) return
   }
-  await openFileSheet(tr('保存文件'), async () => path, shouldAbort)
+  await openSaveSheet(async () => path, shouldAbort)
 }
 
 const installs = (uri: string) =>

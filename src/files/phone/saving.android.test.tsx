@@ -76,6 +76,25 @@ test('a file that can’t be saved while another is shared tells why', async () 
   await shared
 })
 
+test('what came behind other apps is handed over at the return, one file after the other', async () => {
+  phone.putAway(true)
+  const files = ['a.txt', 'b.txt'].map((name) => saveFileFromBase64(btoa(name), name))
+  await expect.poll(cached).toHaveLength(1)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  phone.putAway(false)
+  for (const name of ['a.txt', 'b.txt']) {
+    await expect.element(page.getByText(`${name}, 5 bytes`)).toBeVisible()
+    await press('Send to another app')
+  }
+  await Promise.all(files)
+  phone.putAway(true)
+  const app = saveToDevice(blob(), { name: 'app.apk' })
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  phone.putAway(false)
+  await press('Install')
+  await app
+})
+
 test('a stopped save leaves nothing behind', async () => {
   let asked = 0
   const saved = saveToDevice(blob(), { name: 'a.pdf', shouldAbort: () => ++asked > 2 })

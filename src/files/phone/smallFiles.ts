@@ -5,7 +5,7 @@ import { mediaSaverPlugin } from '#platform/plugins/mediaSaver.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
 import { shareOrDownload } from './shareFile.ts'
-import { openFileSheet } from './shareSheet.ts'
+import { openFileSheet, openSaveSheet } from './shareSheet.ts'
 import { openCacheStaging } from './staging.ts'
 
 function defaultImageName(mediaType: string) {
@@ -15,12 +15,11 @@ function defaultImageName(mediaType: string) {
 
 const blobOf = (base64: string, type: string) => new Blob([base64ToBytes(base64)], { type })
 
-const shareStaged = (title: string, base64: string, name: string) =>
-  openFileSheet(title, async () => {
-    const staging = openCacheStaging(name)
-    await staging.append(base64)
-    return (await staging.finish()).path
-  })
+async function stage(base64: string, name: string) {
+  const staging = openCacheStaging(name)
+  await staging.append(base64)
+  return (await staging.finish()).path
+}
 
 export async function saveImageToAlbum(base64: string, mediaType: string) {
   const fileName = defaultImageName(mediaType)
@@ -36,7 +35,7 @@ export async function saveImageToAlbum(base64: string, mediaType: string) {
 }
 
 export async function shareImage(base64: string, mediaType: string, name = defaultImageName(mediaType)) {
-  if (isNativeApp) await shareStaged(tr('分享图片'), base64, name)
+  if (isNativeApp) await openFileSheet(tr('分享图片'), () => stage(base64, name))
   else await shareOrDownload(blobOf(base64, mediaType), name, mediaType)
 }
 
@@ -45,7 +44,7 @@ export async function saveFileFromBase64(
   fileName: string,
   mime = 'application/octet-stream',
 ) {
-  if (isNativeApp) await shareStaged(tr('保存文件'), base64, fileName)
+  if (isNativeApp) await openSaveSheet(() => stage(base64, fileName))
   else downloadBlob(blobOf(base64, mime), fileName)
 }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
 import { errorMessageOf, isShareCancelled, systemShare } from './share.ts'
 
 const link = () => Promise.resolve({ url: 'https://example.org' })
@@ -16,6 +17,21 @@ test('a second share is refused before it builds anything, and the first goes on
   expect(build).not.toHaveBeenCalled()
   dismiss()
   await expect(first).resolves.toBeUndefined()
+})
+
+test('what no tap has brought is shared one after the other, also when a sheet was dismissed', async () => {
+  const sheets: { url?: string; dismiss: () => void }[] = []
+  const share = systemShare(
+    ({ url }) => new Promise((_, reject) => sheets.push({ ...(url && { url }), dismiss: () => reject() })),
+  )
+  const first = share(link).catch(() => {})
+  const others = ['a', 'b'].map((url) => share(async () => ({ url }), undefined, true).catch(() => {}))
+  for (const url of ['https://example.org', 'a', 'b']) {
+    await settled()
+    expect(sheets.map((sheet) => sheet.url)).toEqual([url])
+    sheets.pop()!.dismiss()
+  }
+  await Promise.all([first, ...others])
 })
 
 test.each([

@@ -33,13 +33,24 @@ export function isShareCancelled(failure: unknown) {
   return code === 'SHARE_CANCELLED' || name === 'AbortError' || errorMessageOf(failure) === 'Share canceled'
 }
 
-/** Lets one share run at a time, and builds what is shared only once it may. */
+/**
+ * Lets one share run at a time, and builds what is shared only once it may. What no tap has brought, such as a file that
+ * took its time to come, `waits` for its turn; any other is refused.
+ */
 export function systemShare(openSheet: (payload: SharePayload) => Promise<unknown>) {
-  let shareInProgress = false
+  let running: Promise<void> | undefined
 
-  return async (build: () => Promise<SharePayload>, shouldAbort?: () => boolean): Promise<void> => {
-    if (shareInProgress) throw new NativeShareError('SHARE_BUSY', tr('正在处理另一项分享，请稍后重试'))
-    shareInProgress = true
+  return async (
+    build: () => Promise<SharePayload>,
+    shouldAbort?: () => boolean,
+    waits = false,
+  ): Promise<void> => {
+    while (waits && running) await running
+    if (running) throw new NativeShareError('SHARE_BUSY', tr('正在处理另一项分享，请稍后重试'))
+    let end = () => {}
+    running = new Promise((resolve) => {
+      end = resolve
+    })
     try {
       const payload = await prepare(build)
       if (shouldAbort?.()) throw new NativeShareError('SHARE_CANCELLED', tr('已取消分享'))
@@ -47,7 +58,8 @@ export function systemShare(openSheet: (payload: SharePayload) => Promise<unknow
         throw sheetError(failure)
       })
     } finally {
-      shareInProgress = false
+      running = undefined
+      end()
     }
   }
 }

@@ -18,6 +18,8 @@ export const sharing: Subject = (phone) => {
         }),
         async ({ title, text: words, url, dialogTitle, files = [] }) => {
           if (open) throw new Refusal("Can't share while sharing is in progress")
+          // Nothing opens over another app: Android takes the sheet for dismissed.
+          if (phone.isAway && phone.platform === 'android') throw new Refusal('Share canceled')
           open = true
           const sheet = {
             title: dialogTitle ?? title ?? 'Share',
