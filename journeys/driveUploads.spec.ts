@@ -22,7 +22,7 @@ async function upload(page: Page, ...files: ReturnType<typeof fileOf>[]) {
   await (await choosing).setFiles(files)
 }
 
-test('a video that broke off sends only what is missing after a reload', async ({
+test('a video that broke off goes on by itself after a reload, with what is missing', async ({
   account,
   app: page,
   sandbox,
@@ -45,7 +45,6 @@ test('a video that broke off sends only what is missing after a reload', async (
 
   await reloadSignedIn(page)
   await openDrive(page)
-  await upload(page, film)
   await expect(page.getByRole('button', { name: /开业\.mp4/ }).first()).toBeVisible()
   expect([...sent].sort()).toEqual(['0', '1', '2', '3', '4'])
 })

@@ -1,7 +1,16 @@
 import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { SharedCtl } from './shared/sharedKind.ts'
-import { unsentWritingKey } from './shared/unsentWriting.ts'
+import { unsentWritingKey, uploadingKey } from './shared/unsentWriting.ts'
+
+/** Goes on with the files that an earlier run of the app was bringing to the drive. */
+export async function resumeUploads(ctl: MultiNodeController) {
+  const { isCurrent, me } = signedInTo(ctl)
+  if (keyValue.get(uploadingKey(me)) === undefined) return
+  const fetched = await import('./uploads/DriveUploads.ts').catch(() => undefined)
+  if (isCurrent()) fetched?.driveUploadsFor(ctl)
+}
 
 /**
  * Sends what an earlier run or another window of the app has taken down for tables and documents and left, whether

@@ -1,5 +1,6 @@
 import { imUploadTransport, type UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { tr } from '#i18n/locale.ts'
+import { isKept } from '#media/upload/copyToKeep.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
@@ -20,6 +21,7 @@ import { uploadingKey } from '../shared/unsentWriting.ts'
 import { FileHasher } from './FileHasher.ts'
 import { Senders } from './Senders.ts'
 import { type DrivePlace, uploadDriveFile } from './uploadDriveFile.ts'
+import { uploadingFiles } from './uploadingFiles.ts'
 
 export const mostFilesOfOnePick = 20
 const sendersForAll = 3
@@ -72,6 +74,14 @@ interface UploadSurroundings {
   sayElsewhere?: (text: string) => void
   /** What is under way, for the next run of the app. */
   kept: Pick<KeptWriting, 'drop' | 'keep' | 'takeOver'>
+  /** Copies of the files, for the same. */
+  copies?: Pick<typeof uploadingFiles, 'delete' | 'get' | 'set'>
+}
+
+interface Wanted {
+  key: string
+  file: File
+  place: DrivePlace
 }
 
 /** Brings files to the drive and to groups for as long as the sign-in lasts, whatever is on the screen. */
@@ -91,6 +101,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
       transport: imUploadTransport,
       hash: new FileHasher().hash,
       sayElsewhere: showToast,
+      copies: uploadingFiles,
       ...surroundings,
     }
     const { kept, signIn } = this.#parts
@@ -110,29 +121,39 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   /** Begins with the first 20 of the files; the answer is how many were left out, which the user is to hear. */
   add(files: readonly File[], place: DrivePlace): number {
     const taken = files.slice(0, mostFilesOfOnePick)
-    const { clock, kept } = this.#parts
-    const jobs = taken.map((file) => {
-      const key = `${clock.now()}:${++this.#count}`
-      kept.keep(key, { ops: [{ name: file.name, size: file.size, ...place }] })
-      const retry = this.#retry(() => this.#run(key))
-      return new Job(key, file, place, retry)
-    })
+    const { clock, copies, kept } = this.#parts
     for (const { isGone, key, name, place: former } of this.snapshot().uploads) {
       const isHere = former.conv === place.conv && former.folder === place.folder
       if (isGone && isHere && taken.some((file) => file.name === name)) this.#remove(key)
     }
-    for (const job of jobs) this.#jobs.set(job.key, job)
-    const uploads = jobs.map(({ key, file: { name } }) => ({
-      key,
-      name,
-      place,
-      phase: 'hash' as const,
-      frac: 0,
-    }))
-    this.change({ uploads: [...this.snapshot().uploads, ...uploads] })
-    for (const { key } of jobs) void this.#run(key)
+    const wanted = taken.map((file) => {
+      const key = `${clock.now()}:${++this.#count}`
+      kept.keep(key, { ops: [{ name: file.name, size: file.size, ...place }] })
+      if (isKept(file)) void copies.set(this.#copyOf(key), file)
+      return { key, file, place }
+    })
+    this.#begin(wanted)
     return files.length - taken.length
   }
+
+  #begin(wanted: readonly Wanted[]) {
+    const uploads = wanted.map(({ key, file, place }) => {
+      this.#jobs.set(
+        key,
+        new Job(
+          key,
+          file,
+          place,
+          this.#retry(() => this.#run(key)),
+        ),
+      )
+      return { key, name: file.name, place, phase: 'hash' as const, frac: 0 }
+    })
+    this.change({ uploads: [...this.snapshot().uploads, ...uploads] })
+    for (const { key } of wanted) void this.#run(key)
+  }
+
+  #copyOf = (key: string) => `${this.#parts.signIn.me}/${key}`
 
   /** Goes on with one that failed; what the relay has of it isn't sent again. */
   retry = (key: string) => {
@@ -146,20 +167,27 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     if (this.#find(key)?.phase === 'failed') this.#remove(key)
   }
 
-  /** Tells of a file that an earlier run of the app was still sending, unless it has arrived. */
+  /** Goes on with a file that an earlier run of the app was still sending, or tells of it, unless it has arrived. */
   #brokeOff(key: string, left: unknown) {
-    const { conv, folder, name, size } = fieldsOf(left)
+    const { conv, folder, isTold, name, size } = fieldsOf(left)
     const file = { name: filledText(name) ?? '', size: finiteNumber(size) ?? 0 }
     const place = definedFields({ conv: filledText(conv), folder: filledText(folder) })
-    this.#parts.kept.keep(key, { ops: [left] })
+    const { copies, kept, sayElsewhere, signIn } = this.#parts
+    kept.keep(key, { ops: [left] })
     const look = async () => {
       const arrived = await this.#filesLike(file, place)
       if (arrived && !Array.isArray(arrived) && isPassing(arrived)) return retry.failed()
       retry.end()
-      if (Array.isArray(arrived) && arrived.length > 0) return this.#parts.kept.drop(key)
+      if (Array.isArray(arrived) && arrived.length > 0) return this.#remove(key)
+      const copy = await copies.get(this.#copyOf(key))
+      if (!signIn.isCurrent()) return
+      if (copy) return this.#begin([{ key, file: copy, place }])
       const error = tr('应用关闭时这个文件还没有传完，请重新选择它')
       const upload = { key, name: file.name, place, phase: 'failed', frac: 0, error, isGone: true } as const
       this.change({ uploads: [...this.snapshot().uploads, upload] })
+      if (isTold || this.#isSeen) return
+      sayElsewhere(`${file.name}: ${error}`)
+      kept.keep(key, { ops: [{ ...fieldsOf(left), isTold: true }] })
     }
     const retry = this.#retry(look)
     void look()
@@ -238,6 +266,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     this.#jobs.get(key)?.retry.end()
     this.#jobs.delete(key)
     this.#parts.kept.drop(key)
+    void this.#parts.copies.delete(this.#copyOf(key))
     this.change({ uploads: this.snapshot().uploads.filter((upload) => upload.key !== key) })
   }
 }

@@ -47,8 +47,14 @@ async function uploader() {
   const storage = memoryKeyValue()
   const window = new TestWindow()
   const keptIn = (windows: TestWindow) => new KeptWriting('k', { storage, windows, watch: () => () => {} })
+  const copied = new Map<string, File>()
+  const copies = {
+    get: async (key: string) => copied.get(key),
+    set: async (key: string, file: File) => void copied.set(key, file),
+    delete: async (key: string) => void copied.delete(key),
+  }
   const open = (window: TestWindow) =>
-    new DriveUploads({ signIn, clock, transport, hash, kept: keptIn(window), sayElsewhere: said })
+    new DriveUploads({ signIn, clock, transport, hash, kept: keptIn(window), copies, sayElsewhere: said })
   const uploads = open(window)
   const phases = () => uploads.snapshot().uploads.map(({ phase }) => phase)
   const until = (...expected: string[]) =>
@@ -64,6 +70,7 @@ async function uploader() {
   return {
     account,
     clock,
+    copied,
     ctl,
     files,
     keptIn,
@@ -234,22 +241,43 @@ test('an upload that the relay knows no more, since a browser has ended it twice
   expect(await files()).toEqual(['a.txt 10'])
 })
 
-test('a file that the app took along when it ended is told at the next start, unless it had arrived', async () => {
-  const { clock, files, keptIn, open, signIn, storage, transport, until, uploads, window } = await uploader()
-  uploads.add([fileOf('a.txt', 10)], {})
-  await until()
-  expect(await files()).toEqual(['a.txt 10'])
-  keptIn(window).keep('1', { ops: [{ name: 'a.txt', size: 10 }] })
+test('a file that was on its way when the app ended arrives by itself after the next start', async () => {
+  const { copied, files, open, storage, transport, until, uploads, window } = await uploader()
   transport.mockImplementation(() => new Promise(() => {}))
   uploads.add([fileOf('film.mp4', 4500)], {})
   await until('upload')
+  transport.mockImplementation(send)
   const next = open(new TestWindow())
+  window.close()
+  await vi.waitFor(async () => expect(await files()).toEqual(['film.mp4 4500']))
+  await vi.waitFor(() => expect([next.snapshot().uploads, storage.keys(), [...copied]]).toEqual([[], [], []]))
+})
+
+test('one of which the phone has no copy is told of once, unless it had arrived', async () => {
+  const phone = await uploader()
+  const { clock, copied, files, keptIn, open, said, signIn, storage, transport, until, uploads } = phone
+  uploads.add([fileOf('a.txt', 10)], {})
+  await until()
+  expect(await files()).toEqual(['a.txt 10'])
+  keptIn(phone.window).keep('1', { ops: [{ name: 'a.txt', size: 10 }] })
+  transport.mockImplementation(() => new Promise(() => {}))
+  uploads.add([fileOf('film.mp4', 4500)], {})
+  await until('upload')
+  copied.clear()
+  const window = new TestWindow()
+  let next = open(window)
   expect(next.snapshot().uploads).toEqual([])
   vi.spyOn(signIn, 'ask').mockResolvedValueOnce({ error: '网络错误' })
+  const isTold = () =>
+    vi.waitFor(() =>
+      expect(next.snapshot().uploads).toMatchObject([{ name: 'film.mp4', phase: 'failed', isGone: true }]),
+    )
+  phone.window.close()
+  await isTold()
+  next = open(new TestWindow())
   window.close()
-  await vi.waitFor(() =>
-    expect(next.snapshot().uploads).toMatchObject([{ name: 'film.mp4', phase: 'failed', isGone: true }]),
-  )
+  await isTold()
+  expect(said).toHaveBeenCalledExactlyOnceWith('film.mp4: 应用关闭时这个文件还没有传完，请重新选择它')
   transport.mockImplementation(send)
   next.add([fileOf('film.mp4', 4500)], {})
   expect(next.snapshot().uploads).toMatchObject([{ name: 'film.mp4', phase: 'hash' }])

@@ -1,5 +1,5 @@
 import { resumeConversations } from '#agent/chat/left/resumeConversations.ts'
-import { resumeWriting } from '#drive/resumeWriting.ts'
+import { resumeUploads, resumeWriting } from '#drive/resumeWriting.ts'
 import { readAgentTask } from '#im/data/live/tasks/agentTask.ts'
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
@@ -129,6 +129,7 @@ export function followMessaging(
   showResults()
   void resumePosts(ctl)
   void resumeWriting(ctl)
+  void resumeUploads(ctl)
   void resumeNotes(ctl)
   void resumeConversations(ctl)
   return () => {

@@ -9,6 +9,7 @@ const rooms: Rooms = {
     async () => (await import('#agent/sessions/forgetSessions.ts')).forgetSessionCopies,
     async () => (await import('#drive/files/DriveUsage.ts')).forgetDriveCopies,
     async () => (await import('#drive/lists/cloudListCopies.ts')).forgetCloudLists,
+    async () => (await import('#drive/uploads/uploadingFiles.ts')).forgetUploadingFiles,
     async () => (await import('#files/mediaCaches.ts')).forgetSeenMedia,
     async () => (await import('#im/data/forgetMessaging.ts')).forgetMessaging,
     async () => (await import('#mail/engine/forgetMail.ts')).releaseAllMailBackends,
@@ -44,6 +45,7 @@ const rooms: Rooms = {
     async () => (await import('#people/reports/keptReports.ts')).forgetReports,
     async () => (await import('#pet/forgetPet.ts')).forgetPet,
     async () => (await import('#workbench/discussion/KeptNotes.ts')).forgetNotes,
+    async () => (await import('#workbench/files/keptAttachments.ts')).forgetAttachments,
     async () => (await import('./forgetTraces.ts')).forgetTraces,
   ],
   ownerless: [
