@@ -1,9 +1,9 @@
 import type { ChunkSource } from '#files/chunkSource.ts'
+import { inSight } from '#platform/appLifecycle.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import type { ExportedMedia, LibraryItem, MediaExportOptions } from '#platform/plugins/mediaLibrary.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { inFront } from '../library/inFront.ts'
 import type { ExportJob, MediaExportHub } from '../library/MediaExportHub.ts'
 import { isExportUrl, rangeRequest } from '../library/mediaUrls.ts'
 import { checkVideoExport } from '../options/sizeChecks.ts'
@@ -17,7 +17,7 @@ export interface LibraryFileParts {
   fetchImpl?: typeof fetch
   clock?: Clock
   /** Settles once the system lets the app read again. */
-  inFront?: () => Promise<void>
+  inSight?: () => Promise<void>
 }
 
 type Exported = { ok: true; media: ExportedMedia } | ReadFailure
@@ -37,7 +37,7 @@ export class LibraryFile {
   readonly #waits
   readonly #fetch
   readonly #clock
-  readonly #inFront
+  readonly #inSight
   readonly #listeners = new Listeners<[ReadProgress]>()
   #export: Promise<Exported> | undefined
   #job: ExportJob | undefined
@@ -58,7 +58,7 @@ export class LibraryFile {
     this.#waits = parts.waits ?? standardWaits
     this.#fetch = parts.fetchImpl ?? ((...request: Parameters<typeof fetch>) => fetch(...request))
     this.#clock = parts.clock ?? systemClock
-    this.#inFront = parts.inFront ?? inFront
+    this.#inSight = parts.inSight ?? inSight
   }
 
   /** All who read it at the same time share one reading, and whoever comes later its result. */
@@ -156,7 +156,7 @@ export class LibraryFile {
       if (!isInterrupted || interruptions === mostInterruptions) return exported
       this.#job?.release()
       this.#job = undefined
-      await this.#inFront()
+      await this.#inSight()
       if (this.#released || this.#stopped) return cancelled
     }
   }
@@ -260,7 +260,7 @@ export class LibraryFile {
         return { status }
       } catch (error) {
         if (this.#released || interruptions === mostInterruptions) throw error
-        await this.#inFront()
+        await this.#inSight()
       }
     }
   }

@@ -49,7 +49,7 @@ function pick({ exports = [{ ok: true }], replies = [wholeJpeg], item, options }
     if (answer !== 'waits') job.take({ exportId: '', id, ok: true, item: media, ...answer })
     return job
   })
-  const inFront = vi.fn(async () => {})
+  const inSight = vi.fn(async () => {})
   let asked = 0
   const fetchImpl = vi.fn(async () => {
     const reply = replies[Math.min(++asked, replies.length) - 1]!
@@ -65,10 +65,10 @@ function pick({ exports = [{ ok: true }], replies = [wholeJpeg], item, options }
       exportOptions: { mode: 'original', stripGps: true, video: 'original', ...options },
       fetchImpl: fetchImpl as unknown as typeof fetch,
       clock,
-      inFront,
+      inSight,
     },
   )
-  return { handle, clock, start, fetchImpl, calls, inFront }
+  return { handle, clock, start, fetchImpl, calls, inSight }
 }
 
 const longAgo = { v: Math.floor(new ManualClock().now() / 1000) - 100 }
@@ -135,9 +135,9 @@ describe('a picture of the library', () => {
   })
 
   test('is read anew only once the app is in front again, unless nobody wants it any more', async () => {
-    const { handle, inFront, start, calls } = pick({ exports: [interrupted, interrupted, { ok: true }] })
+    const { handle, inSight, start, calls } = pick({ exports: [interrupted, interrupted, { ok: true }] })
     let comeToFront = () => {}
-    inFront.mockImplementation(
+    inSight.mockImplementation(
       () =>
         new Promise<void>((resolve) => {
           comeToFront = resolve
@@ -196,12 +196,12 @@ describe('a picture of the library', () => {
   })
 
   test('gives its bytes in parts, also when the system interrupts that', async () => {
-    const { handle, fetchImpl, inFront } = pick({ replies: [0, wholeJpeg, wholeJpeg, [1]] })
+    const { handle, fetchImpl, inSight } = pick({ replies: [0, wholeJpeg, wholeJpeg, [1]] })
     const opened = await openChunkSource(handle)
     if (!opened.ok || opened.source instanceof File) throw new Error('no parts')
     const { source } = opened
     expect([...(await source.slice(0, 99))]).toEqual(wholeJpeg)
-    expect(inFront).toHaveBeenCalledTimes(1)
+    expect(inSight).toHaveBeenCalledTimes(1)
     expect(await source.slice(9, 9)).toHaveLength(0)
     await expect(source.slice(2, 5)).rejects.toThrow('range 2-4: HTTP 200')
     await expect(source.slice(0, 9)).rejects.toThrow('range 0-8: got 1 bytes')
