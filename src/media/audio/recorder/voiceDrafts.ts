@@ -39,9 +39,12 @@ export class VoiceDraftStorage {
   constructor(
     private readonly shelf: Shelf,
     private readonly unfinished: Pick<UnfinishedRecordings, 'keys' | 'load' | 'remove'>,
+    /** Holds the ids of drafts that are being saved: their messages may have left before the page goes away. */
+    private readonly ids: KeyValueStore,
   ) {}
 
   save(key: string, draft: StoredVoiceDraft) {
+    this.ids.set(idKey(key), draft.requestId)
     return this.#inTurn(() => this.#save(key, draft))
   }
 
@@ -57,8 +60,12 @@ export class VoiceDraftStorage {
   /** The draft, or the recording that a page didn't live to finish. */
   load(key: string) {
     return this.#inTurn(async () => {
-      const draft = readDraft(await this.unfinished.load(key).catch(() => undefined))
-      if (!draft) return this.#load(key)
+      const unfinished = await this.unfinished.load(key).catch(() => undefined)
+      const draft = readDraft(unfinished && { ...unfinished, requestId: this.ids.get(idKey(key)) })
+      if (!draft) {
+        this.ids.remove(idKey(key))
+        return this.#load(key)
+      }
       await this.#save(key, draft).catch(() => {})
       return draft
     })
@@ -66,6 +73,7 @@ export class VoiceDraftStorage {
 
   remove(key: string) {
     return this.#inTurn(async () => {
+      this.ids.remove(idKey(key))
       await this.unfinished.remove(key).catch(() => {})
       await this.shelf.remove(key)
     })
@@ -73,6 +81,7 @@ export class VoiceDraftStorage {
 
   /** Removes all drafts whose keys begin so. */
   removeAll(start: string) {
+    for (const name of this.ids.keys()) if (name.startsWith(idKey(start))) this.ids.remove(name)
     return this.#inTurn(async () => {
       const keys = await this.shelf.keys()
       await Promise.all(keys.filter((key) => key.startsWith(start)).map((key) => this.shelf.remove(key)))
@@ -90,8 +99,11 @@ export class VoiceDraftStorage {
   async #save(key: string, draft: StoredVoiceDraft) {
     await this.shelf.save(key, draft)
     await this.unfinished.remove(key).catch(() => {})
+    if (this.ids.get(idKey(key)) === draft.requestId) this.ids.remove(idKey(key))
   }
 }
+
+const idKey = (key: string) => `tovra.voiceDraftId.${key}`
 
 function readDraft(value: unknown): StoredVoiceDraft | undefined {
   if (!isRecord(value) || !(value.blob instanceof Blob)) return undefined
@@ -186,4 +198,5 @@ const cache = phoneFolder('CACHE')
 export const voiceDrafts = new VoiceDraftStorage(
   library && cache ? nativeShelf(library, cache, keyValue) : browserShelf(),
   unfinishedRecordings,
+  keyValue,
 )
