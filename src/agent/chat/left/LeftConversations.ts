@@ -29,8 +29,8 @@ import {
 const lookMs = 1000
 /** Until a computer is asked again that couldn't tell. */
 const restMs = 10_000
-/** A computer that is there and still hasn't heard everything by then is left alone. */
-const longestMs = 30 * 60_000
+/** A computer that is there and still hasn't heard everything after so many looks is left alone. */
+const mostLooks = 30 * 60
 
 interface Parts {
   ctl: ChatController
@@ -176,17 +176,19 @@ export class LeftConversations {
       this.#unseen.delete(place)
       close()
     })
-    let end = clock.now() + longestMs
     await chat.pending.load()
+    // Only looks count: a phone that sleeps takes none.
+    let looks = 0
     do {
       await sleep(lookMs, clock)
-      // Something may wait for the end of a long turn, and lists show what it came to.
-      if (chat.run.running) end = clock.now() + longestMs
+      looks++
+      // Something may wait for the end of a long turn or upload, and lists show what it came to.
+      if (chat.run.running || chat.draft.snapshot().sendWhenUploaded) looks = 0
     } while (
       chat.isOpen &&
       (chat.isUnfinished || chat.run.running) &&
       ctl.boundCloudCurrent &&
-      clock.now() < end
+      looks < mostLooks
     )
     if (!chat.isOpen) return
     close()

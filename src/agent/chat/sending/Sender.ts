@@ -234,6 +234,11 @@ export class Sender {
       tellStored()
       pending.retire(id)
     }
+    // The conversation may be left before anybody knows whether the computer has it.
+    const stopped = () => {
+      const sent = this.#sent(id) ?? latest
+      if (!sent.isStopped) void pending.keep({ ...sent, isStopped: true }, { optimistic: true })
+    }
     const prepare: TurnOptions['prepare'] = async (input, isWanted) => {
       const ready = await preparation.prepare(id, input, isWanted).catch((error) => {
         if (!pending.isElsewhere(id)) throw error
@@ -243,7 +248,7 @@ export class Sender {
       latest = { ...latest, ...ready }
       return ready
     }
-    const options = { id, edit, taken, prepare, ...(!edit && { beforeSending }) }
+    const options = { id, edit, taken, prepare, ...(!edit && { beforeSending, stopped }) }
     // Until it is known who has the message then, nobody else may send it.
     return pending.inTurn(id, async () => {
       const outcome = await turns.runTurn(inputOfEntry(entry), options)

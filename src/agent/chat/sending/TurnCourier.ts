@@ -85,7 +85,8 @@ export class TurnCourier {
     const entry = { ...sent, ...transcript.end }
     // Only a turn tells the computer which folder a new session has, and takes the sound of what was said along.
     const isFirst = () => binding.isNew && !transcript.currentWindowRecord
-    const needsTurn = () => this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
+    const needsTurn = () =>
+      entry.isStopped === true || this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
     const isRewritten = () => sent.state !== 'unknown' && edits.has(sent.id)
     const isRetry = entry.wasTried === true
     if (isRetry && entry.audio) {
@@ -132,7 +133,11 @@ export class TurnCourier {
   }
 
   #giveTurn(entry: PendingUserMessage) {
-    if (this.#isHeld) this.#queue(entry)
+    const { localQueue, pending } = this.parts
+    if (entry.isStopped) {
+      localQueue.setAside(entry.id, inputOfEntry(entry))
+      pending.retire(entry.id)
+    } else if (this.#isHeld) this.#queue(entry)
     else this.parts.begin(entry)
   }
 

@@ -36,6 +36,8 @@ export interface TurnOptions {
   prepare?: (input: UserInput, isWanted: () => boolean) => Promise<UserInput>
   /** Runs as soon as the computer works on the message. */
   taken?: () => void
+  /** Runs when the user stops the turn before the computer has said anything of the message. */
+  stopped?: () => void
 }
 
 interface Turn {
@@ -171,7 +173,7 @@ export class TurnRunner {
     }
     let fate: DeliveryFate | undefined
     const failure = await failureOf(async () => {
-      fate = await this.#unlessStopped(turn, play())
+      fate = await this.#unlessStopped(turn, play(), options.stopped)
     })
     intake.flush()
     owner.isStreaming = false
@@ -184,11 +186,15 @@ export class TurnRunner {
   }
 
   /** It may take long until a message leaves: whoever stops the turn doesn't wait for that, and may go away at once. */
-  #unlessStopped<T>(turn: Turn, work: Promise<T>) {
+  #unlessStopped<T>(turn: Turn, work: Promise<T>, tellStopped = () => {}) {
+    const { run } = this.parts
+    const { owner } = turn.intake
     let unfollow = () => {}
     const stopped = new Promise<never>((_, reject) => {
-      unfollow = this.parts.run.subscribe(() => {
-        if (!turn.hasLeft && !turn.task.isWanted()) reject(new Outdated())
+      unfollow = run.subscribe(() => {
+        if (turn.task.isWanted()) return
+        if (run.stoppedRunIds.has(owner.runId) && !owner.isHeard) tellStopped()
+        if (!turn.hasLeft) reject(new Outdated())
       })
     })
     return Promise.race([work, stopped]).finally(unfollow)

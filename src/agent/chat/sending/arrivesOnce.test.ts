@@ -390,6 +390,30 @@ test('what is written and added while an earlier photo is answered outlives the 
   expect((await back()).snapshot()).toMatchObject({ text: 'and this one', attachments: [{ kind: 'image' }] })
 })
 
+test.each([
+  ['words with a file', 'fs.writeChunk', 'an upload of an hour', 3_600_000],
+  ['words with a file', 'fs.writeChunk', 'a phone’s sleep', 5000],
+  ['words with a photo', 'image.upload', 'a phone’s sleep', 5000],
+])('%s (%s) arrive after %s, though one went back', async (name, way, _, ms) => {
+  const sending = new Sending(kinds[name]!)
+  const { phone, computer, window, kind } = sending
+  const upload = computer.answers[way]!
+  computer.answers[way] = async (params) => {
+    await sleep(ms, phone.clock)
+    return upload(params)
+  }
+  await sending.open()
+  await kind.send(sending.chat)
+  await sending.pass(200)
+  window.leave()
+  await phone.clock.advance(3000)
+  if (ms === 5000) window.fallAsleep()
+  await phone.clock.advance(3_600_000)
+  window.wakeUp()
+  await phone.clock.advance(20_000)
+  expect(phone.assistant.heard).toEqual([kind.heard])
+})
+
 test('a photo that is still being made smaller goes with its message, though the conversation is left', async () => {
   const sending = new Sending(kinds.words!)
   await sending.open()

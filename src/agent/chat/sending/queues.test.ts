@@ -413,6 +413,36 @@ test('a stopped message that turns out to be lost doesn’t take the place of wh
   expect(localQueue.snapshot().entries).toMatchObject([{ text: 'one' }])
 })
 
+test.each([
+  ['after the line is back', 5000],
+  ['before it is', 0],
+])(
+  'a message that was stopped and got lost doesn’t follow its correction, though its conversation was left, written %s',
+  async (_, ms) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    computer.write(said('m1', 'before'))
+    const first = await phone.open()
+    first.draft.write('one')
+    void first.send()
+    await clock.advance(100)
+    void first.stop()
+    first.close()
+    computer.cutLink()
+    const second = await phone.open()
+    if (ms) computer.restoreLink()
+    await clock.advance(ms)
+    second.draft.write('rather two')
+    void second.send()
+    await clock.advance(100)
+    computer.restoreLink()
+    await clock.advance(20_000)
+    const begun = computer.runs.map(({ params }) => params.prompt)
+    expect([...begun, ...computer.delivered.map(({ text }) => text)]).not.toContain('one')
+    expect(second.localQueue.snapshot().entries).toMatchObject([{ text: 'one', isAside: true }])
+  },
+)
+
 test('a message for a session that is being deleted begins the next one', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

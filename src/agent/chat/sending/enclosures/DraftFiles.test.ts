@@ -14,7 +14,14 @@ function composer() {
   const clock = new ManualClock()
   let kept = memoryFiles()
   const uploads: string[] = []
-  const state = { isInReach: true, hasLink: true, road: Promise.resolve(), tellPercent: (_: number) => {} }
+  const signals = new Map<string, AbortSignal>()
+  const state = {
+    isInReach: true,
+    hasLink: true,
+    road: Promise.resolve(),
+    tellPercent: (_: number) => {},
+    isBrokenOff: (name: string) => signals.get(name)?.aborted,
+  }
   let ids = 0
   const open = (sent: readonly string[] = []) =>
     new DraftFiles({
@@ -26,6 +33,7 @@ function composer() {
       isInReach: () => state.isInReach,
       async upload(upload, { onPercent, signal }) {
         uploads.push(upload.name)
+        signals.set(upload.name, signal)
         state.tellPercent = onPercent
         if (!state.hasLink) throw new RelayLinkError('连接已断开')
         if (upload.name === 'huge') throw new UnfitFile('文件过大（>2GB）')
@@ -171,6 +179,23 @@ test.each([
   const arrivals = await Promise.allSettled(sent.map((id) => next.arrive(id)))
   expect(arrivals).toMatchObject([outcome, { value: '/inbox/b.txt' }])
   expect(next.snapshot().files).toEqual([])
+})
+
+test('the upload of a sent file isn’t broken off when its conversation is left', async () => {
+  const { open, state } = composer()
+  const { reply, give } = heldReply<void>()
+  state.road = reply
+  const files = open()
+  const close = files.start()
+  files.attachFilesForHost([file('sent.txt')])
+  await settled()
+  const [sent] = files.take()
+  close()
+  expect(state.isBrokenOff('sent.txt')).toBe(false)
+  give()
+  const next = open([sent!.id])
+  next.start()
+  expect(await next.arrive(sent!.id)).toBe('/inbox/sent.txt')
 })
 
 test('a file that can’t be sent says why and stays, also when its message comes back', async () => {
