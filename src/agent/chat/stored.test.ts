@@ -102,6 +102,18 @@ test('a change isn’t safe when another window has taken the message over as it
   expect(await pending.update({ id: 'a', text: 'z' })).toBe(false)
 })
 
+test('two windows that store messages in the same moment keep both, and each once', async () => {
+  const outbox = memoryOutbox()
+  const storage = memoryKeyValue()
+  const open = () => new PendingInsertStore({ ...outbox }, 'k', new LeavingNotes(storage, 'notes'), alone)
+  const [one, other] = [open(), open()]
+  const message = { id: 'a', text: 'x', state: 'unknown' } as const
+  one.note(message)
+  one.note({ ...message, wasTried: true })
+  await Promise.all([one.keep(message), other.keep({ ...message, id: 'b' })])
+  expect((await open().everywhere()).map(({ id }) => id)).toEqual(['a', 'b'])
+})
+
 test('a message that another window had taken over is in sight where its turn begins later', async () => {
   let taken = ['a']
   const takeFrom = (ids: readonly string[]) => {

@@ -343,7 +343,10 @@ export const memoryOutbox = (store: KeyValueStore = memoryKeyValue()): OutboxSto
   get: async (key) => store.get(key),
   set: async (key, value) => void store.set(key, value),
   remove: async (key) => store.remove(key),
-  change: async (key, edit) => void store.set(key, edit(store.get(key)) ?? ''),
+  change(key, edit) {
+    const value = edit(store.get(key))
+    return value === undefined ? this.remove(key) : this.set(key, value)
+  },
   removeAll: async (isOne) => store.keys().filter(isOne).forEach(store.remove),
 })
 

@@ -91,13 +91,19 @@ class TestWindow {
       },
       onStorageChange: this.#storageChange.add,
       windows: mortal({ own: this.name, whenClosed: phone.whenClosed, isAwake: phone.isAwake }),
-      outbox: mortal({
-        ...outbox,
-        set: async (key, value) => {
-          await sleep(storingMs, clock)
-          if (this.#isAlive) await outbox.set(key, value)
+      outbox: {
+        ...mortal({
+          ...outbox,
+          set: async (key, value) => {
+            await sleep(storingMs, clock)
+            if (this.#isAlive) await outbox.set(key, value)
+          },
+        }),
+        change: async (key, edit) => {
+          await sleep(storingMs, ownClock)
+          await outbox.change(key, edit)
         },
-      }),
+      },
       imageDrafts: mortal(imageDrafts),
       keptFiles: mortal(keptFiles),
       voiceDrafts: mortal(voiceDrafts),

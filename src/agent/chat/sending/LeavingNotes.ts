@@ -18,7 +18,11 @@ export class LeavingNotes {
 
   /** False when there is no room. */
   add(entry: PendingUserMessage) {
-    const text = JSON.stringify([...this.read(), storedForm(entry)])
+    const notes = this.read()
+    const note = storedForm(entry)
+    const isNoted = notes.some(({ id }) => id === entry.id)
+    const all = isNoted ? notes.map((other) => (other.id === entry.id ? note : other)) : [...notes, note]
+    const text = JSON.stringify(all)
     return text.length <= longestNote && this.storage.set(this.key, text)
   }
 

@@ -102,7 +102,7 @@ export class LocalQueue extends Store<LocalQueueView> {
     return () => stop?.()
   }
 
-  /** Another window may have sent, rewritten or held back what waits here. */
+  /** Another window may have sent, rewritten or held back what waits here, or let it go on. */
   #followOthers() {
     const stored = new Map(loadLocalQueue(this.storage, this.key).map((entry) => [entry.id, entry]))
     const { entries, held } = this.snapshot()
@@ -111,7 +111,9 @@ export class LocalQueue extends Store<LocalQueueView> {
       if (now) return withPicturesOf(entry, now)
       return this.#found.has(entry.id) ? [] : entry
     })
-    if (!sameJson(followed, entries)) this.change({ entries: followed, held: held || followed.some(isHeld) })
+    if (sameJson(followed, entries)) return
+    const isHeldThere = followed.some(leavesByItself) ? followed.some(isHeld) : held
+    this.change({ entries: followed, held: isHeldThere })
   }
 
   /** The message is in other hands. */

@@ -125,8 +125,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     const isKept = await this.#inTurn(async () => {
       if (!(await this.#read())) return false
       if (this.#retired.has(entry.id) || this.isElsewhere(entry.id)) return true
-      const isStored = await this.#write(
-        this.#holds(entry.id) ? replaced(this.#stored, entry) : [...this.#stored, entry],
+      const isStored = await this.#write((stored) =>
+        stored.some(({ id }) => id === entry.id) ? replaced(stored, entry) : [...stored, entry],
       )
       // One in sight may have reached the computer meanwhile.
       if (isStored && !this.#isShown(entry.id)) this.#show(entry)
@@ -145,7 +145,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
         (await this.#read()) &&
         this.#holds(entry.id) &&
         !this.isElsewhere(entry.id) &&
-        (await this.#write(replaced(this.#stored, entry))) &&
+        (await this.#write((stored) => replaced(stored, entry))) &&
         // Another window may have read it as it was meanwhile.
         !this.isElsewhere(entry.id),
     )
@@ -160,7 +160,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     this.#remove(id)
     void this.#inTurn(async () => {
       if ((await this.#read()) && this.#holds(id))
-        await this.#write(this.#stored.filter((entry) => entry.id !== id))
+        await this.#write((stored) => stored.filter((entry) => entry.id !== id))
     })
   }
 
@@ -190,9 +190,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */
   async #read(isLoading = false) {
     try {
-      const kept = loadPendingMessages(await this.storage.get(this.key))
-      const noted = this.notes.read().filter(({ id }) => !kept.some((entry) => entry.id === id))
-      this.#stored = [...kept, ...noted]
+      this.#stored = this.#withNotes(await this.storage.get(this.key))
       if (this.#isLoaded || !isLoading) return true
       this.#isLoaded = true
       this.others.takeFrom(this.#stored.flatMap(({ id, state }) => (state === 'unknown' ? [id] : [])))
@@ -207,10 +205,19 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     }
   }
 
-  async #write(entries: readonly PendingUserMessage[]) {
+  #withNotes(text: string | undefined) {
+    const kept = loadPendingMessages(text)
+    return [...kept, ...this.notes.read().filter(({ id }) => !kept.some((entry) => entry.id === id))]
+  }
+
+  /** Changes what is stored by then: other windows have their messages in the same list. */
+  async #write(change: (stored: readonly PendingUserMessage[]) => readonly PendingUserMessage[]) {
+    let entries: readonly PendingUserMessage[] = []
     try {
-      if (entries.length === 0) await this.storage.remove(this.key)
-      else await this.storage.set(this.key, JSON.stringify(entries.map(storedForm)))
+      await this.storage.change(this.key, (text) => {
+        entries = change(this.#withNotes(text))
+        return entries.length > 0 ? JSON.stringify(entries.map(storedForm)) : undefined
+      })
       this.notes.remove(entries.map(({ id }) => id))
       return true
     } catch {

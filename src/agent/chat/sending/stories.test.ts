@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { editableText } from '#agent/render/message/own/resentText.ts'
 import { seededRandom } from '#im/data/send/testTroubles.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { settled } from '#platform/manualClock.ts'
@@ -9,15 +10,17 @@ import { TestPhoneInUse } from '../testPhoneInUse.ts'
 const steps = 60
 /** Between two steps. */
 const pauses = [0, 0, 20, 60, 150, 300, 600, 1100, 2100, 4000]
-const fingerMs = 100
+const fingerMs = 300
+/** What hasn't left after so many of them never does. */
+const mostTries = 30
 
-/** Words, files and recordings have numbers, which nothing else looks like. */
+/** Words, files, places and recordings have numbers, which nothing else looks like. */
 const firstNumber = 7_777_001
 const numbersIn = (...texts: string[]) => texts.flatMap((text) => text.match(/7777\d{3}/g) ?? [])
 
 const numbersInComposer = ({ draft }: ConversationCoordinator) => {
-  const { text, files = [] } = draft.snapshot()
-  return numbersIn(text, ...files.map(({ name }) => name))
+  const { text, files = [], place } = draft.snapshot()
+  return numbersIn(text, place?.name ?? '', ...files.map(({ name }) => name))
 }
 
 const recordingOf = (number: string) =>
@@ -29,11 +32,24 @@ const recordingOf = (number: string) =>
     waveform: [],
   }) as unknown as VoiceDraft
 
-/** Somebody who writes, sends, stops, leaves and returns as it comes. */
+/** Messages that the user can rewrite. */
+const waitingWords = ({ localQueue }: ConversationCoordinator) =>
+  localQueue.snapshot().entries.flatMap(({ id, text, audio, isAside }) => {
+    const typed = audio ? undefined : editableText(text, false, id)
+    return typed === undefined ? [] : { id, typed, isAside }
+  })
+
+/** A window of the app, with the conversation while it is open there. */
+interface Visit {
+  window: ReturnType<TestPhoneInUse['start']>
+  chat?: ConversationCoordinator
+}
+
+/** Somebody who writes, sends, stops, leaves and returns as it comes, at times in another window. */
 class Story {
   readonly #phone = new TestPhoneInUse()
-  #window = this.#phone.start()
-  #chat: ConversationCoordinator | undefined
+  #here: Visit = { window: this.#phone.start() }
+  #there: Visit | undefined
   readonly #random: () => number
   readonly #made: string[] = []
   #photos = 0
@@ -73,6 +89,15 @@ class Story {
     },
     'add a file': ({ draft }: ConversationCoordinator) =>
       draft.addFiles([new File(['x'], `${this.#make()}.txt`)]),
+    'point to a place': ({ draft }: ConversationCoordinator) =>
+      draft.point({ coordinateSystem: 'WGS-84', lat: 31, lng: 121, name: this.#make() }),
+    'rewrite what waits': async (chat: ConversationCoordinator) => {
+      const { id, typed, isAside } = this.#pick(waitingWords(chat))
+      const word = this.#make()
+      if (isAside) this.#stopped.push(word)
+      chat.edits.keep(id, { text: `${typed} ${word}` })
+      await chat.saveQueuedEdit(id)
+    },
     speak: async (chat: ConversationCoordinator) => {
       const number = this.#make()
       this.#sent.push(number)
@@ -96,8 +121,14 @@ class Story {
       await this.#phone.clock.advance(fingerMs)
     },
     leave: () => {
-      this.#window.leave()
-      this.#chat = undefined
+      this.#here.window.leave()
+      this.#here.chat = undefined
+    },
+    'go to the other window': async () => {
+      const other = this.#there ?? { window: this.#phone.start() }
+      this.#there = this.#here
+      this.#here = other
+      await this.#phone.clock.advance(fingerMs)
     },
     'lose the line': async () => {
       const { computer, clock } = this.#phone
@@ -108,9 +139,8 @@ class Story {
     },
     'lose the app': () => {
       this.#mayBreak = false
-      this.#window.kill()
-      this.#window = this.#phone.start()
-      this.#chat = undefined
+      this.#here.window.kill()
+      this.#here = { window: this.#phone.start() }
     },
   }
 
@@ -119,49 +149,57 @@ class Story {
   }
 
   async #step() {
-    if (this.#chat) {
-      const { draft, run } = this.#chat
+    const { chat } = this.#here
+    if (chat) {
+      const { draft, run } = chat
       const act = this.#pick([
         ...(['type', 'type', 'add a photo', 'add a photo', 'add a file', 'speak', 'leave', 'leave'] as const),
+        'go to the other window' as const,
+        ...(draft.snapshot().place ? [] : (['point to a place'] as const)),
+        ...(waitingWords(chat).length > 0 ? (['rewrite what waits'] as const) : []),
         ...(draft.isEmpty ? [] : (['send', 'send', 'send', 'send'] as const)),
         ...(run.running ? (['stop', 'stop'] as const) : []),
         ...(this.#mayBreak ? (['lose the line', 'lose the app'] as const) : []),
       ])
       this.told.push(act)
-      await this.#acts[act](this.#chat)
+      await this.#acts[act](chat)
       await settled()
-    } else this.#chat = await this.#return()
+    } else await this.#return()
     const ms = this.#pick(pauses)
     this.told.push(`${ms} ms`)
     await this.#phone.clock.advance(ms)
   }
 
-  #return() {
+  async #return() {
     this.told.push('return')
-    return this.#window.show()
+    const chat = await this.#here.window.show()
+    this.#here.chat = chat
+    return chat
   }
 
   /** Until nothing goes on by itself any more. */
   async #rest(chat: ConversationCoordinator) {
     do await this.#phone.clock.advance(10_000)
-    while (chat.isUnfinished || chat.run.running)
+    while ([chat, this.#there?.chat].some((chat) => chat?.isUnfinished || chat?.run.running))
   }
 
   /** Everything that happened, and how it stands in the end. */
   async play() {
     for (let step = 0; step < steps; step++) await this.#step()
-    const chat = this.#chat ?? (await this.#return())
+    const chat = this.#here.chat ?? (await this.#return())
     await this.#rest(chat)
     const heard = this.#heard
     const heardThoughStopped = this.#stopped.filter((number) => heard.includes(number))
-    await this.#sendWhatWaits(chat)
-    this.#window.leave()
+    // Each window shows only what was there when it was opened, and its own.
+    for (const { window } of [this.#here, this.#there ?? this.#here]) window.leave()
+    await this.#sendWhatWaits(await this.#return())
+    this.#here.window.leave()
     return { heardThoughStopped, ...(await this.#end()) }
   }
 
   async #sendWhatWaits(chat: ConversationCoordinator) {
     const { localQueue, hostQueue } = chat
-    for (;;) {
+    for (let tries = 0; tries < mostTries; tries++) {
       const { entries } = localQueue.snapshot()
       const aside = entries.find(({ isAside }) => isAside)
       if (aside) void chat.runQueuedNow(aside.id)
@@ -172,7 +210,7 @@ class Story {
   }
 
   async #end() {
-    const chat = await this.#window.show()
+    const chat = await this.#here.window.show()
     const { text, attachments } = chat.draft.snapshot()
     const { heard } = this.#phone.assistant
     const inOrder = this.#heard
@@ -181,9 +219,13 @@ class Story {
       all: [...inOrder, ...numbersInComposer(chat)].toSorted(),
       photos: heard.join('').split('+').length - 1 + attachments.length,
       typedLast: numbersIn(text).slice(-this.#typed.length || Number.POSITIVE_INFINITY),
-      // What was stopped leaves when the user says so.
-      inOrder: this.#hasStopped || inOrder,
+      inOrder: this.#needsNoOrder || inOrder,
     }
+  }
+
+  /** What was stopped leaves when the user says so, and two windows don't wait for each other. */
+  get #needsNoOrder() {
+    return this.#hasStopped || this.#there !== undefined
   }
 
   get wanted() {
@@ -192,7 +234,7 @@ class Story {
       all: this.#made,
       photos: this.#photos,
       typedLast: this.#typed,
-      inOrder: this.#hasStopped || this.#sent,
+      inOrder: this.#needsNoOrder || this.#sent,
     }
   }
 }
@@ -201,7 +243,7 @@ class Story {
 const [first = 0, count = 0] = (process.env.STORIES?.split(' ') ?? []).map(Number)
 const seeds = count
   ? Array.from({ length: count }, (_, at) => first + at)
-  : [1, 7, 32_144, 32_176, 33_038, 33_068]
+  : [700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033]
 
 test.each(seeds)(
   'in story %i each message is heard once, and the composer holds what was typed last',
