@@ -65,7 +65,12 @@ function merge(older: CloudDocOp, newer: CloudDocOp): CloudDocOp | undefined {
 const fromOf = (op: CloudDocOp) =>
   op.t === 'block.add' ? { type: op.kind } : op.t === 'block.set' ? op.from : undefined
 
-function remaining(op: CloudDocOp, doc: CloudDoc, shown: CloudDoc): CloudDocOp | undefined {
+function remaining(
+  op: CloudDocOp,
+  doc: CloudDoc,
+  shown: CloudDoc,
+  mayBeThere: boolean,
+): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   // What was deleted there was something else than what somebody has written since.
   if (op.t === 'block.del')
@@ -74,7 +79,7 @@ function remaining(op: CloudDocOp, doc: CloudDoc, shown: CloudDoc): CloudDocOp |
   if (block) {
     const from = fromOf(op)
     const isAsBefore = from !== undefined && sameContent(from, block.content)
-    const both = from && !isAsBefore ? mergedBlock(from, content, block, 'mine') : undefined
+    const both = from && !isAsBefore ? mergedBlock(from, content, block, 'mine', mayBeThere) : undefined
     const next = both?.content ?? content
     if (sameContent(next, block.content)) return
     if (isAsBefore && op.t === 'block.set') return op
@@ -107,10 +112,12 @@ function lost(
   const newer = later.flatMap((next) =>
     next.t === 'block.set' && next.block === block.id ? next.content : [],
   )
-  // They had before them what takes the least to make theirs of. Who had the time to see words may replace them all.
-  const effortFrom = (before: RichTextNode) =>
-    writingEffort(wholeText(before), wholeText(block.content), hadTime ? 0 : 1)
-  if (Math.min(...[op.content, ...newer].map(effortFrom)) <= effortFrom(from)) return
+  // They had before them what takes the least to make theirs of. Who had the time to see words may replace them all; at
+  // first that has to be far less, for two people often add much the same.
+  const text = wholeText(block.content)
+  const effortFrom = (before: RichTextNode) => writingEffort(wholeText(before), text, hadTime ? 0 : 1)
+  const seen = Math.min(...[op.content, ...newer].map(effortFrom))
+  if (seen * (hadTime ? 1 : 2) <= effortFrom(from)) return
   const lacking = (content: RichTextNode) => {
     const both = mergedBlock(from, op.content, { ...block, content }, 'theirs')?.content
     return both && !sameContent(both, content) ? both : undefined

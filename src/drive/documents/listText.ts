@@ -24,6 +24,23 @@ const mostPairs = 1_000_000
 
 /** Which lines of a list went and came. One that was written over stands right before what it is now. */
 export function listDiff(before: readonly string[], after: readonly string[]): DiffRow[] {
+  // Most of a long list is as it was, and comparing every line with every other takes long.
+  const shorter = Math.min(before.length, after.length)
+  let start = 0
+  while (start < shorter && before[start] === after[start]) start++
+  let end = 0
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++
+  const old = before.slice(start, before.length - end)
+  const fresh = after.slice(start, after.length - end)
+  const between =
+    old.length * fresh.length > mostPairs
+      ? [...rowsOf('-', old), ...rowsOf('+', fresh)]
+      : inPairs(lcsLineDiff(old, fresh))
+  return [...rowsOf(' ', before.slice(0, start)), ...between, ...rowsOf(' ', after.slice(after.length - end))]
+}
+
+/** Puts each line that was written over right before what it is now. */
+function inPairs(diff: readonly DiffRow[]) {
   const gone: string[] = []
   const added: string[] = []
   const endGap = () => {
@@ -35,7 +52,7 @@ export function listDiff(before: readonly string[], after: readonly string[]): D
     }
     return rows.concat(rowsOf('+', added.splice(0)))
   }
-  const rows = lcsLineDiff(before, after).flatMap((row) => {
+  const rows = diff.flatMap((row) => {
     if (row.sign === ' ') return [...endGap(), row]
     const lines = row.sign === '-' ? gone : added
     lines.push(row.text)
@@ -56,17 +73,13 @@ export function withListText(list: RichTextNode, text: string): RichTextNode {
   const items = [...(list.content ?? [])]
   const before = items.map((item) => oneLine(itemText(item)))
   const after = text.split('\n')
-  const rows =
-    before.length * after.length <= mostPairs
-      ? listDiff(before, after)
-      : [...before.map((text) => ({ sign: '-', text })), ...after.map((text) => ({ sign: '+', text }))]
   const content: RichTextNode[] = []
   let gone: RichTextNode[] = []
   const endGap = () => {
     content.push(...gone.flatMap(itemsWithin))
     gone = []
   }
-  for (const { sign, text: line } of rows) {
+  for (const { sign, text: line } of listDiff(before, after)) {
     if (sign === '-') gone.push(items.shift()!)
     else if (sign === ' ') {
       endGap()

@@ -7,13 +7,19 @@ import { changeBetween, merged } from './textChange.ts'
 
 const textOf = (content: RichTextNode) => blockText({ id: '', kind: content.type, content })
 
+/** Contents never change, and each answer of the relay is compared with the same ones. */
+const wholeTexts = new WeakMap<RichTextNode, string>()
+
 /** All that people see in a block, ticks included. */
-export const wholeText = (content: RichTextNode): string =>
-  isList(content)
-    ? (content.content ?? [])
-        .map((item) => [tickOf(item) + itemText(item), ...listsIn(item).map(wholeText)].join('\n'))
-        .join('\n')
-    : textOf(content)
+export function wholeText(content: RichTextNode): string {
+  const known = wholeTexts.get(content)
+  if (known !== undefined) return known
+  const textOfItem = (item: RichTextNode) =>
+    [tickOf(item) + itemText(item), ...listsIn(item).map(wholeText)].join('\n')
+  const text = isList(content) ? (content.content ?? []).map(textOfItem).join('\n') : textOf(content)
+  wholeTexts.set(content, text)
+  return text
+}
 
 const tickOf = ({ attrs }: RichTextNode) => (attrs?.checked === true ? '☑' : '')
 
@@ -23,13 +29,15 @@ export const isDeletion = (before: RichTextNode, after: RichTextNode) =>
 
 /**
  * Somebody's block with what was written here at the same time; nothing when both have written over the same words. In
- * a list that is looked at for each item, and one that both have written over is as the stronger wants it.
+ * a list that is looked at for each item, and one that both have written over is as the stronger wants it. What was
+ * never sent can't be there, though somebody else has written the same.
  */
 export function mergedBlock(
   from: RichTextNode,
   mine: RichTextNode,
   theirs: CloudDocBlock,
   stronger: 'mine' | 'theirs',
+  mayBeThere = true,
 ): CloudDocBlock | undefined {
   const { content: now } = theirs
   if (isList(now)) {
@@ -39,7 +47,7 @@ export function mergedBlock(
   }
   if (![from, mine, now].every((content) => isWritable({ ...theirs, content }))) return
   const [before, after, text] = [textOf(from), textOf(mine), textOf(now)]
-  if (hasChange(text, before, after)) return theirs
+  if (mayBeThere && hasChange(text, before, after)) return theirs
   const both = merged(before, after, text)
   if (both !== undefined) return withBlockText(theirs, both)
   // Words that somebody else has written there don't go with those that were deleted.

@@ -50,7 +50,7 @@ const set = (tasks: string, from: string): CloudDocOp => ({
 })
 
 test('a list that is sent whole has what somebody else wrote in it meanwhile', () => {
-  const op = docKind.remaining(set('-a -mine', '-a'), doc('+a'), doc('-a -mine'))
+  const op = docKind.remaining(set('-a -mine', '-a'), doc('+a'), doc('-a -mine'), false)
   expect(op).toEqual(set('+a -mine', '+a'))
 })
 
@@ -64,6 +64,11 @@ test.each([
   expect(op).toEqual(again && set(again, now))
 })
 
+test('who had the time to see a line and deletes it with another one means to', () => {
+  const op = set('-a -b -mine', '-a -b')
+  expect(docKind.lost!(op, doc('-b'), [], { hadTime: true, cameBack: false })).toBeUndefined()
+})
+
 const atOnce = { hadTime: false, cameBack: false }
 
 test('a line that somebody has written over unseen comes back, though its writer has added another before it', () => {
@@ -71,6 +76,17 @@ test('a line that somebody has written over unseen comes back, though its writer
   expect(docKind.lost!(set('-mine -a', '-a'), doc('-a -theirs'), later, atOnce)).toEqual(
     set('-mine -a -theirs', '-a -theirs'),
   )
+})
+
+test('two who add much the same to a list at once have both lines there', () => {
+  expect(docKind.lost!(set('-a -pear', '-a'), doc('-a -peas'), [], atOnce)).toEqual(
+    set('-a -pear -peas', '-a -peas'),
+  )
+})
+
+test('a fresh line that somebody has ticked and moved stands there once', () => {
+  const op = set('-a -b -mine', '-a -b')
+  expect(docKind.lost!(op, doc('+mine -a -b -much -more'), [], atOnce)).toBeUndefined()
 })
 
 test('a line that its writer has deleted again doesn’t come back', () => {

@@ -10,16 +10,14 @@ interface Edition {
   added: readonly (readonly RichTextNode[])[]
 }
 
-/** More pairs of items than that aren't compared, and each counts as written over. */
-const mostPairs = 1_000_000
-
 function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode[]): Edition {
   const left = [...after]
   const items: (RichTextNode | undefined)[] = []
   const added: RichTextNode[][] = [[]]
   /** Items in a row that are gone, and in whose place nothing has come yet. */
   let gone = 0
-  for (const sign of signsBetween(before, after)) {
+  // An item with another tick, or with more in it, is still the same.
+  for (const { sign } of listDiff(before.map(itemText), after.map(itemText))) {
     if (sign === '+') {
       if (gone > 0) items[items.length - gone--] = left.shift()
       else added.at(-1)!.push(left.shift()!)
@@ -32,12 +30,6 @@ function editionOf(before: readonly RichTextNode[], after: readonly RichTextNode
     added.push([])
   }
   return { items, added }
-}
-
-function signsBetween(before: readonly RichTextNode[], after: readonly RichTextNode[]) {
-  if (before.length * after.length > mostPairs) return [...before.map(() => '-'), ...after.map(() => '+')]
-  // An item with another tick, or with more in it, is still the same.
-  return listDiff(before.map(itemText), after.map(itemText)).map(({ sign }) => sign)
 }
 
 /** Whether nothing has happened to a list but that items were deleted. */
@@ -61,11 +53,12 @@ export function mergedList(before: RichTextNode, first: RichTextNode, second: Ri
   return { ...second, content }
 }
 
-/** A list without its fresh items that another one has too: whoever has seen them may have moved them. */
+/** A list without its fresh lines that another one has too: whoever has seen them may have moved them. */
 export function withoutSeen(before: RichTextNode, list: RichTextNode, other: RichTextNode): RichTextNode {
-  const isIn = ({ content = [] }: RichTextNode, item: RichTextNode) =>
-    content.some((twin) => sameJson(item, twin))
-  return { ...list, content: list.content?.filter((item) => isIn(before, item) || !isIn(other, item)) }
+  const linesOf = ({ content = [] }: RichTextNode) => new Set(content.map(itemText))
+  const [old, seen] = [linesOf(before), linesOf(other)]
+  const isSeen = (line: string) => !old.has(line) && seen.has(line)
+  return { ...list, content: list.content?.filter((item) => !isSeen(itemText(item))) }
 }
 
 /** What two people have added in one place, each item once; whoever has them all has their order. */

@@ -534,3 +534,34 @@ test('words that somebody else has written over without having seen them come ba
   expect(texts()?.[0]).toBe('大家：周五')
   expect(relay.blocks.get('a')).toBe('大家：周五')
 })
+
+test('an answer that began before a change whose own answer got lost doesn’t have it sent again', async () => {
+  const relay = new TestRelay()
+  const { item, texts } = relay.open()
+  await relay.clock.advance(0)
+  let release = () => {}
+  relay.gate = new Promise((resolve) => {
+    release = resolve
+  })
+  void item.reload()
+  await relay.clock.advance(0)
+  relay.troubles.push('lost answer')
+  type(item, 'a', '甲1')
+  await relay.clock.advance(0)
+  relay.gate = undefined
+  release()
+  await relay.clock.advance(10_000)
+  expect([relay.sent.length, texts(), item.snapshot().error]).toEqual([1, ['甲1', '乙'], ''])
+})
+
+test.each([
+  ['never sent is added, though a colleague has begun with the same', false, '各位，我带伞我'],
+  ['sent before isn’t added again', true, undefined],
+])('a word that was %s', (_, mayBeThere, expected) => {
+  const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const theirs = { id: 'a', kind: 'paragraph', content: line('各位，我带伞') }
+  const doc: CloudDoc = { title: '', role: 'editor', order: ['a'], blocks: new Map([['a', theirs]]) }
+  const op = { t: 'block.set', block: 'a', kind: 'paragraph', content: line('各位，我') } as const
+  const left = docKind.remaining({ ...op, from: line('各位，') }, doc, doc, mayBeThere)
+  expect(left && 'content' in left ? richTextPlain(left.content) : undefined).toBe(expected)
+})

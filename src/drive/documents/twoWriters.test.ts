@@ -251,3 +251,25 @@ test('two people write at the end of one paragraph at once, and each word is the
   const expected = [...`各位，${words.join('')}`].sort().join('')
   expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
 })
+
+test('two people add lines to the end of one list at once, and each is there once', async () => {
+  const lines = [
+    ['买牛奶', '买鸡蛋', '茶'],
+    ['买苹果', '买香蕉', '盐'],
+  ]
+  const ends = await endings(
+    { text: '', list: tasks(['早饭']) },
+    (relay, ...phones) =>
+      Promise.all(
+        phones.map(async (phone, at) => {
+          for (const line of lines[at]!) {
+            await writeInList(phone, relay, (text) => `${text}\n${line}`)
+            await sleep(300 + relay.random(2000), relay.clock)
+          }
+        }),
+      ),
+    (phone) => phone.words()[1]!.split('\n').sort().join(),
+  )
+  const expected = ['早饭', ...lines.flat()].sort().join()
+  expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
+})

@@ -4,7 +4,7 @@ import { changeBetween } from './textChange.ts'
 const placeEffort = 2
 
 /** More pairs of letters than that aren't compared, and all from the first change to the last counts as written anew. */
-const mostPairs = 250_000
+const mostPairs = 40_000
 
 /** How much it takes to make one text of another, in letters; `removal` is what counts for each that goes. */
 export function writingEffort(before: string, after: string, removal: number) {

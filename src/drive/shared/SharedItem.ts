@@ -132,7 +132,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     }
     const before = await listed()
     if ('error' in before) return before
-    if (this.#loaded && !remaining(op, this.#loaded, this.#loaded)) return { ok: {} }
+    if (this.#loaded && !remaining(op, this.#loaded, this.#loaded, true)) return { ok: {} }
     const answer = await this.#additions.add(JSON.stringify(op), { add, listed })
     if (answer?.ok) await listed()
     return answer

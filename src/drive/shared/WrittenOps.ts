@@ -37,9 +37,9 @@ export interface OpRules<Item, Op> {
   merge: (older: Op, newer: Op) => Op | undefined
   /**
    * What is left to send of a change, now that the item is this one: nothing if it shows it already. `shown` is how
-   * people have seen it last.
+   * people have seen it last. Only what was sent before may be there.
    */
-  remaining: (op: Op, item: Item, shown: Item) => Op | undefined
+  remaining: (op: Op, item: Item, shown: Item, mayBeThere: boolean) => Op | undefined
   /** The words of a change that has no place in the item any more, or none that it knows. */
   adrift?: (op: Op, item: Item) => string
   /**
@@ -161,7 +161,8 @@ export class WrittenOps<Item, Op> {
       if (isHere(row) && adrift?.(row.op, item))
         return [row.state === 'adrift' ? row : { ...row, state: 'adrift' }]
       const state = row.state === 'adrift' ? 'waiting' : row.state
-      const op = isSent(row) || !isSure ? row.op : remaining(row.op, item, this.#shown ?? loaded)
+      const mayBeThere = row.mayHaveArrived === true
+      const op = isSent(row) || !isSure ? row.op : remaining(row.op, item, this.#shown ?? loaded, mayBeThere)
       if (!op && row.mayHaveArrived && lost) return [{ ...row, state: 'remembered', arrivedAt: this.now() }]
       if (!op) return []
       item = apply(item, op)
