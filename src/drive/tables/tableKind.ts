@@ -187,8 +187,9 @@ function traces(op: CloudTableOp, { columns, rows }: CloudTable) {
       return columns.filter(({ name, type }) => name === op.name && type === op.type).map(({ id }) => id)
     case 'col.del':
       return columns.some(({ id }) => id === op.col) ? [] : [op.col]
+    // One in which a colleague writes isn't the empty one that was asked for.
     case 'row.add':
-      return rows.map(({ id }) => id)
+      return rows.filter(({ cells }) => cells.size === 0).map(({ id }) => id)
     default:
       return []
   }

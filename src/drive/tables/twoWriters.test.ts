@@ -271,3 +271,31 @@ test.each(['before', 'after'] as const)(
     expect(item.snapshot().item!.columns.map(({ id }) => id)).toEqual(['yours', 'ours', 'tick'])
   },
 )
+
+test('a row is there to be written in as soon as it is said to be added', async () => {
+  const relay = new SlowRelay(1)
+  relay.isBad = false
+  const { item } = relay.open()
+  await relay.clock.advance(1000)
+  const rows = item.operate({ t: 'row.add' }).then(() => item.snapshot().item!.rows.length)
+  await relay.clock.advance(3000)
+  expect(await rows).toBe(3)
+})
+
+test('a row that the relay never heard of is added at the next try, though a colleague has written in one since', async () => {
+  const relay = new SlowRelay(1)
+  relay.isBad = false
+  const { clock, table } = relay
+  const { editing, item } = relay.open()
+  await clock.advance(1000)
+  relay.isDown = true
+  void editing.addRow()
+  await clock.advance(1000)
+  relay.isDown = false
+  table.rows.push({ id: 'theirs', ord: 2, cells: { yours: '橙汁' }, styles: {} })
+  void item.reload()
+  await clock.advance(10_000)
+  void editing.addRow()
+  await clock.advance(1000)
+  expect(table.rows.map(({ cells }) => cells.yours)).toEqual([undefined, undefined, '橙汁', undefined])
+})
