@@ -4,6 +4,7 @@ import { sharedItems } from '../shared/sharedItems.ts'
 import type { SharedKind } from '../shared/sharedKind.ts'
 import type { SeenSigns } from '../shared/WrittenOps.ts'
 import { type CloudDoc, type CloudDocOp, readCloudDoc, readDocOp } from './cloudDoc.ts'
+import { isList } from './listText.ts'
 import { isDeletion, mergedBlock, wholeText } from './mergedBlock.ts'
 import { newBlockId } from './newBlockId.ts'
 import { type RichTextNode, richTextPlain } from './richText.ts'
@@ -112,12 +113,12 @@ function lost(
   const newer = later.flatMap((next) =>
     next.t === 'block.set' && next.block === block.id ? next.content : [],
   )
-  // They had before them what takes the least to make theirs of. Who had the time to see words may replace them all; at
-  // first that has to be far less, for two people often add much the same.
+  // They had before them what takes the least to make theirs of. Who had the time to see words may replace them all. In
+  // a list that has to be far less at first, for two people often add much the same.
   const text = wholeText(block.content)
   const effortFrom = (before: RichTextNode) => writingEffort(wholeText(before), text, hadTime ? 0 : 1)
   const seen = Math.min(...[op.content, ...newer].map(effortFrom))
-  if (seen * (hadTime ? 1 : 2) <= effortFrom(from)) return
+  if (seen * (isList(from) && !hadTime ? 2 : 1) <= effortFrom(from)) return
   const lacking = (content: RichTextNode) => {
     const both = mergedBlock(from, op.content, { ...block, content }, 'theirs')?.content
     return both && !sameContent(both, content) ? both : undefined
