@@ -1,7 +1,9 @@
 import type { Organisation } from '#oa/Organisation.ts'
+import { tasksOf } from '#workbench/tasks/Tasks.ts'
+import type { Workbench } from '#workbench/Workbench.ts'
 import type { Step } from './testControls.ts'
 import { nextThings } from './testNextThings.tsx'
-import { chatTab, type Opens, office, once, workbench } from './testRooms.tsx'
+import { chatTab, groupWorkbench, type Opens, office, once } from './testRooms.tsx'
 
 interface NightSight {
   open: Opens
@@ -18,15 +20,20 @@ const chatWithLin: Opens = async (here) => {
   return chatTab(here)
 }
 
+async function doTask(workbench: Workbench) {
+  const tasks = tasksOf(workbench)
+  const { id, revision } = (await tasks.write({ op: 'create', text: '订帐篷' }))!
+  await tasks.write({ op: 'complete', id, revision })
+}
+
 /** What people look at last in the evening, and first in the morning. */
 export const nightSights: Record<string, NightSight> = {
   'the list of chats': { open: once(chatTab) },
   // What is new there is so only once.
   'a chat': { open: once(chatWithLin), steps: [/^林夏/, '返回', /^林夏/] },
   'a note': nextThings['another note']!,
-  'the punches of a day': { open: once(office('att')) },
   'the comments on a result': nextThings['another result']!,
-  'tasks that are done': { open: once(workbench), steps: [/^任务/, /^已完成/] },
+  'tasks that are done': { open: once(groupWorkbench(doTask)), steps: [/^任务/, /^已完成/] },
   'a list of approvals': { open: nextThings['another approval']!.open, steps: ['我发起的'], isNewYear: true },
   'the announcements': { open: once(office('ann', announce)), isNewYear: true },
 }

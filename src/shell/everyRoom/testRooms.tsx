@@ -62,10 +62,15 @@ export const office =
 
 /** A group at work. */
 export const bench =
-  (draw: (workbench: Workbench, ctl: Here['ctl']) => ReactNode): Opens =>
+  (
+    draw: (workbench: Workbench, ctl: Here['ctl']) => ReactNode,
+    prepare?: (workbench: Workbench) => Promise<unknown>,
+  ): Opens =>
   async ({ ctl, order }) => {
     const { conv = '' } = await order('busyWorkbench')
-    return () => draw(workbenchFor(ctl, conv), ctl)
+    const workbench = workbenchFor(ctl, conv)
+    await prepare?.(workbench)
+    return () => draw(workbench, ctl)
   }
 
 /** A part of the messaging. */
@@ -88,6 +93,12 @@ export const chatTab: Opens = async ({ ctl, order }) => {
   return () => <MobileIM ctl={ctl} wide={false} />
 }
 
-export const workbench = bench(({ conv }, ctl) => (
-  <GroupWorkbench ctl={ctl} place={{ room: 'workbench', conv, title: '门店月报' }} onBack={nothing} />
-))
+export const groupWorkbench = (prepare?: (workbench: Workbench) => Promise<unknown>) =>
+  bench(
+    ({ conv }, ctl) => (
+      <GroupWorkbench ctl={ctl} place={{ room: 'workbench', conv, title: '门店月报' }} onBack={nothing} />
+    ),
+    prepare,
+  )
+
+export const workbench = groupWorkbench()
