@@ -36,6 +36,15 @@ class Iphone {
     await expect(this.#choose).toHaveCount(0)
   }
 
+  /** Makes no picture smaller any more until the app ends. */
+  dawdle = () =>
+    this.page.evaluate(() => {
+      const { postMessage } = Worker.prototype
+      Worker.prototype.postMessage = function (this: Worker, ...given: [unknown]) {
+        if (!JSON.stringify(given[0]).includes('maxBytes')) postMessage.apply(this, given)
+      }
+    })
+
   /** Ends the app, and clears its cache. */
   async kill() {
     await this.page.evaluate(async () => {
@@ -70,6 +79,8 @@ interface Place {
   send(): Promise<unknown>
   /** Shows once the app has heard of it. */
   sent: Locator
+  /** What couldn't leave before the app ended lies there again. */
+  sendAgain?(): Promise<unknown>
 }
 
 const events: Record<string, (phone: Iphone, place: Place) => Promise<unknown>> = {
@@ -81,12 +92,13 @@ const events: Record<string, (phone: Iphone, place: Place) => Promise<unknown>> 
     await expect(sent.last()).toBeVisible()
     await phone.putAway(false)
   },
-  async 'the app ends right after the tap'(phone, { choose, open, send, sent }) {
+  async 'the app ends right after the tap'(phone, { choose, open, send, sendAgain, sent }) {
     await open()
     await choose()
     await send()
     await expect(sent.last()).toBeVisible()
     await phone.kill()
+    await sendAgain?.()
   },
   async 'the app ends before the tap'(phone, { choose, open, send }) {
     await open()
@@ -170,22 +182,27 @@ for (const [event, play] of Object.entries(events))
       send: () => button(page, '发表').click(),
     }
     const assistant = new Conversation(page)
+    const isEnded = event.startsWith('the app ends')
     const task: Place = {
-      sent: page.getByText('带上这些'),
+      sent: page.getByText(isEnded ? '正在处理 2 张图片…' : '带上这些'),
       async open() {
         await leave()
         await assistant.open()
       },
       async choose() {
         await addFile()
+        if (isEnded) await phone.dawdle()
         await more('相册')
         await phone.pick(0, 1)
         await more('视频')
         await phone.pickUnread(0)
-        // Its photos are made smaller first.
-        await expect(button(page, '移除')).toHaveCount(4)
       },
       send: () => assistant.say('谢谢，带上这些'),
+      async sendAgain() {
+        await task.open()
+        await expect(assistant.field).toHaveValue('谢谢，带上这些')
+        await assistant.field.press('Enter')
+      },
     }
     const spoken: Place = {
       sent: button(page, '播放语音'),

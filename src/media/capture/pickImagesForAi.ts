@@ -10,22 +10,26 @@ import { checkImageBatch } from '../picker/options/sizeChecks.ts'
 import { encodeImage } from './encodeImage.ts'
 import type { ImagePayload } from './imagePayload.ts'
 
-interface ImagePickOptions {
-  entry?: PickerEntry
-  /** How many pictures the composer holds already. */
-  staged?: number
-  /** The most new pictures, in place of what the entry allows. */
-  limit?: number
-  /** Called before the pictures are read. */
-  onPicked?: (count: number) => void
-  width?: number
-  height?: number
+interface ImageOptions {
   quality?: number
   auth?: HttpAuth | null
   /** Keeps the untouched files, for sending them later; the caller releases them. */
   keepFiles?: boolean
   /** Keeps what was read, for showing it. */
   keepPreviewFiles?: boolean
+  encode?: typeof encodeImage
+}
+
+interface ImagePickOptions extends ImageOptions {
+  entry?: PickerEntry
+  /** How many pictures the composer holds already. */
+  staged?: number
+  /** The most new pictures, in place of what the entry allows. */
+  limit?: number
+  /** Called before the pictures are read. */
+  onPicked?: (count: number, photos: readonly PickedMedia[]) => void
+  width?: number
+  height?: number
 }
 
 export interface KeptFile {
@@ -33,8 +37,10 @@ export interface KeptFile {
   release: () => void
 }
 
-interface ImagePickBatch {
+export interface ImagePickBatch {
   images: ImagePayload[]
+  /** What each of them was made of. */
+  sources: PickedMedia[]
   /** How many weren't on the phone yet. */
   notReady: number
   failures: MediaFailure[]
@@ -49,7 +55,7 @@ const mostPictures = 99
 
 /** Lets the user pick pictures and makes them ready for a message to an AI. */
 export async function pickImagesForAi(options: ImagePickOptions = {}): Promise<ImagePickBatch> {
-  const { entry, staged = 0, limit, onPicked, width = 0, height = 0, keepFiles, keepPreviewFiles } = options
+  const { entry, staged = 0, limit, onPicked, width = 0, height = 0 } = options
   const preset = pickerPreset(entry ?? 'chatHidden', { staged })
   const maxImage =
     limit === undefined ? preset.maxImage : Math.min(mostPictures, Math.max(0, Math.floor(limit)))
@@ -59,20 +65,33 @@ export async function pickImagesForAi(options: ImagePickOptions = {}): Promise<I
     : preset.fullHint
   const { items, cancelled, imageQuality } = await openMediaPicker({ ...preset, maxImage, fullHint })
 
-  const batch: ImagePickBatch = { images: [], notReady: 0, failures: [], cancelled }
-  if (!items.length) return batch
-  onPicked?.(items.length)
+  if (!items.length) return { images: [], sources: [], notReady: 0, failures: [], cancelled }
+  onPicked?.(items.length, items)
   const maxSide = imageQuality
     ? imageQualityPreset(imageQuality).maxSide
     : Math.max(width, height) || imageQualityPreset('standard').maxSide
-  const { quality, auth } = options
+  return prepareImagesForAi(items, { ...options, maxSide })
+}
+
+interface PreparationOptions extends ImageOptions {
+  /** Without it the one that was chosen last. */
+  maxSide?: number
+}
+
+/** Makes what was picked ready for a message to an AI, and releases it. */
+export async function prepareImagesForAi(
+  items: readonly PickedMedia[],
+  { maxSide, quality, auth, keepFiles, keepPreviewFiles, encode = encodeImage }: PreparationOptions,
+): Promise<ImagePickBatch> {
+  const batch: ImagePickBatch = { images: [], sources: [], notReady: 0, failures: [], cancelled: false }
   const files: KeptFile[] = []
   const previewFiles: File[] = []
   for (const item of items) {
     const read = await item.readFile()
-    const image = read.ok ? await encodeImage(read.file, { maxSide, quality, auth }) : undefined
+    const image = read.ok ? await encode(read.file, { maxSide, quality, auth }) : undefined
     if (read.ok && image) {
       batch.images.push(image)
+      batch.sources.push(item)
       if (keepPreviewFiles) previewFiles.push(read.file)
       if (keepFiles) {
         files.push({ file: item, release: item.release })
@@ -90,7 +109,7 @@ export async function pickImagesForAi(options: ImagePickOptions = {}): Promise<I
     checkImageBatch(batch.images)
     return batch
   } catch (error) {
-    return { ...batch, images: [], error: errorMessage(error) }
+    return { ...batch, images: [], sources: [], error: errorMessage(error) }
   }
 }
 

@@ -119,6 +119,11 @@ export class ComposerDraft extends Store<DraftView> {
   /** Finds the pictures that were there when the conversation was last open. */
   loadImages = () => this.images.load()
 
+  /** The marks of its pictures, with those on their way. */
+  get pictureMarks() {
+    return this.images.marks
+  }
+
   attach = (image: ImagePart) => void this.images.update((all) => [...all, image])
 
   /** Pictures are on their way into the composer: the message waits for them. */

@@ -19,6 +19,7 @@ import type { ConversationHistory } from '../sync/ConversationHistory.ts'
 import { ComposerDraft, unsettledComposer } from './ComposerDraft.ts'
 import type { RouteState } from './chooseRoute.ts'
 import { EditsAdrift } from './EditsAdrift.ts'
+import { AwaitedPhotos } from './enclosures/AwaitedPhotos.ts'
 import { DraftFiles } from './enclosures/DraftFiles.ts'
 import { DraftPictures } from './enclosures/DraftPictures.ts'
 import { ImageDrafts } from './enclosures/ImageDrafts.ts'
@@ -84,11 +85,15 @@ export class Outgoing {
     const { clock, storage, outbox, newId } = around
     const { account, draftKey, queueKey } = binding
     const mayLeave = async () => (await around.consents()) && around.isThere(binding.id, binding.host)
-    this.draft = unsettledComposer(storage, draftKey, account) ?? this.#openDraft()
+    const awaited = new AwaitedPhotos({
+      ...around,
+      key: `${draftKey}.awaited.${encodeURIComponent(account)}`,
+    })
+    this.draft = unsettledComposer(storage, draftKey, account) ?? this.#openDraft(awaited)
     const auth = () => binding.ctl.httpAuth()
     const signOuts = signOutGeneration()
     const isWanted = () => signOutGeneration() === signOuts
-    this.pictures = new DraftPictures({ draft: this.draft, notices, capabilities, auth, isWanted })
+    this.pictures = new DraftPictures({ draft: this.draft, notices, capabilities, auth, isWanted, awaited })
     this.voice = new VoiceMessage({
       binding,
       drafts: around.voiceDrafts,
@@ -167,7 +172,7 @@ export class Outgoing {
     this.queues = new QueueActions({ ...common, storage, stop: parts.stop, say: this.say, news: due })
   }
 
-  #openDraft() {
+  #openDraft(awaited: AwaitedPhotos) {
     const { binding, around, cwd } = this.parts
     const { storage, clock, newId, imageDrafts, keptFiles } = around
     const { account, draftKey, imageDraftKey } = binding
@@ -181,7 +186,7 @@ export class Outgoing {
       isInReach: () => binding.reach === 'there',
       sent: () => this.#namedBySent(({ text }) => namedFiles(text)),
     })
-    const images = new ImageDrafts(imageDrafts, key, imageDraftKey)
+    const images = new ImageDrafts(imageDrafts, key, imageDraftKey, (marks) => awaited.settle(marks))
     return new ComposerDraft(storage, draftKey, account, images, files, this.#tellTaken)
   }
 
@@ -234,7 +239,9 @@ export class Outgoing {
     void this.#others.look()
     void this.sender.sendPrepared(this.parts.routeState)
     this.refreshHostQueue()
-    void this.draft.loadImages()
+    const areLoaded = this.draft.loadImages()
+    // What can't be read is told to somebody who sees it.
+    if (!around.isUnseen) this.pictures.resume(areLoaded)
     void this.localQueue.loadPictures().then(() => news.due({ queue: this.localQueue.isDue() }))
     return () => {
       for (const stop of stops) stop()

@@ -1,11 +1,34 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { ConversationNotices } from '#agent/chat/ConversationNotices.ts'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
+import { type AlbumPick, pickedFromAlbum } from '#media/picker/handles/albumPick.ts'
+import { createFileHandle } from '#media/picker/handles/FileHandle.ts'
+import { exportOptionsFor } from '#media/picker/options/pickerOptions.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { ComposerDraft } from '../ComposerDraft.ts'
+import { AwaitedPhotos } from './AwaitedPhotos.ts'
 import { DraftPictures } from './DraftPictures.ts'
-import { imageDraftOriginals } from './ImageDraftStore.ts'
+import { ImageDraftStore, imageDraftOriginals } from './ImageDraftStore.ts'
+import { ImageDrafts } from './ImageDrafts.ts'
+
+/** What the phone's album has lost, and what is chosen there next. */
+const album = vi.hoisted(() => ({ lost: '', chosen: [] as string[] }))
+vi.mock('#media/picker/handles/albumPick.ts', async (original) => ({
+  ...(await original<object>()),
+  pickedFromAlbum(pick: AlbumPick) {
+    const file = new File([pick.id], 'photo')
+    const readFile = async () => (pick.id === album.lost ? { ok: false, reason: 'gone' } : { ok: true, file })
+    return Object.assign(createFileHandle(file), { album: pick, readFile })
+  },
+}))
+vi.mock('#media/picker/openMediaPicker.ts', () => ({
+  openMediaPicker: async () => {
+    const exportOptions = exportOptionsFor(true, 'ios')
+    const items = album.chosen.map((id) => pickedFromAlbum({ id, kind: 'image', exportOptions }))
+    return { items, cancelled: false }
+  },
+}))
 
 function composer(capabilities?: ConstructorParameters<typeof DraftPictures>[0]['capabilities']) {
   const draft = new ComposerDraft(memoryKeyValue(), 'draft', 'lin')
@@ -84,4 +107,160 @@ test.each([
   expect(await draft.picturesArrive()).toBe(isSent)
   await adding
   expect(draft.isPreparing).toBe(false)
+})
+
+describe('photos of the album', () => {
+  /** A phone on which the app is started, and ends. */
+  class Phone {
+    readonly #storage = memoryKeyValue()
+    readonly #closed = new Set<string>()
+    #ids = 0
+    readonly #newId = () => `${++this.#ids}`
+
+    /** Opens the conversation. What `stuck` names isn't ready before the app ends. */
+    start(...stuck: readonly string[]) {
+      const storage = this.#storage
+      const own = this.#newId()
+      const isClosed = (id: string) => this.#closed.has(id)
+      const windows = {
+        own,
+        whenClosed: (id: string) => new Promise<void>((resolve) => isClosed(id) && resolve()),
+        isAwake: async (id: string) => !isClosed(id),
+      }
+      const awaited = new AwaitedPhotos({ storage, windows, newId: this.#newId, key: 'awaited' })
+      const store = new ImageDraftStore(storage, null)
+      const images = new ImageDrafts(store, 'lin|s1', 's1', (marks) => awaited.settle(marks))
+      const draft = new ComposerDraft(storage, 'draft', 'lin', images)
+      const notices = new ConversationNotices(new ManualClock())
+      const notes: unknown[] = []
+      notices.subscribe(() => notes.push(notices.snapshot().screen))
+      const encode = vi.fn(async (file: Blob): Promise<ImagePayload> => {
+        const dataBase64 = await file.text()
+        if (stuck.includes(dataBase64)) await new Promise(() => {})
+        return { mediaType: 'image/png', dataBase64 }
+      })
+      const outOfReach = {
+        takesOriginals: undefined,
+        imageLimit: () => 40,
+        checkImageSupport: async () => undefined,
+      }
+      const auth = () => null
+      const isWanted = () => true
+      const parts = { draft, notices, encode, awaited, auth, isWanted, capabilities: outOfReach }
+      const pictures = new DraftPictures(parts)
+      const resume = () => pictures.resume(draft.loadImages())
+      resume()
+      return {
+        draft,
+        encode,
+        resume,
+        notes,
+        names: () => draft.snapshot().attachments.map(({ image }) => image.dataBase64),
+        /** Settles once their preparation has begun. */
+        async choose(...names: string[]) {
+          album.chosen = names
+          void pictures.addImagesFromSource()
+          await allStored()
+        },
+        take: (name: string) => pictures.addPicked(pickedFromAlbum({ ...recent, id: name })),
+        end: () => this.#closed.add(own),
+      }
+    }
+  }
+  /** This phone keeps things at once. */
+  const allStored = () => new Promise((resolve) => setTimeout(resolve))
+  const recent = { kind: 'image', exportOptions: exportOptionsFor(true, 'ios') } as const
+
+  test('are made ready again after the app has ended, behind those that were, and once', async () => {
+    const phone = new Phone()
+    const first = phone.start('b', 'd')
+    await first.choose('a')
+    await first.choose('b', 'c')
+    void first.take('d')
+    await expect.poll(() => first.encode.mock.calls.length).toBe(3)
+    first.end()
+
+    const second = phone.start()
+    // A message that is sent at once waits for them.
+    expect(second.draft.isPreparing).toBe(true)
+    expect(await second.draft.picturesArrive()).toBe(true)
+    expect(second.names()).toEqual(['a', 'b', 'c', 'd'])
+    expect(second.notes).toEqual(['正在处理 3 张图片…', undefined])
+    await allStored()
+    second.end()
+
+    const third = phone.start()
+    await expect.poll(third.names).toEqual(['a', 'b', 'c', 'd'])
+    expect(third.encode).not.toHaveBeenCalled()
+  })
+
+  test.each(['removed', 'sent'])('that were %s stay away', async (fate) => {
+    const phone = new Phone()
+    const { choose, draft, end } = phone.start()
+    await choose('a', 'b')
+    const [first] = draft.snapshot().attachments
+    if (fate === 'removed') draft.detach([first!.image])
+    else draft.letGo(draft.take())
+    end()
+    const next = phone.start()
+    await next.draft.picturesArrive()
+    await expect.poll(next.names).toEqual(fate === 'removed' ? ['b'] : [])
+    expect(next.encode).not.toHaveBeenCalled()
+  })
+
+  test('that are gone by then are told of once, and the others come', async () => {
+    const phone = new Phone()
+    const first = phone.start('a')
+    await first.choose('a', 'b')
+    first.end()
+    album.lost = 'a'
+    const second = phone.start()
+    expect(await second.draft.picturesArrive()).toBe(false)
+    expect([second.names(), second.notes.at(-1)]).toEqual([['b'], '有 1 张照片已经不在相册里了'])
+    second.end()
+    const third = phone.start()
+    expect(await third.draft.picturesArrive()).toBe(true)
+    expect(third.notes).toEqual([])
+    album.lost = ''
+  })
+
+  test('are left to the window that makes them ready, and to the one that takes over', async () => {
+    const phone = new Phone()
+    const first = phone.start('a')
+    await first.choose('a')
+    const other = phone.start()
+    expect(await other.draft.picturesArrive()).toBe(true)
+    first.resume()
+    first.end()
+    const later = [phone.start(), phone.start()]
+    await Promise.all(later.map(({ draft }) => draft.picturesArrive()))
+    expect(later.flatMap(({ names }) => names())).toEqual(['a'])
+    expect([first, other].map(({ encode }) => encode.mock.calls.length)).toEqual([1, 0])
+  })
+
+  test('are all there though the computer can’t say how many it takes', async () => {
+    const phone = new Phone()
+    const names = ['1', '2', '3', '4', '5', '6', '7']
+    const first = phone.start('1')
+    await first.choose(...names)
+    first.end()
+    const second = phone.start()
+    expect(await second.draft.picturesArrive()).toBe(true)
+    expect(second.names()).toEqual(names)
+  })
+
+  test('that end the app each time are given up', async () => {
+    const phone = new Phone()
+    const first = phone.start('a')
+    await first.choose('a')
+    first.end()
+    for (let start = 0; start < 3; start++) {
+      const { encode, end } = phone.start('a')
+      await expect.poll(() => encode.mock.calls.length).toBe(1)
+      end()
+    }
+    const last = phone.start('a')
+    expect(await last.draft.picturesArrive()).toBe(false)
+    expect([last.encode.mock.calls.length, last.notes.at(-1)]).toEqual([0, '有 1 张没读出来,换一张试试'])
+  })
 })

@@ -3,14 +3,19 @@ import type { HostCapabilities } from '#agent/chat/session/HostCapabilities.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { encodeImage } from '#media/capture/encodeImage.ts'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
-import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
+import {
+  type ImagePickBatch,
+  pickImagesForAi,
+  preparedImagesError,
+  prepareImagesForAi,
+} from '#media/capture/pickImagesForAi.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { checkImageBatch } from '#media/picker/options/sizeChecks.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { HttpAuth } from '#relay/link.ts'
-import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { ComposerDraft } from '../ComposerDraft.ts'
+import type { AwaitedPhotos } from './AwaitedPhotos.ts'
 import { imageDraftOriginals } from './ImageDraftStore.ts'
 
 interface Parts {
@@ -22,8 +27,13 @@ interface Parts {
   auth: () => HttpAuth | null
   /** Nobody else has signed in since the picture was chosen. */
   isWanted: () => boolean
+  /** Remembers what is chosen from the phone's album until it is stored. */
+  awaited?: AwaitedPhotos
   encode?: typeof encodeImage
 }
+
+/** What it says is why the message can't take the picture. */
+type AddImage = (image: ImagePayload, original?: Blob) => Promise<string | undefined>
 
 const jpegQuality = 85
 
@@ -40,12 +50,22 @@ export class DraftPictures {
   /** From the phone's library, which may have to fetch it first. */
   addPicked = (photo: PickedMedia) => this.#prepare(this.#addPicked(photo))
 
+  /** Goes on with what was chosen before the app ended, once the composer's earlier pictures are there. */
+  resume(areLoaded: Promise<void>) {
+    const { awaited, draft } = this.parts
+    // Whoever left the conversation only and is back finds them under way.
+    if (!awaited?.any || draft.isPreparing) return
+    this.expect()
+    const left = awaited.takeOver(areLoaded.then(() => draft.pictureMarks))
+    draft.expectPictures(left.then((photos) => !photos.length || this.#prepareAgain(photos)))
+  }
+
   async #prepare(adding: Promise<boolean>) {
     this.parts.draft.expectPictures(adding)
     await adding
   }
 
-  async #add(files: readonly Blob[]) {
+  async #add(files: readonly Blob[], onEncoded = (_image: ImagePayload) => {}) {
     if (!files.length) return true
     const { notices, auth, isWanted, encode = encodeImage } = this.parts
     this.expect()
@@ -54,6 +74,7 @@ export class DraftPictures {
     for (const file of files) {
       const image = await encode(file, { quality: jpegQuality, auth: auth() })
       if (!isWanted()) return false
+      if (image) onEncoded(image)
       const refusal = image
         ? await this.addDraftImage(image, file)
         : tr('图片无法解码或压缩到 2MiB，请换一张图片')
@@ -64,11 +85,21 @@ export class DraftPictures {
   }
 
   async #addPicked(photo: PickedMedia) {
+    const { awaited, isWanted, notices } = this.parts
+    awaited?.add([photo])
     const read = await photo.readFile()
     photo.release()
-    if (read.ok) return this.#add([read.file])
-    this.parts.notices.screen(mediaFailureText(read.reason, 1, read.detail))
-    return false
+    const isAdded = read.ok && (await this.#add([read.file], (image) => awaited?.becomes(photo, image)))
+    if (!read.ok) notices.screen(mediaFailureText(read.reason, 1, read.detail))
+    if (!isAdded && isWanted()) awaited?.drop([photo])
+    return isAdded
+  }
+
+  async #prepareAgain(photos: readonly PickedMedia[]) {
+    const { auth, encode } = this.parts
+    this.#tellOf(photos.length)
+    const options = { quality: jpegQuality, auth: auth(), encode, keepFiles: true, keepPreviewFiles: true }
+    return this.#place(photos, await prepareImagesForAi(photos, options), this.#addAgain)
   }
 
   /** Lets the user choose from their photos. */
@@ -78,15 +109,17 @@ export class DraftPictures {
       settle = resolve
     })
     settle(
-      await this.#choose((count) => {
-        this.#tellOf(count)
+      await this.#choose((photos) => {
+        this.parts.awaited?.add(photos)
+        this.#tellOf(photos.length)
         this.parts.draft.expectPictures(arrival)
       }).catch(() => false),
     )
   }
 
-  async #choose(onPicked: (count: number) => void) {
-    const { draft, notices, auth, isWanted, capabilities } = this.parts
+  async #choose(onPicked: (photos: readonly PickedMedia[]) => void) {
+    const { draft, auth, capabilities, encode } = this.parts
+    let picked: readonly PickedMedia[] = []
     const staged = draft.snapshot().attachments.length
     // A browser opens the album only right after the tap: what isn't known by then is counted afterwards.
     const isOriginal = capabilities !== undefined && capabilities.takesOriginals !== false
@@ -95,41 +128,63 @@ export class DraftPictures {
       staged,
       quality: jpegQuality,
       auth: auth(),
+      encode,
       // Pictures that travel as they are may be larger than a message.
       ...(isOriginal && { limit: Math.max(1, capabilities.imageLimit() - staged), keepFiles: true }),
       keepPreviewFiles: true,
-      onPicked,
+      onPicked(_, photos) {
+        picked = photos
+        onPicked(photos)
+      },
     })
+    return batch.cancelled || this.#place(picked, batch, this.addDraftImage)
+  }
+
+  /** Puts into the composer what became of photos. */
+  async #place(photos: readonly PickedMedia[], batch: ImagePickBatch, add: AddImage) {
+    const { notices, isWanted, awaited } = this.parts
     for (const { release } of batch.files ?? []) release()
     if (!isWanted()) return false
-    if (batch.cancelled) return true
+    const refused = new Set(photos)
     let problem = preparedImagesError(batch) || undefined
     for (const [at, image] of batch.images.entries()) {
-      const refusal = await this.addDraftImage(image, batch.previewFiles?.[at])
+      const photo = batch.sources[at]!
+      awaited?.becomes(photo, image)
+      const refusal = await add(image, batch.previewFiles?.[at])
+      if (!refusal) refused.delete(photo)
       problem ??= refusal
     }
+    awaited?.drop([...refused])
     notices.screen(problem)
     return !problem
   }
 
   /** Adds one that is small enough already; what it says is why it can't. */
-  async addDraftImage(image: ImagePayload, original?: Blob): Promise<string | undefined> {
-    const { draft, capabilities } = this.parts
-    const part = { type: 'image', ...image } as const
+  addDraftImage: AddImage = async (image, original) => {
+    const { capabilities } = this.parts
     // Only a computer that doesn't answer takes no more than every other.
-    if (this.#refusalOf(part)) await capabilities?.checkImageSupport()
-    const refusal = this.#refusalOf(part)
+    if (this.#refusalOf(image)) await capabilities?.checkImageSupport()
+    return this.#attach(image, original)
+  }
+
+  /** The same for one that was chosen before the app ended: the computer may be out of reach since. */
+  #addAgain: AddImage = async (image, original) =>
+    this.#attach(image, original, this.parts.capabilities && this.parts.capabilities.takesOriginals !== false)
+
+  #attach(image: ImagePayload, original?: Blob, takesOriginals?: boolean) {
+    const refusal = this.#refusalOf(image, takesOriginals)
     if (refusal) return refusal
+    const part = { type: 'image', ...image } as const
     if (original) imageDraftOriginals.set(part, original)
-    draft.attach(part)
+    this.parts.draft.attach(part)
     return undefined
   }
 
-  #refusalOf(part: ImagePart) {
+  #refusalOf(image: ImagePayload, takesOriginals = this.parts.capabilities?.takesOriginals) {
     const { draft, capabilities } = this.parts
-    const all = [...draft.snapshot().attachments.map(({ image }) => image), part]
+    const all = [...draft.snapshot().attachments.map(({ image }) => image), image]
     try {
-      checkImageBatch(all, capabilities?.takesOriginals, capabilities?.imageLimit())
+      checkImageBatch(all, takesOriginals, capabilities?.imageLimit())
       return undefined
     } catch (error) {
       return errorMessage(error)

@@ -28,7 +28,7 @@ const isDraftImage = (item: unknown): item is ImagePart =>
 const imagesIn = (value: unknown) => (Array.isArray(value) ? value.filter(isDraftImage) : [])
 
 /** Tells a picture from others, also in another window. */
-export const markOf = ({ dataBase64 }: ImagePart) => {
+export const markOf = ({ dataBase64 }: Pick<ImagePart, 'dataBase64'>) => {
   const middle = dataBase64.length >> 1
   return `${dataBase64.length} ${dataBase64.slice(middle, middle + 40)}`
 }

@@ -25,6 +25,8 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     private readonly store: Pick<ImageDraftStore, 'load' | 'save'>,
     private readonly key: string,
     private readonly legacyKey: string,
+    /** Hears which pictures are stored, and which have left the composer. */
+    private readonly settled: (marks: readonly string[]) => void = () => {},
   ) {
     super({ images: [], warning: false })
   }
@@ -77,11 +79,21 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     void this.update((all) => [...images, ...all])
   }
 
+  /** All that are here, with those on their way. */
+  get #images() {
+    return [...this.#taken, ...this.snapshot().images]
+  }
+
+  get marks() {
+    return this.#images.map(markOf)
+  }
+
   async #save() {
     const save = ++this.#saves
-    const images = [...this.#taken, ...this.snapshot().images]
+    const images = this.#images
     const marks = images.map(markOf)
     const gone = this.#known.filter((mark) => !marks.includes(mark))
+    this.settled(gone)
     this.#known = [...gone, ...marks]
     const isLatest = () => save === this.#saves
     const isSaved = await this.store.save(this.key, this.legacyKey, images, { gone, isLatest }).then(
@@ -89,7 +101,10 @@ export class ImageDrafts extends Store<ImageDraftsView> {
       () => false,
     )
     if (!isLatest()) return
-    if (isSaved) this.#known = marks
+    if (isSaved) {
+      this.#known = marks
+      this.settled(marks)
+    }
     this.change({ warning: !isSaved && images.length > 0 })
   }
 }
