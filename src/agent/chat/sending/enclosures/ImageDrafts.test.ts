@@ -50,6 +50,21 @@ test('what is added before the earlier pictures are read joins them', async () =
   expect((await compose(key)).snapshot().images).toEqual([image('a'), image('b')])
 })
 
+test.each(['removed', 'sent'])('one that is %s before the earlier are read is gone', async (fate) => {
+  const settled = vi.fn()
+  const drafts = new ImageDrafts(new ImageDraftStore(memoryKeyValue()), newKey(), 'old', settled)
+  const loading = drafts.load()
+  const early = [image('a')]
+  void drafts.update(() => early)
+  if (fate === 'removed') void drafts.update(() => [])
+  else {
+    drafts.take(early)
+    drafts.letGo(early)
+  }
+  await loading
+  expect(settled).toHaveBeenCalledWith(early.map(markOf))
+})
+
 test('pictures that come quickly one after the other are written together', async () => {
   const key = newKey()
   const open = vi.fn(openImageDraftDb)

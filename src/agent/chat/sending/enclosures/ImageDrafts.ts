@@ -37,15 +37,17 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     const { images, isLegacy } = await this.store.load(this.key, this.legacyKey)
     const early = this.#early ?? []
     this.#early = undefined
-    this.#known = images.map(markOf)
+    this.#known = [...this.#known, ...images.map(markOf)]
     this.change({ images: early.reduce((list, change) => change(list), images as Images) })
     if (isLegacy || early.length > 0) await this.#save()
   }
 
   async update(change: Change) {
     this.change({ images: change(this.snapshot().images), warning: false })
-    if (this.#early) this.#early.push(change)
-    else await this.#save()
+    if (this.#early) {
+      this.#early.push(change)
+      this.#known = [...this.#known, ...this.marks]
+    } else await this.#save()
   }
 
   /** Another window has sent or removed them, and stores what is left. */
