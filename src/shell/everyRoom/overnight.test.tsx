@@ -23,10 +23,15 @@ test.each(Object.entries(nightSights))(
       await line.rests()
       return looks()
     }
+    const arrive = async () => {
+      const screen = await show(draw)
+      await line.rests()
+      await take(steps)
+      return screen
+    }
     vi.useFakeTimers({ toFake: ['Date'], now: evening, shouldAdvanceTime: true })
     const draw = await open(here)
-    const night = await show(draw)
-    await take(steps)
+    const night = await arrive()
     const before = await look()
     putAway(true)
     vi.setSystemTime(isNewYear ? newYear : morning)
@@ -34,8 +39,7 @@ test.each(Object.entries(nightSights))(
     const woken = await look()
     expect(woken).not.toEqual(before)
     await night.unmount()
-    const day = await show(draw)
-    await take(steps)
+    const day = await arrive()
     await line.rests()
     await expect.poll(looks).toEqual(woken)
     await day.unmount()
