@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 
 type Fields = Record<string, unknown>
 

@@ -76,7 +76,7 @@ const withoutEnglish = {
     'shared/colleagues/profile.ts',
     'notebook/notes/',
     'shared/notebook/saveText.ts',
-    'shared/office/',
+    'oa/forms/',
     'shared/text/changeTimes.ts',
     'ui/wheels/',
     'voice/interpret/languages.ts',

@@ -4,8 +4,8 @@ import { type Messaging, messagingFor } from '#im/data/Messaging.ts'
 import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { keptTexts } from '#shared/KeptDrafts.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
 import { Latest } from './LatestMoments.ts'
@@ -114,7 +114,7 @@ export class Moments {
     const sent = await uploadWholeFile(file)
     if (!sent.ok) return tr('封面上传失败')
     const reply = await signIn.ask('POST', '/app/im/moments/cover', { body: { fileId: sent.id } })
-    const isLost = reply !== undefined && isUncertain(reply)
+    const isLost = isUncertain(reply)
     const latest =
       isLost && (await signIn.ask('GET', `/app/im/moments/latest?username=${encodeURIComponent(signIn.me)}`))
     const isDone = reply?.ok || (latest && readLatest(latest.ok)?.cover === sent.id)

@@ -1,5 +1,5 @@
-import type { OaFormField } from '#shared/office/formFields.ts'
 import type { OaPerson, OaRole } from '#shared/office/members.ts'
+import type { OaFormField } from './forms/formFields.ts'
 
 export interface OaFlowStep {
   approvers: readonly OaPerson[]

@@ -1,13 +1,8 @@
-import {
-  type FormFormula,
-  fieldKinds,
-  type OaFieldKind,
-  type OaFormField,
-} from '#shared/office/formFields.ts'
 import { type OaRole, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { OaApprovalType, OaFlowStep } from './approvalType.ts'
+import { type FormFormula, fieldKinds, type OaFieldKind, type OaFormField } from './forms/formFields.ts'
 
 const roles: readonly unknown[] = ['owner', 'admin', 'member'] satisfies OaRole[]
 const kinds: readonly unknown[] = fieldKinds

@@ -9,10 +9,6 @@ const prefix = 'tovra.request.'
 /** What is to happen once: the account, then all that tells it from everything else that the account ever does. */
 export type OnceOnly = readonly [account: string, ...what: unknown[]]
 
-/** Nobody knows whether the relay has acted: no answer came, or only word of some trouble behind it. */
-export const isUncertain = ({ ok, status }: { ok?: unknown; status?: number }) =>
-  !ok && (status === undefined || status === 408 || status >= 500)
-
 interface Kept {
   key: string
   /** Tells another content from this one. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { isUncertain, RequestKeys } from './RequestKeys.ts'
+import { RequestKeys } from './RequestKeys.ts'
 
 function phone(store = memoryKeyValue()) {
   let minted = 0
@@ -50,11 +50,3 @@ test('a full phone remembers the key as long as the app runs', async () => {
   settle()
   expect(await keys.open(['ann', 'mail'])).toBeUndefined()
 })
-
-test.each([
-  ['silence', undefined, true],
-  ['trouble behind the relay', 502, true],
-  ['a request that took too long', 408, true],
-  ['a refusal', 409, false],
-  ['a yes', 200, false],
-])('%s', (_, status, expected) => expect(isUncertain({ status })).toBe(expected))

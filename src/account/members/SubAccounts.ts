@@ -4,7 +4,7 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import { type Asker, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -145,7 +145,7 @@ export class SubAccounts extends Store<SubAccountsView> {
     const result = await this.#send(change).catch(
       (error: unknown): Answer => ({ error: errorMessage(error) }),
     )
-    const isUnsure = result !== undefined && isUncertain(result)
+    const isUnsure = isUncertain(result)
     // The trouble itself is told already.
     this.#isTroubled ||= isUnsure
     // Where nobody knows whether the relay has done it, the list tells.

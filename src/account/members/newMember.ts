@@ -1,6 +1,6 @@
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { splitSubAccountName } from './memberNames.ts'

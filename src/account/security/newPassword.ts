@@ -5,7 +5,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { withCause } from '../authReplies.ts'
 

@@ -4,8 +4,8 @@ import { errorMessage } from '#relay/errors.ts'
 import { reportIdentityRequired } from '#relay/http/identityRequired.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { isTimeout, timedRequest } from '#relay/http/timedRequest.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { parseJson } from '#shared/json.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 
 /** The relay refused, or didn't answer: then the status is 0. */

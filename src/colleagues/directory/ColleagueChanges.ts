@@ -7,7 +7,7 @@ import { computerOf } from '#relay/hosts/computerOf.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { wasDone } from '../wasDone.ts'
 
 /** Whether the roster shows that a change was made; nobody stands there for whoever is gone. */

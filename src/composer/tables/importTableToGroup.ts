@@ -3,9 +3,10 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker, LateController } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { parseJson } from '#shared/json.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { digestOf, isUncertain } from '#shared/RequestKeys.ts'
+import { digestOf } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { TableGrid } from './detectPastedTable.ts'
@@ -64,7 +65,7 @@ class TableImports {
       const attach = () => this.#ask('POST', path, { conv, attach: true })
       const answer = await attach()
       // It may have been done; the same again changes nothing.
-      const attached = answer && isUncertain(answer) ? await attach() : answer
+      const attached = isUncertain(answer) ? await attach() : answer
       if (!attached?.ok) throw new Error(attached && tr('表格已建但挂群失败:') + attached.error)
     }
     this.#keep(undefined)

@@ -1,7 +1,7 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import type { Additions } from '../shared/Additions.ts'
@@ -165,7 +165,7 @@ export class DriveActions {
   /** The relay copies no file to where it is already, and says so: a lost answer is asked for again. */
   async #copy(path: string, body?: object) {
     const answer = await this.#ask('POST', path, body)
-    return answer && isUncertain(answer) ? this.#ask('POST', path, body) : answer
+    return isUncertain(answer) ? this.#ask('POST', path, body) : answer
   }
 
   deleteSelectedDriveFiles = async () => {

@@ -5,7 +5,7 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { onLineBack } from '#relay/onLineBack.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { calmly } from '#shared/sync/calmly.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
@@ -138,7 +138,7 @@ export class CloudLists extends Store<View> {
     // An earlier request may have deleted it, whose answer got lost.
     let isDone = Boolean(answer?.ok) || (method === 'DELETE' && answer?.status === 404)
     if (isDone) void this.#loads.refresh()
-    else if (answer && isUncertain(answer)) {
+    else if (isUncertain(answer)) {
       await this.#loads.refresh()
       const { lists } = this.snapshot()
       isDone = !this.#loadError && lists !== undefined && hasHappened(lists)

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 
 interface Addition {

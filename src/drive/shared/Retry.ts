@@ -1,5 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 
 const delaysMs = [2_000, 4_000, 8_000, 15_000]
 

@@ -5,8 +5,8 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { onLineBack } from '#relay/onLineBack.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { Additions } from './Additions.ts'
@@ -176,7 +176,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
   remove = async (): Promise<boolean> => {
     this.#isRemoved = true
     const answer = await this.#inTurn(() => this.#ask('DELETE'))
-    if (answer && isUncertain(answer)) await this.#loads.refresh()
+    if (isUncertain(answer)) await this.#loads.refresh()
     // This request or an earlier one may have deleted it, whose answer got lost.
     this.#isRemoved = answer?.status === 404 || this.snapshot().gone || this.#told(answer)
     if (this.#isRemoved) this.#written.forget()

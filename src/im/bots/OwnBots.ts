@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type BotRuntime, readBotRuntime } from '../data/live/BotRuntimes.ts'

@@ -1,5 +1,5 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 
 const againWithinMs = 3000
 
@@ -10,5 +10,5 @@ export async function askTwice(
   body: object,
 ): ReturnType<Asker['ask']> {
   const reply = await ask('POST', path, { body })
-  return reply && isUncertain(reply) ? ask('POST', path, { body, timeoutMs: againWithinMs }) : reply
+  return isUncertain(reply) ? ask('POST', path, { body, timeoutMs: againWithinMs }) : reply
 }

@@ -1,15 +1,15 @@
 import type { AccountAccess } from '#relay/link.ts'
 import { decryptText, encryptText } from '#relay/socket/cipher.ts'
-import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
-import type { AccountCipher } from '#shared/mail/manualProfile.ts'
+import type { CredentialEnvelope } from '../records/credentialEnvelope.ts'
+import type { AccountCipher } from '../records/manualProfile.ts'
 import {
   type MailCredentialBundle,
   type MailOAuthCredential,
   parseMailAccountCredential,
   parseMailOAuthCredential,
   serializeAccountCredential,
-} from '#shared/mail/oauthRecords.ts'
-import { exactRecord, normalizeEmail } from '#shared/mail/syncChecks.ts'
+} from '../records/oauthRecords.ts'
+import { exactRecord, normalizeEmail } from '../records/syncChecks.ts'
 import { openAccountCredential } from './credentialSeal.ts'
 import { MailAccountSyncClientError } from './errors.ts'
 import type { LiveRecord } from './MailAccountRecords.ts'

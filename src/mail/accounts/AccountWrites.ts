@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
-import type { MailAccountAck, MailAccountConfig, MailAccountMutation } from '#shared/mail/accountRecords.ts'
-import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
+import type { MailAccountAck, MailAccountConfig, MailAccountMutation } from '../records/accountRecords.ts'
+import type { CredentialEnvelope } from '../records/credentialEnvelope.ts'
 import type { MailAccountRecords } from './MailAccountRecords.ts'
 import { repeatedOnce } from './relayRequest.ts'
 

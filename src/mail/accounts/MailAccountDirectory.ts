@@ -1,4 +1,5 @@
-import type { MailAccountConfig } from '#shared/mail/accountRecords.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { MailAccountConfig } from '../records/accountRecords.ts'
 import {
   type AccountCipher,
   isManualProfileOnlyId,
@@ -6,15 +7,14 @@ import {
   openManualProfile,
   parseManualMailServers,
   sealManualProfile,
-} from '#shared/mail/manualProfile.ts'
+} from '../records/manualProfile.ts'
 import {
   type MailOAuthCredential,
   type MailOAuthRevokeResult,
   type MailOAuthStart,
   parseMailOAuthCredential,
-} from '#shared/mail/oauthRecords.ts'
-import { isUuid, normalizeEmail } from '#shared/mail/syncChecks.ts'
-import { sameJson } from '#shared/sameJson.ts'
+} from '../records/oauthRecords.ts'
+import { isUuid, normalizeEmail } from '../records/syncChecks.ts'
 import type { AccountSecret } from './AccountSecrets.ts'
 import type { AccountWrites } from './AccountWrites.ts'
 import { sealAccountCredential } from './credentialSeal.ts'

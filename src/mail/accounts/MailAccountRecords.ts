@@ -1,5 +1,5 @@
 import { Listeners } from '#shared/Listeners.ts'
-import type { MailAccountList, MailAccountRecord } from '#shared/mail/accountRecords.ts'
+import type { MailAccountList, MailAccountRecord } from '../records/accountRecords.ts'
 import { invalidResponse, MailAccountSyncClientError } from './errors.ts'
 
 export type LiveRecord = MailAccountRecord & { deleted: false }

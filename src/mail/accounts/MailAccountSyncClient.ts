@@ -1,15 +1,15 @@
 import type { HttpAuth } from '#relay/link.ts'
 import { parseJson } from '#shared/json.ts'
+import { isRecord } from '#shared/records.ts'
 import {
   type MailAccountMutation,
   parseMailAccountAck,
   parseMailAccountList,
   parseMailAccountMutation,
-} from '#shared/mail/accountRecords.ts'
-import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
-import { type ManualProfileEntry, parseManualProfileEntry } from '#shared/mail/manualProfile.ts'
-import { isCount, isUuid, MailAccountSyncProtocolError } from '#shared/mail/syncChecks.ts'
-import { isRecord } from '#shared/records.ts'
+} from '../records/accountRecords.ts'
+import type { CredentialEnvelope } from '../records/credentialEnvelope.ts'
+import { type ManualProfileEntry, parseManualProfileEntry } from '../records/manualProfile.ts'
+import { isCount, isUuid, MailAccountSyncProtocolError } from '../records/syncChecks.ts'
 import { invalidResponse, isNoReply, MailAccountSyncClientError, noReply } from './errors.ts'
 import {
   addressProblem,

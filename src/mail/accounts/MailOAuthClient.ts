@@ -1,6 +1,7 @@
 import type { HttpAuth } from '#relay/link.ts'
 import { parseJson } from '#shared/json.ts'
-import { type MailAccountAck, parseMailAccountAck } from '#shared/mail/accountRecords.ts'
+import { isRecord } from '#shared/records.ts'
+import { type MailAccountAck, parseMailAccountAck } from '../records/accountRecords.ts'
 import {
   isOAuthMailProvider,
   type MailCredentialBundle,
@@ -11,9 +12,8 @@ import {
   parseMailOAuthRevokeResult,
   parseMailOAuthStart,
   parseMailOAuthStatus,
-} from '#shared/mail/oauthRecords.ts'
-import { isBoundedText } from '#shared/mail/syncChecks.ts'
-import { isRecord } from '#shared/records.ts'
+} from '../records/oauthRecords.ts'
+import { isBoundedText } from '../records/syncChecks.ts'
 import { MailOAuthClientError } from './errors.ts'
 import { addressProblem, type Line, type Reply, replyTo, withoutSlashes } from './relayRequest.ts'
 

@@ -1,8 +1,8 @@
 import type { Clock } from '#platform/clock.ts'
-import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
-import type { AccountCipher } from '#shared/mail/manualProfile.ts'
-import type { MailOAuthCredential, MailOAuthStatus } from '#shared/mail/oauthRecords.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import type { CredentialEnvelope } from '../records/credentialEnvelope.ts'
+import type { AccountCipher } from '../records/manualProfile.ts'
+import type { MailOAuthCredential, MailOAuthStatus } from '../records/oauthRecords.ts'
 import {
   type AccountSecret,
   oauthEnvelope,

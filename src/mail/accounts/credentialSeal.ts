@@ -3,10 +3,10 @@ import {
   cipherTextOf,
   parseCredentialEnvelope,
   toCredentialEnvelope,
-} from '#shared/mail/credentialEnvelope.ts'
-import type { AccountCipher } from '#shared/mail/manualProfile.ts'
-import { parseMailOAuthCredential } from '#shared/mail/oauthRecords.ts'
-import { exactRecord, isUuid } from '#shared/mail/syncChecks.ts'
+} from '../records/credentialEnvelope.ts'
+import type { AccountCipher } from '../records/manualProfile.ts'
+import { parseMailOAuthCredential } from '../records/oauthRecords.ts'
+import { exactRecord, isUuid } from '../records/syncChecks.ts'
 import { MailAccountSyncClientError } from './errors.ts'
 
 interface Mailbox {

@@ -1,6 +1,6 @@
 import { ValueStore } from '#platform/ValueStore.ts'
-import { type CredentialEnvelope, parseCredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
 import { isRecord } from '#shared/records.ts'
+import { type CredentialEnvelope, parseCredentialEnvelope } from '../records/credentialEnvelope.ts'
 
 /** A renewed sign-in that the relay hasn't taken yet, encrypted as there, and the one in whose place it belongs. */
 export interface RenewedSignIn {

@@ -1,6 +1,6 @@
-import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
-import type { MailOAuthCredential, MailOAuthRevokeResult, MailOAuthStart } from '#shared/mail/oauthRecords.ts'
 import type { MailAccountView } from '../accounts/MailAccountDirectory.ts'
+import type { MailAccountIcon } from '../records/accountIcon.ts'
+import type { MailOAuthCredential, MailOAuthRevokeResult, MailOAuthStart } from '../records/oauthRecords.ts'
 import type {
   MailAccounts,
   MailAttachmentFile,

@@ -1,5 +1,5 @@
-import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
 import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
+import type { MailAccountIcon } from '../records/accountIcon.ts'
 
 /** An account as the list of mailboxes shows it. */
 export interface MailAccountRow {

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import { type MailAccountIcon, parseMailAccountIcon } from '#shared/mail/accountIcon.ts'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import { type MailAccountIcon, parseMailAccountIcon } from '../records/accountIcon.ts'
 import styles from './MailAccountIconView.module.css'
 import { mailProviderOf } from './mailProviderOf.ts'
 import { type MailProvider, mailProviders } from './providers.ts'

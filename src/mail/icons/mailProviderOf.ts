@@ -1,5 +1,5 @@
-import { type MailAccountIcon, mailIconProviderIds } from '#shared/mail/accountIcon.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
+import { type MailAccountIcon, mailIconProviderIds } from '../records/accountIcon.ts'
 import { type MailProviderId, mailProviderAliases, mailProviderDomains } from './providers.ts'
 
 /** What an account says of its provider. */

@@ -1,5 +1,5 @@
-import { type MailAccountIcon, parseMailAccountIcon } from '#shared/mail/accountIcon.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
+import { type MailAccountIcon, parseMailAccountIcon } from '../records/accountIcon.ts'
 
 const side = 96
 export const largestPhotoBytes = 2_097_152

@@ -1,4 +1,4 @@
-import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
+import type { MailAccountIcon } from '../records/accountIcon.ts'
 
 export type MailProviderId = Extract<MailAccountIcon, { kind: 'provider' }>['id']
 

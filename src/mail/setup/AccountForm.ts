@@ -1,7 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { visitPage } from '#platform/inAppBrowser.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
 import { Store } from '#shared/Store.ts'
 import type {
   MailAccountDirectory,
@@ -13,6 +12,7 @@ import { MailDirectError } from '../engine/MailDirectError.ts'
 import { mailErrorText } from '../engine/mailErrorText.ts'
 import type { MailAccountRow } from '../engine/mailRecords.ts'
 import { defaultMailIconFor, mailOAuthProviderOf } from '../icons/mailProviderOf.ts'
+import type { MailAccountIcon } from '../records/accountIcon.ts'
 import { BrowserSignIn, type SignInParts } from './BrowserSignIn.ts'
 import { pickMailIcon } from './pickMailIcon.ts'
 

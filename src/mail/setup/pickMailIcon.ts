@@ -1,9 +1,9 @@
 import { encodeImage } from '#media/capture/encodeImage.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
-import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { largestPhotoBytes, processMailIconImage } from '../icons/processMailIconImage.ts'
+import type { MailAccountIcon } from '../records/accountIcon.ts'
 
 const shrunkSide = 512
 

@@ -6,8 +6,8 @@ import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 
@@ -90,7 +90,7 @@ export class MyProfile extends Store<View> {
   async #save(field: keyof Profile, value: string) {
     const reply = await this.signIn.ask('POST', '/app/im/me', { body: { [field]: value } })
     this.#changes++
-    const isOpen = reply !== undefined && isUncertain(reply)
+    const isOpen = isUncertain(reply)
     // The relay may have it all the same.
     if (isOpen) await this.#load()
     if (this.snapshot().saving === field) this.change({ saving: undefined })

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { useMiniAppText } from '../miniAppText.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 import styles from './lists.module.css'
 import { MiniAppIcon } from './MiniAppIcon.tsx'
 

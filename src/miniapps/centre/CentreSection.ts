@@ -1,7 +1,7 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Store } from '#shared/Store.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 import { readMiniAppCenterCache, writeMiniAppCenterCache } from '../server/centreCache.ts'
 import {
   type CentreKind,

@@ -1,6 +1,6 @@
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useMiniAppText } from '../miniAppText.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 import type { Centre } from './Centre.ts'
 import styles from './lists.module.css'
 

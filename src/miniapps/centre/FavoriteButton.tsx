@@ -1,8 +1,8 @@
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useMiniAppText } from '../miniAppText.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 import type { Centre } from './Centre.ts'
 import styles from './lists.module.css'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { GivenPicture } from '#ui/kit/GivenPicture.tsx'
+import type { MiniAppListing } from '../records/listing.ts'
 import styles from './MiniAppIcon.module.css'
 
 /** An app's own picture, else the sign of all apps. */

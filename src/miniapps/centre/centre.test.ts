@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 import { AppSecret } from './AppSecret.ts'
 import { centreErrorText } from './centreErrorText.ts'
 import { fetchRecommended } from './fetchCentreSection.ts'

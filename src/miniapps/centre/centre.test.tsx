@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
 import { Interpreter } from '#voice/interpret/Interpreter.ts'
 import { createInterpreterClient } from '#voice/interpret/service/InterpreterClient.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 import { MiniAppCenter } from './MiniAppCenter.tsx'
 import { testCentre } from './testCentre.ts'
 

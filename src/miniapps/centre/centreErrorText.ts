@@ -1,4 +1,4 @@
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 
 const texts = new Map([
   [401, '登录后即可使用小程序。'],

@@ -1,4 +1,4 @@
-import type { MiniAppListing, MiniAppPage } from '#shared/miniapps/listing.ts'
+import type { MiniAppListing, MiniAppPage } from '../records/listing.ts'
 import type { MiniAppClient, MiniAppScope } from '../server/MiniAppClient.ts'
 
 /** The lists of the centre; what is kept of each goes by the same name. */

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import type { MiniAppListing, MiniAppPage } from '#shared/miniapps/listing.ts'
+import type { MiniAppListing, MiniAppPage } from '../records/listing.ts'
 import { Centre } from './Centre.ts'
 
 const appNamed = (name: string): MiniAppListing => ({

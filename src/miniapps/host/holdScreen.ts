@@ -4,10 +4,10 @@ import {
   type ScreenLeaseRequest,
   type ScreenLeaseState,
 } from '#platform/plugins/miniAppScreen.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import { createMiniAppScreenAdapter } from '#ui/screen/screenLease.ts'
 import { applyStatusBarColor } from '#ui/theme/statusBar.ts'
 import { pageBackgroundColor } from '#ui/theme/themes.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 
 /** Has the phone's screen as a small app wants it; the answer gives it back. Fails where the app could do harm. */
 export async function holdScreen(

@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { isRecord } from '#shared/records.ts'
 import { EarlyGuestFrame, type GuestAnswer } from '#ui/GuestFrame.tsx'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
 import styles from './AppStage.module.css'
 import type { appFacts } from './appFacts.ts'
 import {

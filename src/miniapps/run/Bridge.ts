@@ -1,7 +1,7 @@
 import { quietly } from '#shared/Listeners.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import type { MiniAppRoomEvent } from '#shared/miniapps/relayEvents.ts'
 import { isRecord } from '#shared/records.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 import { BridgeCalls, type CallOptions, type Viewport } from './BridgeCalls.ts'
 import { fitsAsJson } from './jsonSize.ts'
 

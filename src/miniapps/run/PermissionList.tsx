@@ -1,6 +1,6 @@
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useMiniAppText } from '../miniAppText.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
 import styles from './RunCover.module.css'
 
 /** What a running app may do, in words. Being recognised and playing together need none. */

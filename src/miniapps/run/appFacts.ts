@@ -1,5 +1,5 @@
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 
 /** What is known of an app that runs: its version has the first word, then the launch, then the directory. */
 export function appFacts(listing: MiniAppListing, launch?: MiniAppLaunch) {

@@ -1,6 +1,6 @@
 import type { ScreenOrientationName } from '#platform/plugins/miniAppScreen.ts'
-import type { MiniAppLayout } from '#shared/miniapps/listing.ts'
 import { isNumberBetween } from '#shared/records.ts'
+import type { MiniAppLayout } from '../records/listing.ts'
 
 export interface Size {
   width: number

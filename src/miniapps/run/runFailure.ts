@@ -1,4 +1,4 @@
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 
 /** Why a run has ended, in the words that `useMiniAppText` translates. */
 export interface RunFailure {

@@ -1,6 +1,6 @@
-import type { RuntimeAuthorization } from '#shared/miniapps/authorization.ts'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
-import type { MiniAppListing } from '#shared/miniapps/listing.ts'
+import type { RuntimeAuthorization } from '../records/authorization.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
+import type { MiniAppListing } from '../records/listing.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 
 export const app: MiniAppListing = { id: 'shopping-list', name: '购物清单', favorite: false, available: true }

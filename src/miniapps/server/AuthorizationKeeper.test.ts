@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
-import type { RuntimeAuthorization } from '#shared/miniapps/authorization.ts'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import type { RuntimeAuthorization } from '../records/authorization.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 import { AuthorizationKeeper } from './AuthorizationKeeper.ts'
 
 const session = {

@@ -1,8 +1,8 @@
 import { type Clock, monotonicClock, systemClock } from '#platform/clock.ts'
-import { longestAuthorizationMs, type RuntimeAuthorization } from '#shared/miniapps/authorization.ts'
 import { sameEntries } from '#shared/miniapps/checked.ts'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
-import { invalidResponse, MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { longestAuthorizationMs, type RuntimeAuthorization } from '../records/authorization.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
+import { invalidResponse, MiniAppError } from '../records/MiniAppError.ts'
 import type { MiniAppClient } from './MiniAppClient.ts'
 
 interface KeeperOptions {

@@ -1,13 +1,13 @@
-import { type RuntimeAuthorization, validateRuntimeAuthorization } from '#shared/miniapps/authorization.ts'
-import { type MiniAppLaunch, readLaunch } from '#shared/miniapps/launch.ts'
-import { type MiniAppListing, type MiniAppPage, validateMiniAppDirectory } from '#shared/miniapps/listing.ts'
-import { invalidResponse, MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { isRecord } from '#shared/records.ts'
+import { type RuntimeAuthorization, validateRuntimeAuthorization } from '../records/authorization.ts'
+import { type MiniAppLaunch, readLaunch } from '../records/launch.ts'
+import { type MiniAppListing, type MiniAppPage, validateMiniAppDirectory } from '../records/listing.ts'
+import { invalidResponse, MiniAppError } from '../records/MiniAppError.ts'
 import {
   type MiniAppNetworkRequest,
   type MiniAppNetworkResponse,
   validateNetworkResponse,
-} from '#shared/miniapps/networkRequest.ts'
-import { isRecord } from '#shared/records.ts'
+} from '../records/networkRequest.ts'
 import type { MiniAppRequest } from './MiniAppRestProxy.ts'
 import { unknownOutcomeError } from './unknownOutcomeError.ts'
 

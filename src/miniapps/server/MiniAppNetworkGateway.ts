@@ -2,16 +2,16 @@ import { type Clock, monotonicClock } from '#platform/clock.ts'
 import type { MiniAppNetworkPlugin } from '#platform/plugins/miniAppNetwork.ts'
 import { randomId } from '#platform/randomId.ts'
 import { followSignals } from '#relay/cloud/abortable.ts'
-import { type RuntimeAuthorization, validateRuntimeAuthorization } from '#shared/miniapps/authorization.ts'
 import { sameEntries } from '#shared/miniapps/checked.ts'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { type RuntimeAuthorization, validateRuntimeAuthorization } from '../records/authorization.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 import {
   type MiniAppNetworkResponse,
   validateNetworkRequest,
   validateNetworkResponse,
-} from '#shared/miniapps/networkRequest.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+} from '../records/networkRequest.ts'
 import { launchPath, type NetworkOrder } from './MiniAppClient.ts'
 import type { MiniAppRequest } from './MiniAppRestProxy.ts'
 

@@ -2,7 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { followSignals } from '#relay/cloud/abortable.ts'
 import type { Refusal } from '#relay/http/askRelay.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
-import { invalidResponse, MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { invalidResponse, MiniAppError } from '../records/MiniAppError.ts'
 import { rebaseMiniAppUrls } from './resourceUrls.ts'
 
 interface MiniAppRequestOptions {

@@ -1,7 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import { type MiniAppListing, readListing } from '#shared/miniapps/listing.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { type MiniAppListing, readListing } from '../records/listing.ts'
 
 /** The start of one list of the centre, as it was last fetched. */
 interface MiniAppCenterCache {

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
 import { miniAppShareUri } from '#shared/miniapps/share.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 import { MiniAppClient } from './MiniAppClient.ts'
 import { MiniAppRestProxy } from './MiniAppRestProxy.ts'
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { MiniAppNetworkPlugin } from '#platform/plugins/miniAppNetwork.ts'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 import { MiniAppClient } from './MiniAppClient.ts'
 import { MiniAppNetworkGateway } from './MiniAppNetworkGateway.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { MiniAppLaunch } from '#shared/miniapps/launch.ts'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
+import type { MiniAppLaunch } from '../records/launch.ts'
 
 playPhone('android')
 const { miniAppNetworkPlugin } = await import('#platform/plugins/miniAppNetwork.ts')

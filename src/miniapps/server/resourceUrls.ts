@@ -1,6 +1,6 @@
-import { invalidResponse } from '#shared/miniapps/MiniAppError.ts'
 import { isRecord } from '#shared/records.ts'
 import { parseUrl } from '#shared/text/links.ts'
+import { invalidResponse } from '../records/MiniAppError.ts'
 
 type Fields = Record<string, unknown>
 

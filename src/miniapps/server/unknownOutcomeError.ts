@@ -1,4 +1,4 @@
-import { MiniAppError } from '#shared/miniapps/MiniAppError.ts'
+import { MiniAppError } from '../records/MiniAppError.ts'
 
 const clearCodes = [
   'network_outcome_unknown',

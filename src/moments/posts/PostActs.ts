@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { finiteNumber } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
@@ -129,7 +129,7 @@ export class PostActs {
     const reply = await signIn.ask('POST', '/app/im/moments/comment', { body })
     this.#underWay.delete(key)
     if (!reply) return { error: '' }
-    if (!reply.ok && isUncertain(reply)) return (await look()) ?? { error: reply.error }
+    if (isUncertain(reply)) return (await look()) ?? { error: reply.error }
     unanswered.drop(key)
     if (!reply.ok) return { error: reply.error }
     return { stored: readComment(reply.ok.comment), count: finiteNumber(reply.ok.commentCount) }
@@ -163,7 +163,7 @@ export class PostActs {
     take()
     const reply = await signIn.ask('POST', '/app/im/moments/delete', { body: { id: post.id } })
     if (!reply) return
-    const isGone = !reply.ok && isUncertain(reply) && isGoneReply(await this.#askFor(post.id))
+    const isGone = isUncertain(reply) && isGoneReply(await this.#askFor(post.id))
     if (reply.ok || isGoneReply(reply) || isGone) return take()
     restore(post)
     this.#tellFailure(reply.error)
@@ -177,7 +177,7 @@ export class PostActs {
       body: { id, visibility, audience },
     })
     if (!reply) return false
-    const isLost = !reply.ok && isUncertain(reply)
+    const isLost = isUncertain(reply)
     const stored = readMoment((isLost ? await this.#askFor(id) : reply)?.ok?.moment)
     const taken = stored && { visibility: stored.visibility, audience: stored.audience }
     if (!reply.ok && !sameJson(taken, wanted)) {
@@ -192,7 +192,7 @@ export class PostActs {
 
   /** The post after a request that may have been carried out although its answer got lost. */
   #after = async (reply: Answer | undefined, id: string) =>
-    reply && isUncertain(reply) ? readMoment((await this.#askFor(id))?.ok?.moment) : undefined
+    isUncertain(reply) ? readMoment((await this.#askFor(id))?.ok?.moment) : undefined
 
   #tellFailure(error: string) {
     if (!this.parts.signIn.isCurrent()) return

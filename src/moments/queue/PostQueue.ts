@@ -2,7 +2,7 @@ import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { relayBaseOf } from '#im/data/outbox/roads.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
 import { isSameRelay } from '#relay/http/relayService.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
@@ -237,7 +237,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
       !post.isUnwanted && post.attempt && findAttempt(post.attempt, [out!], this.#made)
     if (out && this.snapshot().posts.some(isDoubtful)) return interrupted
     const reply = out && (await this.#deleteOut(out, signIn))
-    if (out && (!reply || (!reply.ok && isUncertain(reply)))) return interrupted
+    if (out && (!reply || isUncertain(reply))) return interrupted
     this.#removePendingMoment(key)
     if (out && !reply?.ok && !isGoneReply(reply)) onPosted(out)
     return undefined

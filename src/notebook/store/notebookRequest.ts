@@ -1,6 +1,6 @@
 import { askRelay } from '#relay/http/askRelay.ts'
 import type { HttpAuth } from '#relay/link.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 
 /** Asks the notebook's part of the relay; it fails with a text for the user. */
 export type NotebookRequest = (

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { OaApproval } from './approval.ts'
 import {

@@ -1,8 +1,8 @@
 import { calendarTime } from '#shared/beijingTime.ts'
-import type { FormValues } from '#shared/office/computedFields.ts'
 import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
+import type { FormValues } from '../forms/computedFields.ts'
 import { type OaFormEntry, readFormView } from './form/formDisplay.ts'
 
 /** One approver's part in a step. */

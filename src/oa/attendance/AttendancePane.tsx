@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { FormValues } from '#shared/office/computedFields.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { ApprovalSubmitForm } from '../approvals/submit/ApprovalSubmitForm.tsx'
 import type { OaApprovalType } from '../approvalType.ts'
+import type { FormValues } from '../forms/computedFields.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import { AttendanceScreen } from './clock/AttendanceScreen.tsx'
 

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer, type LostSending } from '#shared/sync/LostAnswer.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'

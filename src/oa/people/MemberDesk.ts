@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { leftCompanyGroupsText } from '#shared/im/groups.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
@@ -74,7 +74,7 @@ export class MemberDesk extends Store<DeskView> {
     if (isRepeated) await this.organisation.reloadRole()
     const wasDone = isDone(this.organisation.snapshot())
     const reply = isRepeated && wasDone ? { ok: {} } : await this.organisation.ask(method, path, { body })
-    this.#lost = reply && !reply.ok && isUncertain(reply) ? asked : undefined
+    this.#lost = isUncertain(reply) ? asked : undefined
     if (reply && !reply.ok) await this.organisation.reloadRole()
     this.change({ busy: false })
     if (!reply) return

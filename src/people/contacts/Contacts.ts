@@ -6,8 +6,8 @@ import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { readImAux, watchImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
@@ -108,7 +108,7 @@ export class Contacts extends Store<ContactsView> {
     this.#isPartial = false
     const ask = async (path: string) => {
       const reply = isOutdated() ? undefined : await request('GET', path)
-      if (reply?.error !== undefined && isUncertain(reply)) this.#isPartial = true
+      if (isUncertain(reply)) this.#isPartial = true
       return isOutdated() ? undefined : reply?.ok
     }
     const friends = readFriendLists(await ask('/app/im/friends'))

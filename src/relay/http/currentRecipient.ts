@@ -1,6 +1,6 @@
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { isRecipient } from '#shared/pendingRoutes.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
 import { type LateController, signedInTo } from './SignedIn.ts'
 
 /** What was asked over a line that has died gets no answer, though a new one may be there. */

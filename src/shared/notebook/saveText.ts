@@ -1,4 +1,5 @@
-import { isUncertain, requestKeys } from '../RequestKeys.ts'
+import { isUncertain } from '../isUncertain.ts'
+import { requestKeys } from '../RequestKeys.ts'
 import { isRecord } from '../records.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
 import { withoutEnding } from '../text/withoutEnding.ts'

@@ -1,4 +1,4 @@
-import { isUncertain } from '../RequestKeys.ts'
+import { isUncertain } from '../isUncertain.ts'
 
 /** Something that is on its way, with the ids of those like it that were there before. */
 export interface LostSending<What> {

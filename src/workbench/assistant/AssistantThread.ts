@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import type { AssistantAsk, AssistantReply } from '../records/assistant.ts'
 import type { WorkbenchTranslate } from '../texts/workbenchTr.ts'

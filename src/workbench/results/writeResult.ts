@@ -1,4 +1,5 @@
-import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
+import { type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../records/result.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -59,7 +60,7 @@ export async function writeResult(
     return written
   } catch (error) {
     const status = error instanceof WorkbenchError ? error.status : undefined
-    const isLost = isUncertain({ ...(status !== undefined && { status }) })
+    const isLost = isUncertain({ status })
     const isGoneAnyway = order.op === 'delete' && (status === 404 || status === 410)
     const found = isLost ? await findWritten(workbench, order, known) : isGoneAnyway && {}
     if (found || !isLost) request.settle()

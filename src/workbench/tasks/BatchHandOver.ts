@@ -1,4 +1,4 @@
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Over } from '#ui/layers/Over.tsx'

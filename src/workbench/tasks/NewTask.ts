@@ -1,5 +1,5 @@
 import { errorMessage } from '#relay/errors.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf, writtenSince } from '../discussion/KeptNotes.ts'

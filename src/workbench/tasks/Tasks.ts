@@ -1,4 +1,5 @@
-import { isUncertain, type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
+import { type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Pages } from '#shared/sync/Pages.ts'
@@ -196,7 +197,7 @@ export class Tasks extends Store<View> {
     } catch (error) {
       takeBack()
       const status = error instanceof WorkbenchError ? error.status : undefined
-      if (!isUncertain({ ...(status !== undefined && { status }) })) request.settle()
+      if (!isUncertain({ status })) request.settle()
       else if (isTaskChange(op)) {
         this.#lost = op
         await this.#lookForLost()

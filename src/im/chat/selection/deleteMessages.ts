@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { counted } from '#shared/text/translate.ts'
 import type { useConfirm } from '#ui/layers/useConfirm.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
@@ -62,7 +62,7 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
   let hasAnswer = true
   const remove = async (seq: number) => {
     const reply = await hideMessage(messaging, conv, bySeq.get(seq)!, { silent: true })
-    hasAnswer = !reply || !isUncertain(reply)
+    hasAnswer = !isUncertain(reply)
     return reply?.error
   }
   const { deleted, errors, failed } = await deleteMessagesForMe(

@@ -5,7 +5,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
@@ -93,7 +93,7 @@ export class Group extends Store<GroupView> {
     if (Array.isArray(agents)) surroundings.ingestColleagueAvatars(agents)
     if (turn !== this.#turn) return info
     if (info) this.#loadedAt = surroundings.clock.now()
-    if (reply?.error !== undefined && isUncertain(reply)) news.miss('group', this.conv)
+    if (isUncertain(reply)) news.miss('group', this.conv)
     const isRefused = reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)
     const isGone = !info && (isRefused || this.snapshot().isGone)
     this.#show(info, { isLoading: false, hasFailed: !info, isGone })

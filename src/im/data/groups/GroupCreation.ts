@@ -5,7 +5,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
@@ -252,7 +252,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     for (const { id, kind, title } of rows) {
       if (kind !== 'group' || title !== group.title || before.includes(id)) continue
       const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(id)}`)
-      if (!reply || (reply.error !== undefined && isUncertain(reply))) return { error }
+      if (!reply || isUncertain(reply)) return { error }
       const info = readGroupInfo(reply.ok, id)
       if (!info || !isAskedFor(info, group, askedAt, signIn.me)) continue
       forms.drop(unansweredForm)

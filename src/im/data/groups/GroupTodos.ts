@@ -3,7 +3,7 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -93,7 +93,7 @@ export class GroupTodos extends Store<TodosView> {
 
   loadGroupTodos = async () => {
     const reply = await this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
-    if (reply?.error !== undefined && isUncertain(reply)) this.parts.news.miss('todos', this.conv)
+    if (isUncertain(reply)) this.parts.news.miss('todos', this.conv)
     return reply
   }
 
@@ -131,7 +131,7 @@ export class GroupTodos extends Store<TodosView> {
   /** A change may be made though its answer got lost: the list tells. The answer is why it failed. */
   async #change(path: string, body: object, isMade: () => boolean) {
     const reply = await this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
-    const isLost = reply !== undefined && isUncertain(reply)
+    const isLost = isUncertain(reply)
     return isLost && (await this.loadGroupTodos())?.ok && isMade() ? undefined : this.#tell(reply)
   }
 

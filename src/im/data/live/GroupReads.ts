@@ -3,7 +3,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -101,7 +101,7 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     const turn = ++this.#asked
     const through = threads.known(this.conv)?.lastServerSeq ?? 0
     const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(this.conv)}/reads`)
-    if (reply?.error !== undefined && isUncertain(reply)) news.miss('reads', this.conv)
+    if (isUncertain(reply)) news.miss('reads', this.conv)
     // It may be dissolved: the list of chats knows.
     if (reply?.status === 403 || reply?.status === 404) chats.refreshSoon()
     const reads = readPositions(reply?.ok?.reads)

@@ -2,7 +2,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { isSeq } from '#shared/im/quotes.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -74,7 +74,7 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
     const turn = ++this.#newest
     const query = new URLSearchParams({ conv: this.conv })
     const reply = await this.parts.signIn.ask('GET', `/app/im/reactions?${query}`)
-    if (reply?.error !== undefined && isUncertain(reply)) this.parts.news.miss('reactions', this.conv)
+    if (isUncertain(reply)) this.parts.news.miss('reactions', this.conv)
     if (!reply?.ok) return undefined
     const told = readReactions(Array.isArray(reply.ok.reactions) ? reply.ok.reactions : [])
     if (turn === this.#newest) {

@@ -1,10 +1,10 @@
-import { isManualProfileOnlyId, type ManualMailServers } from '#shared/mail/manualProfile.ts'
 import { isRelayAway } from '../../accounts/errors.ts'
 import type {
   MailAccountDirectory,
   MailAccountView,
   MailOAuthProvider,
 } from '../../accounts/MailAccountDirectory.ts'
+import { isManualProfileOnlyId, type ManualMailServers } from '../../records/manualProfile.ts'
 import { MailDirectError } from '../MailDirectError.ts'
 import type { DeviceAccounts } from './DeviceAccounts.ts'
 import type { DirectoryCopy } from './DirectoryCopy.ts'

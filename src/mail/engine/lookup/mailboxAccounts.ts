@@ -1,8 +1,8 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { parseMailAccountIcon } from '#shared/mail/accountIcon.ts'
-import { normalizeEmail } from '#shared/mail/syncChecks.ts'
 import { filledText, isRecord, trimmedText } from '#shared/records.ts'
 import type { MailAccountView } from '../../accounts/MailAccountDirectory.ts'
+import { parseMailAccountIcon } from '../../records/accountIcon.ts'
+import { normalizeEmail } from '../../records/syncChecks.ts'
 
 /** An account whose servers were entered on this phone. */
 export interface DeviceAccount extends MailAccountView {

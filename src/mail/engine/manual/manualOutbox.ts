@@ -1,8 +1,8 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
-import type { MailAccountIcon } from '#shared/mail/accountIcon.ts'
-import { type ManualMailServers, parseManualMailServers } from '#shared/mail/manualProfile.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
+import type { MailAccountIcon } from '../../records/accountIcon.ts'
+import { type ManualMailServers, parseManualMailServers } from '../../records/manualProfile.ts'
 
 /** Servers that were entered without a network and wait for the relay. */
 export interface ManualOutboxEdit {

@@ -1,10 +1,10 @@
 import { describe, expect, test, vi } from 'vitest'
 import { testPhone } from '#relay/testPhone.ts'
-import type { ManualMailServers } from '#shared/mail/manualProfile.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { MailAccountSyncClientError } from '../../accounts/errors.ts'
 import { mailDirectoryOf } from '../../accounts/mailDirectoryOf.ts'
+import type { ManualMailServers } from '../../records/manualProfile.ts'
 import { testMail } from '../testMail.ts'
 
 const phone = testPhone(startSandbox)

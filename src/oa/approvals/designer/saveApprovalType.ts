@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Refusal } from '#relay/http/askRelay.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'

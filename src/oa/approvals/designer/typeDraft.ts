@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
-import type { OaFormField } from '#shared/office/formFields.ts'
 import type { OaRole } from '#shared/office/members.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
+import type { OaFormField } from '../../forms/formFields.ts'
 import { type FieldDraft, toFieldDraft, toWireField } from '../form/fieldDrafts.ts'
 import { validateFieldDrafts } from '../form/validateFieldDrafts.ts'
 

@@ -1,4 +1,4 @@
-import type { FormFormula, OaFieldKind } from '#shared/office/formFields.ts'
+import type { FormFormula, OaFieldKind } from '../../forms/formFields.ts'
 import { type FieldDraft, mostRows } from './fieldDrafts.ts'
 
 /** A way to compute with nothing chosen yet. */

@@ -1,5 +1,5 @@
-import type { OaFormField } from '#shared/office/formFields.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import type { OaFormField } from '../../forms/formFields.ts'
 
 /** A field of a form while it is being designed. What belongs to another kind may be left over. */
 export interface FieldDraft extends Omit<OaFormField, 'fields'> {

@@ -1,5 +1,5 @@
-import type { FormFormula, OaFieldKind } from '#shared/office/formFields.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import type { FormFormula, OaFieldKind } from '../../forms/formFields.ts'
 
 /** The kinds of a form's fields, in the order of the menu. */
 export const fieldKindLabels = (tr: Translate): Record<OaFieldKind, string> => ({

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { FormFormula, OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
+import type { FormFormula, OaFormField } from '../../forms/formFields.ts'
 import { withKind } from './fieldChanges.ts'
 import { type FieldDraft, toFieldDraft, toWireField } from './fieldDrafts.ts'
 import { approvalFormView, formFieldText, readFormView } from './formDisplay.ts'

@@ -1,10 +1,10 @@
-import { type FormValues, formValue } from '#shared/office/computedFields.ts'
-import { isEmptyFormValue } from '#shared/office/decimals.ts'
 import { formatFieldValue } from '#shared/office/fieldDates.ts'
-import { fieldKinds, type OaFieldKind, type OaFormField } from '#shared/office/formFields.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
+import { type FormValues, formValue } from '../../forms/computedFields.ts'
+import { isEmptyFormValue } from '../../forms/decimals.ts'
+import { fieldKinds, type OaFieldKind, type OaFormField } from '../../forms/formFields.ts'
 import { readFormField } from '../../readApprovalTypes.ts'
 
 /** One value of an approval, with what is needed to show it. */

@@ -6,7 +6,7 @@ import {
   isDateField,
   isNumericField,
   type OaFormField,
-} from '#shared/office/formFields.ts'
+} from '../../forms/formFields.ts'
 
 type Level = ReadonlyMap<string, OaFormField>
 

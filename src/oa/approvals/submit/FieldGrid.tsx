@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { OaFormField } from '#shared/office/formFields.ts'
+import type { OaFormField } from '../../forms/formFields.ts'
 import { slotOf } from './entries.ts'
 import type { FormFieldProps } from './formFieldProps.ts'
 import styles from './submit.module.css'

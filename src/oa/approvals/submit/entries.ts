@@ -1,8 +1,8 @@
-import { evaluateComputedFields, type FormValues, formValue } from '#shared/office/computedFields.ts'
-import { isEmptyFormValue } from '#shared/office/decimals.ts'
 import { dateFieldValue } from '#shared/office/fieldDates.ts'
-import { isDateField, type OaFormField } from '#shared/office/formFields.ts'
 import { isRecord } from '#shared/records.ts'
+import { evaluateComputedFields, type FormValues, formValue } from '../../forms/computedFields.ts'
+import { isEmptyFormValue } from '../../forms/decimals.ts'
+import { isDateField, type OaFormField } from '../../forms/formFields.ts'
 import type { LinkableApproval } from './linkable.ts'
 
 /** A file that the relay has already. */

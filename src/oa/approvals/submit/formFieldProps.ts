@@ -1,4 +1,4 @@
-import type { OaFormField } from '#shared/office/formFields.ts'
+import type { OaFormField } from '../../forms/formFields.ts'
 import type { ApprovalForm, ApprovalFormView } from './ApprovalForm.ts'
 
 export interface FormFieldProps {

@@ -1,7 +1,7 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
-import { type FormValues, formValue } from '#shared/office/computedFields.ts'
-import { isEmptyFormValue } from '#shared/office/decimals.ts'
-import type { OaFormField } from '#shared/office/formFields.ts'
+import { type FormValues, formValue } from '../../forms/computedFields.ts'
+import { isEmptyFormValue } from '../../forms/decimals.ts'
+import type { OaFormField } from '../../forms/formFields.ts'
 import { type Entries, holdsFiles, type ItemRow, slotOf } from './entries.ts'
 
 /** Something that has to be filled in first. */

@@ -4,12 +4,12 @@ import { type Clock, inTime, systemClock } from '#platform/clock.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
 import { lightImpact } from '#platform/plugins/haptics.ts'
 import { emit } from '#shared/events.ts'
-import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { attendanceDayOf } from '../attendanceDay.ts'
 import { punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
 import { nextKind } from './dayTexts.ts'
 import { type OaAttendanceOverview, readOverview } from './overview.ts'
@@ -183,7 +183,7 @@ export class Clocking extends Store<ClockingView> {
     const outcome = { text, isError: !answer.ok }
     const isOther = receipt && !receipt.mappedFrom && receipt.kind !== nextKind(overview)
     if (isOther) this.#unsure = { before: overview, isSent: true, receipt: outcome }
-    else if (!answer.ok && isUncertain(answer)) this.#unsure = { before: overview, isSent: true }
+    else if (isUncertain(answer)) this.#unsure = { before: overview, isSent: true }
     else this.change({ outcome })
     await this.#reload.restart()
   }

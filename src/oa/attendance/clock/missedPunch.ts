@@ -1,6 +1,6 @@
-import { attendanceRuleMinute } from '#shared/office/attendanceDay.ts'
-import type { FormValues } from '#shared/office/computedFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
+import type { FormValues } from '../../forms/computedFields.ts'
+import { attendanceRuleMinute } from '../attendanceDay.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 import type { AttendanceSchedule } from '../rules/schedule.ts'
 import type { AttendanceAlert } from './overview.ts'

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import type { PlatformPosition } from '#platform/plugins/geolocation.ts'
 import type { Refusal } from '#relay/http/askRelay.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, idOf, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'

@@ -1,12 +1,7 @@
-import {
-  attendanceCsvCell,
-  attendanceCsvTime,
-  inOutText,
-  punchTimeText,
-} from '#shared/office/attendanceCsv.ts'
-import { minutesToHours, roundHours } from '#shared/office/attendanceDay.ts'
-import { attendanceDayStatuses, punchResultLabels, weekdayNames } from '#shared/office/attendanceLabels.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
+import { attendanceCsvCell, attendanceCsvTime, inOutText, punchTimeText } from '../attendanceCsv.ts'
+import { minutesToHours, roundHours } from '../attendanceDay.ts'
+import { attendanceDayStatuses, punchResultLabels, weekdayNames } from '../attendanceLabels.ts'
 import type { AttendanceDailyReport, AttendanceDay, AttendanceMemberStats } from './report.ts'
 import type { AttendancePunch } from './schedule.ts'
 import { labelIn, punchMethodText, scheduleLabel } from './texts.ts'

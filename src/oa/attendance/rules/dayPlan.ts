@@ -1,8 +1,4 @@
-import {
-  attendanceRuleMinute,
-  type MinuteInterval,
-  mergeMinuteIntervals,
-} from '#shared/office/attendanceDay.ts'
+import { attendanceRuleMinute, type MinuteInterval, mergeMinuteIntervals } from '../attendanceDay.ts'
 import type { AttendanceRule } from './schedule.ts'
 
 /** The first minute of a working day, and the one after its last. */

@@ -1,5 +1,5 @@
-import { attendanceRuleMinute } from '#shared/office/attendanceDay.ts'
 import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { attendanceRuleMinute } from '../attendanceDay.ts'
 
 /** Whoever left at that time or later may come that late the next day. */
 export interface GraceTier {

@@ -1,7 +1,7 @@
 import { calendarTime } from '#shared/beijingTime.ts'
-import { formatQuantity } from '#shared/office/quantities.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { formatQuantity } from '../quantities.ts'
 
 export type PunchKind = 'in' | 'out'
 

@@ -1,4 +1,4 @@
-import type { AttendanceDayStatus } from '#shared/office/attendanceLabels.ts'
+import type { AttendanceDayStatus } from '../attendanceLabels.ts'
 import type { AttendanceLeave, AttendancePunch, AttendanceSchedule } from './schedule.ts'
 
 /** A member's working day as the relay has judged it. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
+import { attendanceDayOf } from '../attendanceDay.ts'
 import { attendanceCsv } from './attendanceCsv.ts'
 import { attendanceDayPlan, checkAttendanceRule, scheduleRequiredMinutes } from './dayPlan.ts'
 import { NextDayGraceError, parseNextDayGrace } from './nextDayGrace.ts'

@@ -1,6 +1,6 @@
 import { calendarTime } from '#shared/beijingTime.ts'
-import type { MinuteInterval } from '#shared/office/attendanceDay.ts'
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import type { MinuteInterval } from '../attendanceDay.ts'
 
 /** What moved today's late line: somebody had left late the day before. */
 export interface NextDayGraceApplied {

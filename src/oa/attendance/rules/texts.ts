@@ -1,8 +1,8 @@
 import { currentLocale } from '#i18n/locale.ts'
-import { minutesToHours } from '#shared/office/attendanceDay.ts'
-import { punchMethodLabels } from '#shared/office/attendanceLabels.ts'
-import { formatQuantity } from '#shared/office/quantities.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
+import { minutesToHours } from '../attendanceDay.ts'
+import { punchMethodLabels } from '../attendanceLabels.ts'
+import { formatQuantity } from '../quantities.ts'
 import type { AttendanceDay } from './report.ts'
 import type { AttendanceLeave } from './schedule.ts'
 

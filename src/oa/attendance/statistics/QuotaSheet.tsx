@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { hoursToDays } from '#shared/office/quantities.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { hoursToDays } from '../quantities.ts'
 import type { LeaveQuotas } from './LeaveQuotas.ts'
 
 interface Props {

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import { weekDaysOf } from '#shared/office/attendanceDay.ts'
 import { Section } from '#ui/kit/Section.tsx'
+import { weekDaysOf } from '../attendanceDay.ts'
 import styles from './WeekStrip.module.css'
 
 const names = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']

@@ -1,6 +1,6 @@
-import { type AttendanceDayStatus, attendanceDayStatuses } from '#shared/office/attendanceLabels.ts'
 import { finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
+import { type AttendanceDayStatus, attendanceDayStatuses } from '../attendanceLabels.ts'
 import type {
   AttendanceDailyReport,
   AttendanceDay,

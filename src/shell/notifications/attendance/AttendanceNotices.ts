@@ -1,3 +1,4 @@
+import { attendanceDayOf } from '#oa/attendance/attendanceDay.ts'
 import { type OaOrgStore, oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
@@ -5,7 +6,6 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type AppEvents, emit, listen } from '#shared/events.ts'
-import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import {
   type AttendanceNotice,
   type AttendanceNoticeKind,

@@ -1,10 +1,5 @@
-import {
-  isUncertain,
-  type KeyedRequest,
-  type OnceOnly,
-  type RequestKeys,
-  requestKeys,
-} from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
+import { type KeyedRequest, type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'

@@ -1,5 +1,5 @@
 import { errorMessage } from '#relay/errors.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'

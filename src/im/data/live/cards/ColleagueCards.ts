@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
@@ -70,7 +70,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     const query = new URLSearchParams({ conv, colleagueId, includeRecent: '0' })
     const reply = await this.parts.signIn.ask('GET', `/app/im/agent/card?${query}`)
     if (!reply) return
-    this.#isUnanswered = reply.error !== undefined && isUncertain(reply)
+    this.#isUnanswered = isUncertain(reply)
     const card = readAgentGroupCard(reply.ok)
     const isGone = reply.error !== undefined && [403, 404].includes(reply.status ?? 0)
     if (card || isGone) this.#told = card

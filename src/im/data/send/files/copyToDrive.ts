@@ -1,7 +1,7 @@
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
-import { isUncertain } from '#shared/RequestKeys.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { isRecord, readRows } from '#shared/records.ts'
 
 const copyWithinMs = 15 * 60_000
@@ -14,7 +14,7 @@ export async function copyToDrive(
 ): Promise<Answer | undefined> {
   const body = { ...message, fileId }
   const reply = await ask('POST', '/app/drive/chat-file', { body, timeoutMs: copyWithinMs })
-  if (!reply || !isUncertain(reply)) return reply
+  if (!isUncertain(reply)) return reply
   // Another try could leave a second copy.
   const look = await ask('GET', `/app/drive?${new URLSearchParams({ q: name })}`)
   const isCopy = (row: unknown) => (isRecord(row) && row.name === name && row.size === size ? row : undefined)

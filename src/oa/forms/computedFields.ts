@@ -1,4 +1,5 @@
-import { isRecord } from '../records.ts'
+import { chinaDayStart, fieldTimeEpoch, overlapMs, parseClockMinutes } from '#shared/office/fieldDates.ts'
+import { isRecord } from '#shared/records.ts'
 import { rmbUppercase } from './capitals.ts'
 import {
   alignDecimals,
@@ -8,7 +9,6 @@ import {
   isEmptyFormValue,
   parseDecimalOrThrow,
 } from './decimals.ts'
-import { chinaDayStart, fieldTimeEpoch, overlapMs, parseClockMinutes } from './fieldDates.ts'
 import type { FormFormula, OaFormField } from './formFields.ts'
 
 /** What was entered, by the fields' keys. */

@@ -1,5 +1,5 @@
-import { hasOnlyKeys, isRecord } from '../records.ts'
-import { looksEncrypted } from '../text/cipherText.ts'
+import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { looksEncrypted } from '#shared/text/cipherText.ts'
 import {
   isBoundedText,
   isCount,

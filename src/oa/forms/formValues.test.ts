@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { oaTodoBadge } from '#shared/office/todoBadge.ts'
+import { formatQuantity, hoursPerDay, hoursToDays } from '../attendance/quantities.ts'
 import { capitalsGroup } from './capitals.ts'
 import {
   alignDecimals,
@@ -10,8 +12,6 @@ import {
   parseDecimalOrThrow,
 } from './decimals.ts'
 import { type FormFormula, formulaSources, isNumericField } from './formFields.ts'
-import { formatQuantity, hoursPerDay, hoursToDays } from './quantities.ts'
-import { oaTodoBadge } from './todoBadge.ts'
 
 test.each([
   ['1.50', 150n, 2],

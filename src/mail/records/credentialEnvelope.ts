@@ -1,4 +1,4 @@
-import { withoutEnding } from '../text/withoutEnding.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import { exactRecord, MailAccountSyncProtocolError } from './syncChecks.ts'
 
 const ivBytes = 12

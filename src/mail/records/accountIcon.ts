@@ -1,5 +1,5 @@
-import { hasOnlyKeys, isRecord } from '../records.ts'
-import { base64ToBytes, bytesToBase64 } from '../text/base64.ts'
+import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 
 export const mailIconProviderIds = [
   'gmail',

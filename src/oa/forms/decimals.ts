@@ -1,5 +1,5 @@
-import { isBlank } from '../text/whitespace.ts'
-import { withoutEnding } from '../text/withoutEnding.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** An exact number: `units` divided by ten to the power of `scale`. */
 export interface DecimalValue {

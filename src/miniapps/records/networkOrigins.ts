@@ -1,6 +1,6 @@
-import { hasControlCharacter } from '../text/controlCharacters.ts'
-import { parseUrl } from '../text/links.ts'
-import { accepted, type Checked, refused } from './checked.ts'
+import { accepted, type Checked, refused } from '#shared/miniapps/checked.ts'
+import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
+import { parseUrl } from '#shared/text/links.ts'
 import { miniAppNetworkLimits } from './networkLimits.ts'
 
 const address = /^https:\/\/[a-z\d.-]+(?::443)?(?:[/?]|$)/i

@@ -1,7 +1,7 @@
-import { parseJson } from '../json.ts'
-import { hasOnlyKeys, isRecord } from '../records.ts'
-import { hasControlCharacter } from '../text/controlCharacters.ts'
-import { parseUrl } from '../text/links.ts'
+import { parseJson } from '#shared/json.ts'
+import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
+import { parseUrl } from '#shared/text/links.ts'
 
 /** A record of the account sync that isn't as agreed; the message is for the user. */
 export class MailAccountSyncProtocolError extends Error {

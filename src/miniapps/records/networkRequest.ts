@@ -1,5 +1,5 @@
-import { hasOnlyKeys, isNumberBetween, isRecord } from '../records.ts'
-import { accepted, type Checked, refused, utf8Length } from './checked.ts'
+import { accepted, type Checked, refused, utf8Length } from '#shared/miniapps/checked.ts'
+import { hasOnlyKeys, isNumberBetween, isRecord } from '#shared/records.ts'
 import { miniAppNetworkLimits, miniAppRequestHeaders, miniAppResponseHeaders } from './networkLimits.ts'
 import { isNetworkOrigin, validateNetworkOrigins } from './networkOrigins.ts'
 

@@ -1,5 +1,5 @@
-import { definedFields } from '../definedFields.ts'
-import { finiteNumber, isRecord } from '../records.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { finiteNumber, isRecord } from '#shared/records.ts'
 import { invalidResponse } from './MiniAppError.ts'
 
 /** How an app wants to be held and how large it draws itself. */

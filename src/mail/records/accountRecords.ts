@@ -1,5 +1,5 @@
-import { hasOnlyKeys, isRecord } from '../records.ts'
-import { countCodePoints } from '../text/codePoints.ts'
+import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { countCodePoints } from '#shared/text/codePoints.ts'
 import { type MailAccountIcon, parseMailAccountIcon } from './accountIcon.ts'
 import { type CredentialEnvelope, parseCredentialEnvelope } from './credentialEnvelope.ts'
 import { exactRecord, isCount, isUuid, MailAccountSyncProtocolError, normalizeEmail } from './syncChecks.ts'

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { attendanceCsvCell, attendanceCsvTime, inOutText, punchTimeText } from './attendanceCsv.ts'
+import {
+  attendanceCsvCell,
+  attendanceCsvTime,
+  inOutText,
+  punchTimeText,
+} from './attendanceCsv.ts'
 import {
   attendanceMinuteOf,
   attendanceRuleMinute,
@@ -8,7 +13,6 @@ import {
   roundHours,
   weekDaysOf,
 } from './attendanceDay.ts'
-import { attendanceRoute, isCleanNoticeText, parseAttendanceRoute } from './attendanceNotice.ts'
 
 /** A time of 6 May 2024 in China. */
 const inChina = (hours: number, minutes: number) => Date.UTC(2024, 4, 6, hours - 8, minutes)
@@ -79,27 +83,3 @@ test.each([
 ])('a day with %j reads "%s"', (day, text) =>
   expect(inOutText(day, (word) => word, punchTimeText)).toBe(text),
 )
-
-test('a route leads to the day of an organisation', () => {
-  const route = attendanceRoute('a:b 公司', '2024-02-29')
-  expect(parseAttendanceRoute(route)).toEqual({ org: 'a:b 公司', day: '2024-02-29' })
-  expect(() => attendanceRoute(' ', '2024-02-29')).toThrow(new RangeError('Invalid attendance destination'))
-})
-
-test.each([
-  'oa-att:a:2024-02-30',
-  'oa-att:%20:2024-02-29',
-  `oa-att:${'a'.repeat(201)}:2024-02-29`,
-  'oa-att:%E0:2024-02-29',
-  'oa-att:a:2024-02-29 ',
-  undefined,
-])('%j leads nowhere', (route) => expect(parseAttendanceRoute(route)).toBeUndefined())
-
-test.each([
-  ['ok', true],
-  [' ', false],
-  ['12345678901', false],
-  ['a\u0085', false],
-  ['a\ud800', false],
-  ['😀', true],
-])('%j is a clean text: %s', (text, clean) => expect(isCleanNoticeText(text, 10)).toBe(clean))

@@ -1,5 +1,5 @@
-import { beijingOffsetMs } from '../beijingTime.ts'
-import { parseClockMinutes } from './fieldDates.ts'
+import { beijingOffsetMs } from '#shared/beijingTime.ts'
+import { parseClockMinutes } from '#shared/office/fieldDates.ts'
 
 const dayMinutes = 1440
 /** Who leaves before four in the morning has worked the day before. */

@@ -1,5 +1,5 @@
-import { formatBeijingMinute } from '../beijingTime.ts'
-import type { Translate } from '../text/translate.ts'
+import { formatBeijingMinute } from '#shared/beijingTime.ts'
+import type { Translate } from '#shared/text/translate.ts'
 
 interface Punch {
   at: number

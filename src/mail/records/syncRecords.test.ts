@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { bytesToBase64 } from '../text/base64.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
 import { parseMailAccountIcon } from './accountIcon.ts'
 import { parseMailAccountAck, parseMailAccountConfig, parseMailAccountList } from './accountRecords.ts'
 import { parseCredentialEnvelope } from './credentialEnvelope.ts'

@@ -1,4 +1,4 @@
-import { isRecord } from '../records.ts'
+import { isRecord } from '#shared/records.ts'
 import { parseMailAccountConfig } from './accountRecords.ts'
 import {
   type CredentialEnvelope,

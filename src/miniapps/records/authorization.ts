@@ -1,6 +1,6 @@
-import { isCount, isRecord } from '../records.ts'
-import { parseUrl } from '../text/links.ts'
-import { accepted, type Checked, isRelayId, refused } from './checked.ts'
+import { accepted, type Checked, isRelayId, refused } from '#shared/miniapps/checked.ts'
+import { isCount, isRecord } from '#shared/records.ts'
+import { parseUrl } from '#shared/text/links.ts'
 import { isDnsName, validateNetworkOrigins } from './networkOrigins.ts'
 
 const miniAppPermissions = ['storage', 'network', 'login', 'multiplayer'] as const
