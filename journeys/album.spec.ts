@@ -126,6 +126,26 @@ for (const [event, play] of Object.entries(events))
     const phone = new Iphone(page)
     const chats = new Messenger(page)
 
+    const nameOf = (id: string) =>
+      relayFilesOf(world)
+        .find(id)!
+        .name.replace(/-\d{9,}/, '')
+    const sentTo = ({ messages }: typeof friend) =>
+      messages
+        .filter(({ sender }) => sender === me)
+        .map(({ body, type }) => (type === 'file' ? nameOf(JSON.parse(body).fileId) : body))
+
+    const heard = () =>
+      [...owner.computers.values()]
+        .flatMap((computer) => assistantOf(computer).sessions)
+        .flatMap(({ messages }) => messages)
+        .filter(({ createdAt = 0, role }) => role === 'user' && createdAt > start)
+        .map(({ content }) =>
+          content.flatMap((part) =>
+            part.type === 'text' ? (part.text.match(/^谢谢，带上这些|[^/ ]+\.(txt|mp4)/g) ?? []) : part.type,
+          ),
+        )
+
     const more = async (item: string) => {
       await button(page, '更多').last().click()
       await page.getByRole('menuitem', { name: item, exact: true }).click()
@@ -145,6 +165,7 @@ for (const [event, play] of Object.entries(events))
     }
     const openChat = (name: RegExp) => async () => {
       await leave()
+      await chats.show('会话')
       await chats.open(name)
     }
     const toFriend: Place = {
@@ -199,9 +220,14 @@ for (const [event, play] of Object.entries(events))
       },
       send: () => assistant.say('谢谢，带上这些'),
       async sendAgain() {
-        await task.open()
+        // While the browser still ends the last page, its photos count as that one's.
+        await expect(async () => {
+          await task.open()
+          await expect(button(page, '移除')).toHaveCount(4, { timeout: 10_000 })
+        }).toPass()
         await expect(assistant.field).toHaveValue('谢谢，带上这些')
         await assistant.field.press('Enter')
+        await expect.poll(heard).toHaveLength(1)
       },
     }
     const spoken: Place = {
@@ -211,9 +237,20 @@ for (const [event, play] of Object.entries(events))
         await button(page, '切换到语音').click()
         await button(page, '按住说话').hover()
         await page.mouse.down()
-        await expect(page.getByText('0:01')).toBeVisible()
+        await expect(page.getByRole('status').getByText('0:01')).toBeVisible()
       },
       send: () => page.mouse.up(),
+      // The phone may not have had it whole by then: it waits to be sent by hand.
+      async sendAgain() {
+        await leave()
+        await chats.show('会话')
+        await page.getByRole('button', { name: /林夏/ }).first().click()
+        const waiting = button(page, '发送录音')
+        await expect
+          .poll(async () => (await waiting.isVisible()) || sentTo(friend).includes('语音.webm'))
+          .toBe(true)
+        if (await waiting.isVisible()) await waiting.click()
+      },
     }
     await order.open()
     await chats.say('谢谢')
@@ -223,28 +260,10 @@ for (const [event, play] of Object.entries(events))
     for (const place of [toFriend, order, moment, task, ...(isSpoken ? [spoken] : [])])
       await play(phone, place)
 
-    const nameOf = (id: string) =>
-      relayFilesOf(world)
-        .find(id)!
-        .name.replace(/-\d{9,}/, '')
-    const sentTo = ({ messages }: typeof friend) =>
-      messages
-        .filter(({ sender }) => sender === me)
-        .map(({ body, type }) => (type === 'file' ? nameOf(JSON.parse(body).fileId) : body))
     const posted = () =>
       momentsOf(world)
         .posts.filter(({ author }) => author === me)
         .map(({ images, text }) => [text, ...images.map(({ file }) => nameOf(file))])
-    const heard = () =>
-      [...owner.computers.values()]
-        .flatMap((computer) => assistantOf(computer).sessions)
-        .flatMap(({ messages }) => messages)
-        .filter(({ createdAt = 0, role }) => role === 'user' && createdAt > start)
-        .map(({ content }) =>
-          content.flatMap((part) =>
-            part.type === 'text' ? (part.text.match(/^谢谢，带上这些|[^/ ]+\.(txt|mp4)/g) ?? []) : part.type,
-          ),
-        )
     await expect
       .poll(() => sentTo(friend))
       .toEqual(['photo-4.mp4', 'photo-3.png', '海边', ...(isSpoken ? ['语音.webm'] : [])])
@@ -253,6 +272,8 @@ for (const [event, play] of Object.entries(events))
       .toEqual(['谢谢', '整理一下', '账.txt', 'photo-4.mp4', 'photo-2.jpg'])
     await expect.poll(posted).toEqual([['山顶', 'photo-3.png', 'photo-2.jpg']])
     await expect.poll(heard).toEqual([['谢谢，带上这些', '账.txt', 'photo-4.mp4', 'image', 'image']])
+    // What an interrupted copy has left goes at the next start.
+    await page.reload()
     for (const store of ['tovra-im-outgoing', 'tovra-moments-waiting'])
       await expect.poll(() => phone.waiting(store)).toBe(0)
   })
