@@ -1,7 +1,7 @@
 import { Store } from '#shared/Store.ts'
 import type { WorkbenchResult } from '../records/result.ts'
 import { resultsOf } from '../results/Results.ts'
-import { spacesOf } from '../spaces/Spaces.ts'
+import { homeOf, spacesOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 
@@ -66,8 +66,10 @@ export class Navigation extends Store<NavigationView> {
       spaces.subscribe(() => {
         const { activeId } = spaces.snapshot()
         if (activeId === space) return
+        const isGone = homeOf(this.workbench, space) !== space
         space = activeId
-        this.backToLive()
+        // What somebody is writing there stays in sight when others delete the space.
+        if (!isGone) this.backToLive()
         resultsOf(this.workbench).clearSearch()
       }),
       resultsOf(this.workbench).onDeleted.add((id) => {

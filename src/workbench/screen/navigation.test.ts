@@ -3,6 +3,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { readResult, type WorkbenchResult } from '../records/result.ts'
+import { readSpace } from '../records/space.ts'
 import { resultEditingOf } from '../results/editing/ResultEditing.ts'
 import { resultOpeningOf } from '../results/opening/ResultOpening.ts'
 import { resultsOf } from '../results/Results.ts'
@@ -15,6 +16,8 @@ const result = (id: string, more = {}) => readResult({ id, ...more })!
 const clock = new ManualClock()
 let answer: (versions: WorkbenchResult[]) => void
 let workbench: Workbench
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 beforeEach(() => {
   const results = {
@@ -134,5 +137,21 @@ test('a link to a result of another space leads into that space; a choice of spa
   navigation.openResult(result('r1'))
   spaces.choose('s2')
   expect(navigation.snapshot().result).toBeUndefined()
+  stop()
+})
+
+test('what is open stays, with what one is writing there, when somebody else deletes its space', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  const spaces = spacesOf(workbench)
+  let listed = ['', 's2'].map((id) => readSpace({ id })!)
+  vi.spyOn(workbench.api.workbench, 'spaces').mockImplementation(async () => listed)
+  await spaces.refresh()
+  spaces.choose('s2')
+  const navigation = navigationOf(workbench)
+  const stop = navigation.subscribe(() => {})
+  navigation.openTask('wb-1')
+  listed = listed.slice(0, 1)
+  await spaces.refresh()
+  expect([spaces.snapshot().activeId, navigation.snapshot().task]).toEqual(['', 'wb-1'])
   stop()
 })

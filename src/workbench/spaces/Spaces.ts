@@ -1,6 +1,8 @@
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import type { SpaceOp, WorkbenchSpace } from '../records/space.ts'
+import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 
 export interface SpacesView {
@@ -24,6 +26,8 @@ export class Spaces extends Store<SpacesView> {
   #taken = 0
   /** What has failed last, though the relay may have done it, and the spaces that were there before. */
   #lost: { op: SpaceOp; before: ReadonlySet<string> } | undefined
+  /** Which one the user has deleted: nobody needs to tell them. */
+  #deleted: string | undefined
 
   constructor(private readonly workbench: Workbench) {
     const { keyValue } = workbench.surroundings
@@ -64,6 +68,7 @@ export class Spaces extends Store<SpacesView> {
 
   /** Makes, renames or deletes one; gives the new one. It fails with a text for the user. */
   write = async (op: SpaceOp): Promise<WorkbenchSpace | undefined> => {
+    if (op.op === 'delete') this.#deleted = op.id
     const last = sameJson(this.#lost?.op, op) ? this.#lost : undefined
     const found = last && (await this.#wasDone(op, last.before))
     this.#lost = undefined
@@ -105,9 +110,12 @@ export class Spaces extends Store<SpacesView> {
     if (number < this.#taken) return
     this.#taken = number
     this.workbench.surroundings.keyValue.set(supportedKey, '1')
+    const { activeId, spaces: before } = this.snapshot()
     this.change({ isUsable: true, spaces })
-    const { activeId } = this.snapshot()
-    if (activeId && !spaces.some(({ id }) => id === activeId)) this.choose('')
+    if (!activeId || spaces.some(({ id }) => id === activeId)) return
+    this.choose('')
+    const { name } = before.find(({ id }) => id === activeId) ?? {}
+    if (activeId !== this.#deleted) lateWord(name)(workbenchTr('工作台已被删除'))
   }
 }
 

@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { readSpace, type SpaceOp, type WorkbenchSpace } from '../records/space.ts'
 import type { Workbench } from '../Workbench.ts'
 import { openSpace, Spaces } from './Spaces.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const space = (id: string, name = id, icon = 'home') => readSpace({ id, name, icon })!
 
@@ -27,7 +30,7 @@ function start({ keyValue = memoryKeyValue() } = {}) {
   return { relay, api, keyValue, spaces: new Spaces(workbench as unknown as Workbench) }
 }
 
-test('the open space is remembered, and given up when it is gone', async () => {
+test('the open space is remembered, and given up when it is gone; only whoever deletes it isn’t told', async () => {
   const { relay, spaces, keyValue } = start()
   await spaces.refresh()
   spaces.choose('s1')
@@ -36,6 +39,13 @@ test('the open space is remembered, and given up when it is gone', async () => {
   await spaces.refresh()
   expect(spaces.snapshot().activeId).toBe('')
   expect(start({ keyValue }).spaces.snapshot().activeId).toBe('')
+  expect(vi.mocked(showToast).mock.calls).toEqual([['s1: 工作台已被删除', 6000]])
+
+  const made = await spaces.write({ op: 'create', name: '露营', icon: 'plane' })
+  spaces.choose(made!.id)
+  await spaces.write({ op: 'delete', id: made!.id })
+  expect(spaces.snapshot().activeId).toBe('')
+  expect(showToast).toHaveBeenCalledOnce()
 })
 
 test('a space that was chosen elsewhere is named to the relay before the group’s spaces are read', () => {

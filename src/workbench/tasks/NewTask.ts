@@ -12,6 +12,7 @@ import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
 import { type TaskOrder, tasksOf } from './Tasks.ts'
+import { taskLegs } from './taskLegs.ts'
 
 export interface NewTaskChoice {
   /** It is done only once there is a result. */
@@ -29,6 +30,8 @@ interface View {
 
 const prefix = 'new task '
 const keptAs = (space: string) => prefix + space
+/** By which the id of a task is kept until the relay has answered who gets it. */
+const givenAs = (space: string) => `given task ${space}`
 
 /** A task of which nobody knows whether it was made. */
 interface UnsureTask {
@@ -43,17 +46,23 @@ export class NewTask extends Store<View> {
   readonly files: StagedAttachments
   #last: NewTaskChoice = { needsResult: false, assignees: [] }
   #unsure: UnsureTask | undefined
+  /** The app has ended before the relay had answered who gets this task. */
+  #given: string | undefined
+  /** Settles once those are back that an earlier run of the app has left. */
+  readonly #hasFiles: Promise<void>
 
   constructor(
     private readonly workbench: Workbench,
     /** Empty for the default one. */
     readonly space = '',
   ) {
-    const kept = keptNotesOf(workbench).get(keptAs(space))
+    const notes = keptNotesOf(workbench)
+    const kept = notes.get(keptAs(space))
     const { draft: text = '', isGivenAway = false, sentAfter: after } = kept ?? {}
     super({ text, isSending: false, canRetry: false })
     // The app may have ended before the answer came.
     if (after !== undefined) this.#unsure = { text: text.trim(), after, isGivenAway }
+    this.#given = notes.get(givenAs(space))?.draft
     this.files = new StagedAttachments({
       files: workbench.files,
       tell: (problem) => {
@@ -61,7 +70,8 @@ export class NewTask extends Store<View> {
         tasksOf(workbench).tellError(problem)
       },
     })
-    void keepAttachments(workbench, keptAs(space), this.files).then(this.#look)
+    this.#hasFiles = keepAttachments(workbench, keptAs(space), this.files)
+    void this.#hasFiles.then(this.#look)
   }
 
   protected override whileHeard() {
@@ -85,10 +95,22 @@ export class NewTask extends Store<View> {
     if (isSending) return
     const tasks = tasksOf(this.workbench)
     const { rows } = tasks.open.snapshot()
+    const given = rows.find(({ id }) => id === this.#given)
+    if (given) {
+      this.#given = undefined
+      keepWords(this.workbench, givenAs(this.space), '')
+      this.#tellIfNobodys(given)
+    }
+    const own = this.files.rows().map(({ id }) => id)
+    const isOwn = ({ attachments }: WorkbenchTask) => attachments.some(({ fileId }) => own.includes(fileId))
+    const made =
+      unsure &&
+      rows.find(
+        // Without words, its files tell it from others.
+        (task) => task.text === unsure.text && task.createdAt > unsure.after && (task.text || isOwn(task)),
+      )
     this.files.arrived(rows.flatMap(({ attachments }) => attachments.map(({ fileId }) => fileId)))
-    if (!unsure) return
-    const isIt = (task: WorkbenchTask) => task.text === unsure.text && task.createdAt > unsure.after
-    if (!rows.some(isIt)) return
+    if (!made) return
     this.#unsure = undefined
     tasks.forget({ op: 'create', workbenchId: this.space })
     // Somebody who has gone on writing keeps that.
@@ -96,8 +118,17 @@ export class NewTask extends Store<View> {
       this.files.settle()
       this.type('')
     }
-    // Those who were to do it haven't got it.
-    tasks.tellError(unsure.isGivenAway ? workbenchTr('任务已添加，但还没有指派。') : '')
+    tasks.tellError('')
+    if (unsure.isGivenAway) this.#tellIfNobodys(made)
+  }
+
+  /** Those who were to do a task may not have got it. */
+  #tellIfNobodys(task: WorkbenchTask) {
+    if (taskLegs(task).length > 0) return
+    // Files that come back and turn out as sent take back what was told before.
+    void this.#hasFiles.then(() =>
+      tasksOf(this.workbench).tellError(workbenchTr('任务已添加，但还没有指派。')),
+    )
   }
 
   /** Another window of the app may have written on, or made the task. */
@@ -113,17 +144,19 @@ export class NewTask extends Store<View> {
     if (this.space || isSending) return
     const kept = [...keptNotesOf(this.workbench).snapshot().drafts.keys()]
     const spaces = kept.flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : []))
-    const gone = spaces
+    const gone = [...new Set([...spaces, ...newTasksOf(this.workbench).keys()])]
       .filter((space) => homeOf(this.workbench, space) !== space)
       .map((space) => newTaskOf(this.workbench, space))
       .filter((task) => !task.snapshot().isSending)
-    if (gone.length === 0) return
     for (const task of gone) task.#follow()
+    if (!gone.some((task) => task.snapshot().text || task.files.rows().length > 0)) return
     this.type([text, ...gone.map((task) => task.snapshot().text)].filter(Boolean).join('\n'))
     for (const task of gone) {
       this.files.takeOver(task.files)
+      void task.#hasFiles.then(() => this.files.takeOver(task.files))
       task.type('')
     }
+    tasksOf(this.workbench).tellError(workbenchTr('没写完的任务已移到这里。'))
   }
 
   /** Whoever changes the words chooses anew who gets the task. */
@@ -156,11 +189,13 @@ export class NewTask extends Store<View> {
   }
 
   /** Another window of the app may have written on since: then there is nothing to tell of these words. */
-  #keepSent(sent: { sentAfter?: number; isGivenAway?: boolean }) {
+  #keepSent(sent?: { sentAfter: number; isGivenAway: boolean }) {
     const notes = keptNotesOf(this.workbench)
     const { text: draft } = this.snapshot()
     const key = keptAs(this.space)
-    if (notes.get(key)?.draft === draft) notes.keep(key, { draft, mentions: [], ...sent })
+    if ((notes.get(key)?.draft ?? '') !== draft) return
+    if (sent) notes.keep(key, { draft, mentions: [], ...sent })
+    else keepWords(this.workbench, key, draft)
   }
 
   #canSend() {
@@ -197,13 +232,13 @@ export class NewTask extends Store<View> {
         ...(needsResult && { expectedDeliverable: 'result' }),
         ...(space && { workbenchId: space }),
       }
-      const canTell = text !== '' && (last !== undefined || isLoaded)
+      const canTell = last !== undefined || isLoaded
       const isGivenAway = assignees.length > 0
       if (canTell) this.#keepSent({ sentAfter: after, isGivenAway })
       const task = await tasks.write(order).catch((error: unknown) => {
         const isLost = isUncertain(error as { status?: number })
         if (canTell && isLost) this.#unsure = { text, after, isGivenAway }
-        if (!isLost) this.#keepSent({})
+        if (!isLost) this.#keepSent()
         throw error
       })
       isMade = true
@@ -212,7 +247,11 @@ export class NewTask extends Store<View> {
       const [assignee] = assignees
       if (!task || !assignee) return
       const { id, revision } = task
-      await tasks.write({ op: 'assign', id, revision, assignee, ...(assignees.length > 1 && { assignees }) })
+      // The app may end before anybody has the task.
+      keepWords(this.workbench, givenAs(this.space), id)
+      await tasks
+        .write({ op: 'assign', id, revision, assignee, ...(assignees.length > 1 && { assignees }) })
+        .finally(() => keepWords(this.workbench, givenAs(this.space), ''))
       // Whoever has gone elsewhere meanwhile stays there.
       if (navigation.steps === steps) navigation.openTask(id)
     }, tellFailure)

@@ -349,6 +349,7 @@ test('what somebody writes for a space goes on in the default one when another m
   await spaces.refresh()
   const [lost, home] = ['trip', ''].map((space) => newTaskOf(relay.workbench, space)) as [NewTask, NewTask]
   home.subscribe(() => {})
+  const { error } = tasksOf(relay.workbench).snapshot()
   await lost.files.pick()
   lost.type('订票')
   home.type('买菜')
@@ -356,6 +357,7 @@ test('what somebody writes for a space goes on in the default one when another m
   await spaces.refresh()
   expect([lost, home].map((task) => task.snapshot().text)).toEqual(['', '买菜\n订票'])
   expect(home.files.snapshot().staged).toMatchObject([{ item: photo }])
+  expect([error, tasksOf(relay.workbench).snapshot().error]).toEqual(['', '没写完的任务已移到这里。'])
 
   // It was on its way already.
   lost.type('租车')
@@ -365,6 +367,13 @@ test('what somebody writes for a space goes on in the default one when another m
   expect(home.snapshot().text).toBe('买菜\n订票')
   await making
   expect(relay.askedFor('create')).toEqual([expect.not.objectContaining({ workbenchId: 'trip' })])
+
+  // Photos wait there without words, too.
+  const later = newTaskOf(relay.workbench, 'home')
+  await later.files.pick()
+  workbenches = [{ id: '' }]
+  await spaces.refresh()
+  expect([later, home].map(({ files }) => files.rows().length)).toEqual([0, 2])
 })
 
 test('a task that is written down anew is another one, also if nobody knows what came of the first', async () => {
@@ -378,33 +387,39 @@ test('a task that is written down anew is another one, also if nobody knows what
   expect([again === first, later === first]).toEqual([true, false])
 })
 
+const nobodys = '任务已添加，但还没有指派。'
+
 test.each([
-  ['nobody in particular', [], ''],
-  ['a colleague, who hasn’t got it', [{ kind: 'ai', id: 'mia' } as const], '任务已添加，但还没有指派。'],
-])('a task whose answer was lost leaves its field once it is listed: for %s', async (_, assignees, error) => {
-  const lastWeeks = { id: 'wb-1', text: '发周报', createdAt: 5000 }
-  tasks = [lastWeeks]
-  const store = await open()
-  const newTask = new NewTask(relay.workbench)
-  newTask.subscribe(() => {})
-  const seen = () => [newTask.snapshot().text, store.snapshot().error]
-  relay.answers.create = () => refuse()
-  newTask.type('发周报')
-  await newTask.create({ needsResult: false, assignees })
-  await change(lastWeeks, { ...lastWeeks, id: 'wb-0', createdAt: 4000 })
-  expect(seen()).toEqual(['发周报', '不行'])
-  await change({ ...lastWeeks, id: 'wb-2', createdAt: 6000 }, lastWeeks)
-  expect(seen()).toEqual(['', error])
-  newTask.type('发周报')
-  await newTask.create({ needsResult: false, assignees })
-  const [first, later] = relay.askedFor('create').map(({ requestId }) => requestId)
-  expect(later).not.toBe(first)
-  // Somebody has begun anew.
-  newTask.type('')
-  newTask.type('发周报')
-  await change({ ...lastWeeks, id: 'wb-3', createdAt: 7000 })
-  expect(newTask.snapshot().text).toBe('发周报')
-})
+  ['nobody in particular', [], {}, ''],
+  ['a colleague, who hasn’t got it', [{ kind: 'ai', id: 'mia' } as const], {}, nobodys],
+  ['a colleague, who was given it since', [{ kind: 'ai', id: 'mia' } as const], running, ''],
+])(
+  'a task whose answer was lost leaves its field once it is listed: for %s',
+  async (_, assignees, now, error) => {
+    const lastWeeks = { id: 'wb-1', text: '发周报', createdAt: 5000 }
+    tasks = [lastWeeks]
+    const store = await open()
+    const newTask = new NewTask(relay.workbench)
+    newTask.subscribe(() => {})
+    const seen = () => [newTask.snapshot().text, store.snapshot().error]
+    relay.answers.create = () => refuse()
+    newTask.type('发周报')
+    await newTask.create({ needsResult: false, assignees })
+    await change(lastWeeks, { ...lastWeeks, id: 'wb-0', createdAt: 4000 })
+    expect(seen()).toEqual(['发周报', '不行'])
+    await change({ ...lastWeeks, ...now, id: 'wb-2', createdAt: 6000 }, lastWeeks)
+    expect(seen()).toEqual(['', error])
+    newTask.type('发周报')
+    await newTask.create({ needsResult: false, assignees })
+    const [first, later] = relay.askedFor('create').map(({ requestId }) => requestId)
+    expect(later).not.toBe(first)
+    // Somebody has begun anew.
+    newTask.type('')
+    newTask.type('发周报')
+    await change({ ...lastWeeks, id: 'wb-3', createdAt: 7000 })
+    expect(newTask.snapshot().text).toBe('发周报')
+  },
+)
 
 test('a task that was made though the app ended before the answer came leaves its field, and is said to be nobody’s', async () => {
   tasks = [{ id: 'wb-1', text: '发周报', createdAt: 5000 }]
@@ -418,7 +433,44 @@ test('a task that was made though the app ended before the answer came leaves it
   next.subscribe(() => {})
   expect(next.snapshot().text).toBe('发周报')
   await change({ id: 'wb-2', text: '发周报', createdAt: 6000 }, ...tasks)
-  expect([next.snapshot().text, store.snapshot().error]).toEqual(['', '任务已添加，但还没有指派。'])
+  expect([next.snapshot().text, store.snapshot().error]).toEqual(['', nobodys])
+})
+
+test.each([
+  ['nobody', {}, nobodys],
+  ['its colleague', running, ''],
+])(
+  'the app ends between a new task and its assignment: the next start looks who has it: %s',
+  async (_, now, error) => {
+    const store = await open()
+    const newTask = new NewTask(relay.workbench)
+    newTask.type('发周报')
+    relay.answers.create = () => ({ task: { id: 'wb-2', revision: 1 } })
+    relay.answers.assign = () => new Promise(() => {})
+    void newTask.create({ needsResult: false, assignees: [{ kind: 'ai', id: 'mia' }] })
+    await vi.waitFor(() => expect(relay.askedFor('assign')).toHaveLength(1))
+    const next = new NewTask(relay.workbench)
+    next.subscribe(() => {})
+    await change({ id: 'wb-2', text: '发周报', createdAt: 6000, ...now })
+    expect([next.snapshot().text, store.snapshot().error]).toEqual(['', error])
+    expect(keptNotesOf(relay.workbench).snapshot().drafts).toEqual(new Map())
+  },
+)
+
+test('a photo without words whose answer was lost is known by its file, and said to be nobody’s', async () => {
+  const store = await open()
+  const newTask = new NewTask(relay.workbench)
+  newTask.subscribe(() => {})
+  const photo = { name: 'a', kind: 'image' as const, release: vi.fn(), upload: async () => 'f1' }
+  vi.spyOn(relay.workbench.files, 'gallery').mockResolvedValue([photo])
+  await newTask.files.pick()
+  relay.answers.createWithImages = () => refuse()
+  await newTask.create({ needsResult: false, assignees: [{ kind: 'ai', id: 'mia' }] })
+  const others = { id: 'wb-1', text: '', createdAt: 5000, attachments: [{ fileId: 'f9', name: 'b' }] }
+  await change(others)
+  expect([newTask.files.rows().length, store.snapshot().error]).toEqual([1, '不行'])
+  await change({ ...others, id: 'wb-2', attachments: [{ fileId: 'f1', name: 'a' }] }, others)
+  expect([newTask.files.rows().length, store.snapshot().error]).toEqual([0, nobodys])
 })
 
 test.each([
