@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
-import { WorkbenchError } from '../../api/workbenchRequest.ts'
+import { isGone, WorkbenchError } from '../../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
 import { redactUrls } from '../../texts/redactUrls.ts'
 import { restoreUrls } from '../../texts/restoreUrls.ts'
@@ -31,6 +31,8 @@ interface View extends Typed {
   isBusy: boolean
   /** The relay hasn't taken it. */
   hasFailed: boolean
+  /** The result isn't there any more, or not for this user. */
+  isGone: boolean
 }
 
 interface Parts {
@@ -110,6 +112,7 @@ export class ResultDraft extends Store<View> {
       ...written,
       isBusy: false,
       hasFailed: false,
+      isGone: false,
     })
   }
 
@@ -137,7 +140,7 @@ export class ResultDraft extends Store<View> {
   /** Whether the relay has taken it. */
   submit = async (): Promise<boolean> => {
     const { selection, ...typed } = this.snapshot()
-    if (typed.isBusy || !canSave(selection, typed)) return false
+    if (typed.isBusy || typed.isGone || !canSave(selection, typed)) return false
     this.change({ isBusy: true, hasFailed: false })
     const { kept, name } = this.parts
     const sent = kept.get(name)
@@ -148,7 +151,8 @@ export class ResultDraft extends Store<View> {
       return true
     } catch (error) {
       const isOutdated = error instanceof WorkbenchError && error.status === 409
-      this.change({ hasFailed: !(isOutdated && (await this.#showNewest())) })
+      if (selection.mode !== 'create' && isGone(error)) this.change({ isGone: true })
+      else this.change({ hasFailed: !(isOutdated && (await this.#showNewest())) })
       return false
     } finally {
       this.change({ isBusy: false })

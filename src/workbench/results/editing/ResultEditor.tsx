@@ -4,6 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { type Close, Opened } from '#ui/layers/Over.tsx'
+import { copyAndToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
@@ -29,7 +30,7 @@ function Editor({ draft, close }: { draft: ResultDraft; close: Close }) {
   const tr = useWorkbenchTr()
   const form = useId()
   const view = useStore(draft)
-  const { hasFailed, isBusy, selection } = view
+  const { hasFailed, isBusy, isGone, selection, text, title } = view
   const isDeletion = selection.mode === 'delete'
   const doing = isDeletion ? '删除中…' : '正在保存…'
   const cancel = () => {
@@ -50,16 +51,23 @@ function Editor({ draft, close }: { draft: ResultDraft; close: Close }) {
           <Button size="tall" disabled={isBusy} onClick={cancel}>
             {tr('取消')}
           </Button>
-          <Button
-            type="submit"
-            form={form}
-            kind={isDeletion ? 'danger' : 'primary'}
-            size="tall"
-            busy={isBusy}
-            disabled={!canSave(selection, view)}
-          >
-            {isBusy ? tr(doing) : isDeletion ? tr('确认删除', 'Delete result') : tr('保存')}
-          </Button>
+          {!isGone && (
+            <Button
+              type="submit"
+              form={form}
+              kind={isDeletion ? 'danger' : 'primary'}
+              size="tall"
+              busy={isBusy}
+              disabled={!canSave(selection, view)}
+            >
+              {isBusy ? tr(doing) : isDeletion ? tr('确认删除', 'Delete result') : tr('保存')}
+            </Button>
+          )}
+          {isGone && !isDeletion && (
+            <Button size="tall" icon="copy" onClick={() => void copyAndToast(`${title}\n\n${text}`.trim())}>
+              {tr('复制')}
+            </Button>
+          )}
         </>
       }
     >
@@ -79,9 +87,13 @@ function Editor({ draft, close }: { draft: ResultDraft; close: Close }) {
             hasFile={selection.mode === 'edit' && selection.result.attachment !== undefined}
           />
         )}
-        {hasFailed && (
+        {(hasFailed || isGone) && (
           <p role="alert" className={styles.trouble}>
-            {tr('保存失败，请重试。若其他成员已修改此项，请关闭后重新打开。')}
+            {tr(
+              isGone
+                ? '这项成果已删除或不可见'
+                : '保存失败，请重试。若其他成员已修改此项，请关闭后重新打开。',
+            )}
           </p>
         )}
       </form>

@@ -68,6 +68,21 @@ test.each([
   else await expect.element(dialog).not.toBeInTheDocument()
 })
 
+test('whoever saves a result that is gone reads so, and keeps the words', async () => {
+  const { answers, workbench } = testRelay()
+  await render(<ResultEditor workbench={workbench} />)
+  resultEditingOf(workbench).edit(weekly)
+  const field = page.getByRole('textbox', { name: '正文' })
+  await field.fill('周六')
+  answers.edit = () => refuse(404)
+  const save = page.getByRole('button', { name: '保存' })
+  await save.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('这项成果已删除或不可见')
+  await expect.element(save).not.toBeInTheDocument()
+  await expect.element(field).toHaveValue('周六')
+  await expect.element(page.getByRole('button', { name: '复制' })).toBeVisible()
+})
+
 test('a dialog stays open while the relay is told, and tells it once', async () => {
   const { answers, askedFor, workbench } = testRelay()
   const late = heldReply<object>()

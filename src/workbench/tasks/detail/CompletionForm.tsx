@@ -8,6 +8,7 @@ import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { tasksOf } from '../Tasks.ts'
 import styles from './CompletionForm.module.css'
+import { isWritingNote } from './TaskNote.ts'
 
 interface Props {
   workbench: Workbench
@@ -26,7 +27,8 @@ export function CompletionForm({ workbench, task: { id, revision } }: Props) {
     const order = { op: 'complete', id, revision, ...(said && { text: said }) } as const
     if (!(await tasksOf(workbench).writeTaskOp(order))) return
     notes.drop(key)
-    navigationOf(workbench).closeTask(id)
+    // A slow answer takes no note away that was begun meanwhile.
+    if (!isWritingNote(workbench, id)) navigationOf(workbench).closeTask(id)
   }
   return (
     <form

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { keepFree } from '#ui/keptFree.ts'
@@ -44,6 +44,10 @@ export function TaskActions({ workbench, task }: Props) {
   const isTaken = legs.length > 0
   const haveAllFailed = isTaken && legs.every(hasFailed)
   const canAssign = !done && (!isTaken || haveAllFailed)
+  // Somebody else has given it away: when they take it back, nobody is asked anew.
+  useEffect(() => {
+    if (!canAssign) assigning.clear()
+  }, [canAssign, assigning])
 
   const assign = (assignee: ParticipantRef) =>
     void tasks.writeTaskOp({ op: 'assign', id, revision, assignee })
@@ -82,8 +86,7 @@ export function TaskActions({ workbench, task }: Props) {
         )}
       </div>
       <Opened over={assigning}>
-        {/* Somebody else may have given it away meanwhile. */}
-        {(_, close) => canAssign && <AssigneePicker workbench={workbench} onPick={assign} close={close} />}
+        {(_, close) => <AssigneePicker workbench={workbench} onPick={assign} close={close} />}
       </Opened>
       <Opened over={assigningSeveral}>
         {(_, close) => <ParallelAssignDialog workbench={workbench} task={task} close={close} />}

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
@@ -98,7 +99,8 @@ test('a note that is being written outlives what happens to its task', async () 
     await expect.element(screen.getByRole('button', { name: '继续编辑' })).not.toBeInTheDocument()
     await expect.element(browser.getByText('要蓝色的')).toBeVisible()
   }
-  await expect.element(screen.getByRole('button', { name: '重试' })).toBeVisible()
+  await expect.element(screen.getByText('这项任务已删除或不可见')).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '重试' })).not.toBeInTheDocument()
 })
 
 test('whoever types on behind an "@" looks for a name, and has it in the note where nobody is meant', async () => {
@@ -199,16 +201,40 @@ test('whoever gives a task to several doesn’t undo unseen what others have cha
   await expect.poll(() => relay.askedFor('assign')).toMatchObject([{ revision: 1, assignees: [] }])
 })
 
-test('whoever chooses who gets a task is asked no more once somebody else has given it away', async () => {
+test('whoever chooses who gets a task is asked no more once somebody else has given it away, or takes it back', async () => {
   relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
   const screen = await open()
   await screen.getByRole('button', { name: '指派', exact: true }).click()
   const picker = browser.getByRole('dialog', { name: '指派给' })
   await expect.element(picker).toBeVisible()
-  task = { ...task, revision: 2, assignee: mia }
-  relay.workbench.news.tell()
-  await relay.clock.advance(400)
+  const assign = async (revision: number, assignee?: Fields) => {
+    task = { ...task, revision, assignee }
+    relay.workbench.news.tell()
+    await relay.clock.advance(400)
+  }
+  await assign(2, mia)
   await expect.element(screen.getByText('当前执行')).toBeInTheDocument()
+  await expect.element(picker).not.toBeInTheDocument()
+  await assign(3)
+  await expect.element(screen.getByText('当前执行')).not.toBeInTheDocument()
+  await expect.element(picker).not.toBeInTheDocument()
+})
+
+test('a note and its list of names don’t open by themselves when the task takes notes again', async () => {
+  const screen = await open({ assignee: mia })
+  await screen.getByRole('button', { name: '补充' }).click()
+  const picker = browser.getByRole('dialog', { name: '选择提醒的人' })
+  await userEvent.keyboard('问 @')
+  await expect.element(picker).toBeVisible()
+  const assign = async (revision: number, assignee?: Fields) => {
+    task = { ...task, revision, assignee }
+    relay.workbench.news.tell()
+    await relay.clock.advance(400)
+  }
+  await assign(2)
+  await expect.element(picker).not.toBeInTheDocument()
+  await assign(3, mia)
+  await expect.element(screen.getByRole('button', { name: '继续编辑' })).toBeVisible()
   await expect.element(picker).not.toBeInTheDocument()
 })
 
@@ -356,6 +382,21 @@ test('whoever has a part in it completes that', async () => {
   expect(relay.askedFor('complete')[0]).toMatchObject({ id: 'wb-1', revision: 1, text: '订好了' })
   expect(tasks.snapshot().error).toBe('')
   expect(keptNotesOf(relay.workbench).snapshot().drafts).toEqual(new Map())
+})
+
+test('a slow answer to “完成” leaves the task open in which somebody has begun a note', async () => {
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  const late = heldReply<object>()
+  relay.answers.complete = () => late.reply
+  const screen = await open({ assignee: lin })
+  await screen.getByRole('button', { name: '完成' }).click()
+  await screen.getByRole('button', { name: '补充' }).click()
+  await userEvent.keyboard('发票在')
+  late.give({})
+  await expect.poll(() => tasksOf(relay.workbench).snapshot().isBusy).toBe(false)
+  await userEvent.keyboard('桌上')
+  await expect.element(screen.getByRole('textbox', { name: '任务批注' })).toHaveValue('发票在桌上')
+  expect(navigationOf(relay.workbench).snapshot().task).toBe('wb-1')
 })
 
 test('what somebody was saying about their part stays readable when others take it over', async () => {

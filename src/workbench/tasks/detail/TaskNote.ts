@@ -2,7 +2,9 @@ import { errorMessage } from '#relay/errors.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
+import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
@@ -14,6 +16,7 @@ import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { StagedAttachments } from '../parts/StagedAttachments.ts'
 import { type TaskOrder, tasksOf } from '../Tasks.ts'
+import { taskLegs } from '../taskLegs.ts'
 
 interface View {
   /** The form is open; else one line stands for it. */
@@ -31,6 +34,11 @@ interface OpenNote {
   /** What had been said before. */
   before: readonly ResultComment[]
 }
+
+/** In a lively discussion others may be faster again. */
+const mostTries = 4
+
+const assigneesOf = (task: WorkbenchTask) => taskLegs(task).map(({ assignee }) => assignee)
 
 const defaultTarget = ({ assignmentId, completionId, done }: WorkbenchTask) =>
   assignmentId ?? (done ? completionId : undefined)
@@ -143,7 +151,7 @@ export class TaskNote extends Store<View> {
       // In another space by now, nobody else knows it.
       const known = mayHaveChanged || !tasks.find(this.id) ? await tasks.read(this.id) : undefined
       const task = known ?? tasks.find(this.id)
-      if (!task) throw new Error(workbenchTr('暂时无法查看原任务。'))
+      if (!task) throw new Error(workbenchTr('这项任务已删除或不可见'))
       const text = this.#text()
       await peopleOf(this.workbench).readNamed(text)
       // Whoever has the task by now, the same words are still the same note.
@@ -163,12 +171,26 @@ export class TaskNote extends Store<View> {
       this.#unsure = undefined
       markSent(this.workbench, this.id, before)
       try {
-        await tasks.write(order)
+        await this.#writeAmongOthers(order, task)
       } catch (error) {
         if (isUncertain(error as { status?: number })) this.#unsure = { order, reply, before }
         throw error
       }
     }, tellFailure)
+  }
+
+  /** What others say at the same time is no conflict, as long as the same people have the task. */
+  async #writeAmongOthers(order: OpenNote['order'], task: WorkbenchTask, tries = mostTries): Promise<void> {
+    const tasks = tasksOf(this.workbench)
+    try {
+      await tasks.write(order)
+    } catch (error) {
+      const isOvertaken = tries > 1 && error instanceof WorkbenchError && error.status === 409
+      const newest = isOvertaken && (await tasks.read(this.id).catch(() => undefined))
+      const isSameTask = newest && sameJson(assigneesOf(newest), assigneesOf(task))
+      if (!isSameTask || newest.revision <= order.revision) throw error
+      await this.#writeAmongOthers({ ...order, revision: newest.revision }, task, tries - 1)
+    }
   }
 
   #clear() {
@@ -208,6 +230,10 @@ const notesUnderWay = perWorkbench(() => new Map<string, TaskNote>())
 export const taskNote = (workbench: Workbench, id: string) =>
   notesUnderWay(workbench).get(id) ?? new TaskNote(workbench, id)
 
+/** Whether somebody has the form of a note open. */
+export const isWritingNote = (workbench: Workbench, id: string) =>
+  notesUnderWay(workbench).get(id)?.snapshot().isOpen === true
+
 /** While its task is open; the answer is called when that is left. */
 export function holdNote(workbench: Workbench, id: string, note: TaskNote) {
   const notes = notesUnderWay(workbench)
@@ -215,7 +241,6 @@ export function holdNote(workbench: Workbench, id: string, note: TaskNote) {
   const stop = note.follow()
   return () => {
     stop()
-    note.collapse()
     if (!note.isUnderWay()) notes.delete(id)
   }
 }

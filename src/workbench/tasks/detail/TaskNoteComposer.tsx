@@ -52,6 +52,8 @@ export function TaskNoteComposer({ workbench, task, note }: Props) {
     note.collapse()
     return true
   })
+  // A task that takes notes again opens neither the form nor the list of names by itself.
+  useEffect(() => note.collapse, [note])
   const words = noteWords(taskNoteMode(task), activeAssigneeNames(task, members), isEnglish, tr)
   const send = async () => {
     if (await note.send()) requestAnimationFrame(() => trigger.current?.focus({ preventScroll: true }))

@@ -290,6 +290,22 @@ test('what a refused note said stays, and waits for whoever comes back', async (
   expect(relay.askedFor('annotate')).toMatchObject([{ targetId: 'as' }])
 })
 
+test.each([
+  ['arrives all the same', {}, true],
+  ['waits where somebody else has the task by now', { assignee: lin }, false],
+])('a note to a task about which somebody else has just said something %s', async (_, change, arrives) => {
+  const before = { ...current }
+  const [seen, newest] = [Number(before.revision), Number(before.revision) + 1]
+  relay.answers.annotate = ({ revision }) => (revision === newest ? {} : refuse(409))
+  open.note.draft.editDraft('到了吗', 3)
+  Object.assign(current, change, { revision: newest })
+  expect(await open.note.send()).toBe(arrives)
+  expect(relay.askedFor('annotate').map(({ revision }) => revision)).toEqual(
+    arrives ? [seen, newest] : [seen],
+  )
+  Object.assign(current, before)
+})
+
 test('an entry that can’t be read up to is asked for once', async () => {
   relay.answers.replies = ({ cursor }) => (cursor ? refuse() : { comments: [reply('a', 9)], nextCursor: '2' })
   await open.read()
