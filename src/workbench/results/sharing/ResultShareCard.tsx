@@ -20,6 +20,17 @@ interface Props {
   onOpen: (share: ResultShare) => void
 }
 
+/** Stands for a result that its group's workbench has no more. */
+export function GoneResultCard() {
+  const tr = useWorkbenchTr()
+  return (
+    <div className={styles.card}>
+      <span className={styles.top}>{tr('工作台成果', 'Workbench Result')}</span>
+      <span className={styles.excerpt}>{tr('这项成果已删除或不可见')}</span>
+    </div>
+  )
+}
+
 /** A result of some group's workbench, as a message carries it. */
 export function ResultShareCard({ share: sent, inGroup, onOpen }: Props) {
   const tr = useWorkbenchTr()

@@ -1,9 +1,13 @@
+import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { useController } from '#relay/useController.ts'
 import { conversationLabel } from '#shared/im/conversations.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
 import { openRoom } from '#ui/rooms.ts'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
-import { ResultShareCard } from '#workbench/results/sharing/ResultShareCard.tsx'
+import { GoneResultCard, ResultShareCard } from '#workbench/results/sharing/ResultShareCard.tsx'
+import { sharedResultsOf } from '#workbench/results/sharing/sharedResults.ts'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
 
@@ -16,17 +20,31 @@ export function ResultCard({ share }: { share: ResultShare }) {
     const row = chats.find(share.conv)
     return row && conversationLabel(row, tr)
   })
-  const inGroup = title !== undefined
-  const { conv, resultId: result } = share
+  if (title !== undefined) return <OwnResultCard share={share} groupName={title} />
   return (
     <ResultShareCard
       share={share}
-      inGroup={inGroup}
-      onOpen={(shown) =>
-        inGroup
-          ? openRoom({ room: 'workbench', conv, result, title })
-          : layers.show({ kind: 'result', share: shown })
-      }
+      inGroup={false}
+      onOpen={(shown) => layers.show({ kind: 'result', share: shown })}
+    />
+  )
+}
+
+/** Members see it as the workbench has it: whoever writes a message can put any words into it, and any name. */
+function OwnResultCard({ share, groupName }: { share: ResultShare; groupName: string }) {
+  const { ctl } = useIm()
+  const results = useController(ctl, sharedResultsOf)
+  const found = useStore(results, () => results.find(share))
+  const { conv, resultId } = share
+  useEffect(() => void results.read({ conv, resultId }), [results, conv, resultId])
+  useRetries(!found, () => results.read(share))
+  if (found === 'gone') return <GoneResultCard />
+  const { createdName: _, ...claimed } = share
+  return (
+    <ResultShareCard
+      share={{ ...(found ?? claimed), groupName }}
+      inGroup
+      onOpen={() => openRoom({ room: 'workbench', conv, result: resultId, title: groupName })}
     />
   )
 }
