@@ -24,7 +24,7 @@ export default defineConfig({
     // Large ones are meant; `npm run size` has the limits.
     chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
     rolldownOptions: {
-      checks: { bundlerTimings: false },
+      checks: { pluginTimings: false },
       output: {
         entryFileNames: 'assets/[name]-[hash].js',
         chunkFileNames: 'assets/[name]-[hash].js',

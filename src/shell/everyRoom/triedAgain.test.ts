@@ -18,9 +18,12 @@ const troubles: Record<string, Trouble & { isFull?: boolean }> = {
   'a lost answer on a full phone': { answer: 'none', isDone: true, isFull: true },
 }
 
+/** Browsers repeat a request whose line broke, and the relay may refuse to change the same a second time. */
+const repetition: Trouble = { answer: 'refusal', isDone: true }
+
 test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...officeWrites }))(
   '%s that failed is there once when it is tried again, as last chosen',
-  async (_, open) => {
+  async (name, open) => {
     const { shown, there, typed, write } = await open(await line.somebody())
     const count = async (text: string) => (await there()).filter((found) => found === text).length
     let isShown = false
@@ -34,7 +37,7 @@ test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...off
     }
     const wrong: string[] = []
     let number = 10
-    for (const [name, { isFull = false, ...trouble }] of Object.entries(troubles))
+    const play = async (name: string, { isFull = false, ...trouble }: (typeof troubles)[string]) => {
       for (const isChanged of [false, true]) {
         const note = (text: string) =>
           wrong.push(`${isChanged ? 'changed' : 'the same'} after ${name}: ${text}`)
@@ -56,6 +59,11 @@ test.each(Object.entries({ ...accountWrites, ...ownWrites, ...chatWrites, ...off
           note('the first is there as well')
         line.storage.isFull = false
       }
+    }
+    for (const [name, trouble] of Object.entries(troubles)) await play(name, trouble)
+    // What is added isn't refused a second time; a password is, with a status of its own.
+    const isReplaced = (await count('11')) === 0 && name !== 'a new password'
+    if (isReplaced) await play('a refusal of its repetition', repetition)
     expect(wrong.join('\n')).toBe('')
   },
 )

@@ -1,4 +1,3 @@
-import { driveUploadsFor } from '#drive/uploads/DriveUploads.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { inTime, systemClock } from '#platform/clock.ts'
@@ -20,9 +19,14 @@ export async function askToSignOut(
   const { queue } = messagingFor(ctl).outbox
   // A database that never opens keeps nobody signed in.
   await inTime(systemClock, 2000, queue.ready, false)
-  const uploads = driveUploadsFor(ctl)
-    .snapshot()
-    .uploads.filter(({ isGone }) => !isGone)
+  // It is here already if anything is on its way to the drive.
+  const drive = import('#drive/uploads/DriveUploads.ts').catch(() => undefined)
+  const fetched = await inTime(systemClock, 2000, drive, undefined)
+  const uploads =
+    fetched
+      ?.driveUploadsFor(ctl)
+      .snapshot()
+      .uploads.filter(({ isGone }) => !isGone) ?? []
   const losses = [
     { n: queue.items().length, text: tr('还有 {n} 条消息没有发出，退出登录后会丢失。') },
     { n: uploads.length, text: tr('还有 {n} 个文件没有上传完，退出登录后会中断。') },
