@@ -12,6 +12,7 @@ import { CoverPreviews } from './profile/CoverPreviews.ts'
 import { PostQueue } from './queue/PostQueue.ts'
 import { phoneWithPosts } from './queue/testKeptPosts.ts'
 import { uploadMomentPick } from './queue/uploadMomentPick.ts'
+import { emptyAudience } from './records/audience.ts'
 import type { Moment } from './records/moment.ts'
 
 vi.stubGlobal('window', new EventTarget())
@@ -34,11 +35,14 @@ vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
 const phones = testPhone(startSandbox)
 let said: string[]
 
+/** Nothing is tried again by the clock alone. */
+const patient = { ...systemClock, after: () => () => {} }
+
 /** Somebody of the cast with everybody's posts on screen. */
 async function open(username = 'demo') {
   const it = await signInTo(phones, { username, password: `sandbox-${username}` })
   const kept = phoneWithPosts().start()
-  const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadMomentPick, kept })
+  const queue = new PostQueue({ clock: patient, randomId: () => 'a', upload: uploadMomentPick, kept })
   const moments = new Moments(it.messaging, queue, (text) => said.push(text))
   const feed = moments.feedOf()
   const stop = feed.subscribe(() => {})
@@ -409,6 +413,21 @@ test('what nobody looks at any more asks for nothing', async () => {
   // The posts that are in sight still follow.
   await vi.waitFor(() => expect(ask).toHaveBeenCalled())
   expect(paths()).toEqual([])
+})
+
+test('a post that got out without an answer stands beside itself as failed no longer than until the relay tells of it', async () => {
+  const body = { text: '我的', images: [], visibility: 'friends', audience: emptyAudience } as const
+  await page.messaging.signIn.ask('POST', '/app/im/moments', { body })
+  lost = { paths: ['/app/im/moments'], status: 502 }
+  const { queue } = page.moments
+  queue.enqueueMoment({ ...body, picks: [], attempt: { body, known: [] } })
+  await vi.waitFor(() => expect(queue.snapshot().posts).toMatchObject([{ status: 'failed' }]))
+  lost = undefined
+  await vi.waitFor(async () => {
+    await page.feed.refresh()
+    expect(queue.snapshot().posts).toEqual([])
+  })
+  expect(page.feed.snapshot().posts.filter(({ text }) => text === body.text)).toHaveLength(1)
 })
 
 test('new posts are unseen until the user looks at them', async () => {

@@ -1,5 +1,6 @@
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import {
@@ -42,13 +43,13 @@ export function readAttempt(value: unknown): Attempt | undefined {
 export interface PostFailure {
   /** For the user; nothing when somebody else is signed in now. */
   error: string | undefined
-  /** Only the way to the relay has failed. */
+  /** The relay hasn't refused it. */
   retryable: boolean
 }
 
 export const failureOf = (reply: Answer | undefined): PostFailure => ({
   error: reply?.error,
-  retryable: !reply || (!reply.ok && reply.status === undefined),
+  retryable: !reply || isUncertain(reply),
 })
 
 /** The newest posts of the user. */

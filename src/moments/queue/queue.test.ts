@@ -21,7 +21,7 @@ vi.mock('#media/picker/handles/albumPick.ts', async (original) => ({
   pickedFromAlbum: ({ id }: AlbumPick) => createFileHandle(new File([id], 'album.jpg')),
 }))
 
-type Trouble = 'none' | 'unreachable' | 'answer late' | 'answer lost' | 'no end'
+type Trouble = 'none' | 'unreachable' | 'answer late' | 'answer lost' | 'bad gateway' | 'no end'
 
 /** What goes wrong with the requests to an address, in their order. */
 let troubles: Record<string, Trouble[]> = {}
@@ -35,6 +35,7 @@ vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   const reply = await wholeFetch(...request)
   if (trouble === 'answer late') await sleep(100)
   if (trouble === 'answer lost') throw new TypeError('Failed to fetch')
+  if (trouble === 'bad gateway') return new Response('', { status: 502 })
   if (trouble === 'no end') await new Promise(() => {})
   return reply
 })
@@ -112,6 +113,11 @@ test.each<[string, number, Record<string, Trouble[]>]>([
     'there is no way to the relay for a while',
     1,
     { [create]: [...away, ...away], 'GET /app/im/moments': away },
+  ],
+  [
+    'something before the relay answers that it is in trouble, then and to the look after it',
+    1,
+    { [create]: ['bad gateway'], 'GET /app/im/moments': ['none', 'bad gateway'] },
   ],
   ['uploads break off', 2, { 'POST /app/im/upload/init': away, 'POST /app/im/upload/complete': lost }],
 ])('a post gets out once when %s', async (_, photoCount, given) => {
