@@ -49,7 +49,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
     const label = labelOf(recipient)
     setError('')
     setBusy(fillPlaceholders(tr('正在转给 {name}…'), { name: label }))
-    forwarding.begin()
+    forwarding.begin([label])
     try {
       await forwardToAi(forwarding, { conv, message }, recipient.ai, note.trim())
       showToast(`${tr('已转给')} ${label}`)
@@ -60,6 +60,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
       // Whoever wants no AI is told so by those who asked.
       if (!isAiConsentDeclined(failure)) (isOpen() ? setError : showToast)(text)
     }
+    forwarding.end()
     setBusy('')
   }
 

@@ -30,9 +30,10 @@ export function ForwardTargetPicker(props: Props) {
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     const source = sourceNow()
     if (!source) return []
-    sending.begin()
+    sending.begin(targets)
     const run = { ctl, forwarding, source, isListed, onBusy: setBusy }
     const outcome = await forwardToTargets(run, targets, note)
+    forwarding.end()
     setBusy('')
     noteForwardedTo(recipients.me, outcome.done)
     if (outcome.done.length > 0) void messagingFor(ctl).chats.refreshConversations()

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { windows } from '#platform/windows.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { testRelay } from '#relay/testRelay.ts'
+import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { tellMissedForwards } from '../ledger/missedForwards.ts'
 import { readForwardRecents } from '../picker/recents.ts'
 import { ForwardMessagesSheet } from './ForwardMessagesSheet.tsx'
 
@@ -13,7 +15,7 @@ interface Forward {
 }
 
 /** The sheet for two messages, in a relay that takes them or not. */
-async function start(take: (forward: Forward) => object | number) {
+async function start(take: (forward: Forward) => object | number | Promise<object>) {
   localStorage.clear()
   const chat = (peer: string) => ({ id: `d:demo+${peer}`, kind: 'direct', peer, lastSeq: 1, unread: 0 })
   const notes: unknown[] = []
@@ -51,7 +53,7 @@ async function start(take: (forward: Forward) => object | number) {
       onForwarded={onForwarded}
     />,
   )
-  return { close, notes, onForwarded, page }
+  return { close, ctl, notes, onForwarded, page }
 }
 
 test('messages go out in the order in which they were written', async () => {
@@ -92,4 +94,22 @@ test('whoever missed it gets it with the next try, for which all is still there'
   expect(close).toHaveBeenCalledOnce()
   expect(got).toEqual(['lin 9', 'lin 10', 'zhou 9', 'zhou 10'])
   expect(notes).toEqual(['lin 看看', 'zhou 看看这个'])
+})
+
+test('whoever hasn’t got it when the app ends is named by its next start, once', async () => {
+  const { reply, give } = heldReply<object>()
+  const { ctl, onForwarded, page } = await start(({ to }) => (to === 'zhou' ? reply : { ok: true, seq: 1 }))
+  for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
+  await page.getByRole('button', { name: '发送(2)' }).click()
+  const open = () => Object.entries(localStorage).filter(([key]) => key.startsWith('tovra.forwarding.'))
+  await vi.waitFor(() => expect(open()).toEqual([[expect.any(String), '["zhou"]']]))
+  // What a window has left that is closed by now.
+  const [key, names] = open()[0]!
+  localStorage.setItem(key.replace(windows.own, 'closed'), names)
+  for (const username of ['ming', 'demo', 'demo']) tellMissedForwards({ ...ctl, username })
+  await expect.element(page.getByText('可能没收到：zhou')).toBeVisible()
+  expect(open()).toEqual([[key, names]])
+  give({ ok: true, seq: 1 })
+  await vi.waitFor(() => expect(onForwarded).toHaveBeenCalled())
+  expect(open()).toEqual([])
 })

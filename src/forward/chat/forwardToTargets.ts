@@ -29,7 +29,7 @@ export type ForwardSource = ContactCardShare | ImForwardSelection
 
 interface Run {
   ctl: { httpAuth(): HttpAuth | null }
-  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'reached' | 'send'>
   source: ForwardSource
   /** Whether an AI is still there. */
   isListed: (target: RecipientTarget) => boolean
@@ -56,6 +56,7 @@ export async function forwardToTargets(
     run.onBusy(`${tr('正在转给')} ${target.name}…`)
     try {
       await forwardTo(run, target, note)
+      run.forwarding.reached(target.name)
       done.push(target.key)
     } catch (error) {
       // Whoever wants no AI is told so by those who asked.

@@ -31,7 +31,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
   const [files] = useState(() => new ContentFiles(ctl, host, payload))
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
-    sending.begin()
+    sending.begin(targets)
     const reached: string[] = []
     const onReached = ({ key }: RecipientTarget) => void reached.push(key)
     const run = { files, forwarding, host, isListed, onBusy: setBusy, onReached, payload }
@@ -49,6 +49,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       if (!isAiConsentDeclined(error))
         sending.tellTrouble(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`)
     }
+    forwarding.end()
     setBusy('')
     noteForwardedTo(recipients.me, reached)
     void messagingFor(ctl).chats.refreshConversations()

@@ -18,7 +18,7 @@ import type { ContentFiles } from './ContentFiles.ts'
 import type { ForwardPayload } from './payload.ts'
 
 interface Run {
-  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'reached' | 'send'>
   files: Pick<ContentFiles, 'attached' | 'fromComputer' | 'ofText'>
   host: string | undefined
   payload: ForwardPayload
@@ -52,6 +52,7 @@ export async function sendContent(
     run.forwarding.checkSignIn()
     if (target.ai) await sendToAi(run, target, target.ai, content, note)
     else await sendToPerson(run, target, content, note)
+    run.forwarding.reached(target.name)
     run.onReached(target)
   }
   return targets.some(({ ai }) => !ai) ? content.paths.length : 0

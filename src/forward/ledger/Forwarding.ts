@@ -5,6 +5,7 @@ import { relayServiceOf } from '#relay/http/relayService.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
+import { noteForward } from './missedForwards.ts'
 
 interface Part {
   path: string
@@ -18,6 +19,7 @@ interface Part {
 export class Forwarding {
   readonly #ledger: ForwardLedger
   readonly #answers = new Map<boolean, Promise<boolean>>()
+  #note: ReturnType<typeof noteForward> | undefined
 
   constructor(
     private readonly signIn: Pick<MessagingSignIn, 'ctl' | 'isCurrent' | 'me'>,
@@ -27,10 +29,19 @@ export class Forwarding {
     this.#ledger = new ForwardLedger(this.#askOnce, signIn.isCurrent)
   }
 
-  /** Each try asks anew what to do about what an earlier forward has left, but not for every part of it. */
-  begin() {
+  /**
+   * Another try, for these. It asks anew what to do about what an earlier forward has left, but not for every part of it.
+   */
+  begin(names: readonly string[]) {
     this.#answers.clear()
+    this.#note = noteForward(this.signIn.me, names)
   }
+
+  /** Somebody has got all of it. */
+  reached = (name: string) => this.#note?.reached(name)
+
+  /** The user hears how the try went. */
+  end = () => this.#note?.end()
 
   #askOnce = (bodyChanged: boolean) => {
     const answer = this.#answers.get(bodyChanged) ?? this.recover(bodyChanged)

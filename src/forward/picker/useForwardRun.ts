@@ -27,9 +27,9 @@ export function useForwardRun(ctl: MultiNodeController, { me, sections }: Recipi
     setBusy,
     trouble,
     isOpen,
-    begin() {
+    begin(targets: readonly RecipientTarget[]) {
       setTrouble('')
-      forwarding.begin()
+      forwarding.begin(targets.map(({ name }) => name))
     },
     tellSuccess: (text: string) => void showToast(text, outcomeMs),
     /** Stays in the sheet, where all of it can be read, until the next try. */

@@ -80,7 +80,7 @@ export const imWrites: Writes = {
     const lin = { key: 'u:lin', kind: 'contact', to: 'lin', name: '林夏' } as const
     return {
       async write(note) {
-        forwarding.begin()
+        forwarding.begin([lin.name])
         const source = { kind: 'messages', conv, seqs: [1] } as const
         const { failed } = await forwardToTargets({ ...run, source }, [lin], note)
         if (failed === 0) forwarding.finish()

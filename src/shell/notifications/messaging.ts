@@ -1,14 +1,18 @@
 import { resumeConversations } from '#agent/chat/left/resumeConversations.ts'
 import { resumeUploads, resumeWriting } from '#drive/resumeWriting.ts'
+import { tellMissedForwards } from '#forward/ledger/missedForwards.ts'
 import { readAgentTask } from '#im/data/live/tasks/agentTask.ts'
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
+import { listedChats } from '#im/home/chats/chatEntries.ts'
+import { partnersOf } from '#im/home/chats/partnersOf.ts'
 import { momentsNewsFor } from '#moments/MomentsNews.ts'
 import { resumePosts } from '#moments/resumePosts.ts'
 import { resumeNotes } from '#notebook/resumeNotes.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { imNotifyNames } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
+import { rosterFor } from '#people/roster/Roster.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import {
@@ -89,7 +93,9 @@ export function followMessaging(
     const { notices, unseen } = moments.snapshot()
     counts.showMoments(notices + unseen)
   }
-  const showChats = () => counts.showChats(chats.snapshot().rows)
+  const listed = () => listedChats(chats.snapshot().rows, partnersOf(ctl))
+  const showChats = () => counts.showChats(chats.snapshot().rows, listed())
+  const countChats = () => counts.countChats(listed())
   const showContacts = () => {
     const { areFriendsKnown, blocked, incoming } = contacts.snapshot()
     if (areFriendsKnown) counts.showContacts(incoming, blocked)
@@ -105,6 +111,8 @@ export function followMessaging(
   const stops = [
     followRelay(messaging),
     chats.subscribe(showChats),
+    rosterFor(ctl).subscribe(countChats),
+    ctl.changes.subscribe(countChats),
     chats.fetched.add(counts.announceChats),
     contacts.subscribe(showContacts),
     // An iPhone shows requests that this app has never seen, and that may have been answered elsewhere.
@@ -132,6 +140,7 @@ export function followMessaging(
   void resumeUploads(ctl)
   void resumeNotes(ctl)
   void resumeConversations(ctl)
+  tellMissedForwards(ctl)
   return () => {
     running = false
     counts.end()
