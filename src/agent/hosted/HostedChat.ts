@@ -9,7 +9,7 @@ import { DraftPictures } from '../chat/sending/enclosures/DraftPictures.ts'
 import type { ImageDraftStore } from '../chat/sending/enclosures/ImageDraftStore.ts'
 import { chosenTopChatModel } from './chosenTopChatModel.ts'
 import { HostedChatApi } from './HostedChatApi.ts'
-import { hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
+import { hasStatus, mayBeDone } from './hostedChatRequest.ts'
 import { OpenChat } from './OpenChat.ts'
 import { topChatModelKey } from './storedKeys.ts'
 import { TopChatDrafts } from './TopChatDrafts.ts'
@@ -114,7 +114,7 @@ export class HostedChat {
     try {
       await this.#api.deleteSession(id)
     } catch (error) {
-      if (!hasStatus(error, 404) && !(isUnconfirmed(error) && (await this.#isGone(id)))) {
+      if (!hasStatus(error, 404) && !(mayBeDone(error) && (await this.#isGone(id)))) {
         return this.#open.fail(error)
       }
     } finally {
@@ -149,7 +149,7 @@ export class HostedChat {
       const isSame = this.#open.isInSight({ id }) && this.#open.reply.line === line
       if (isSame && this.#open.snapshot().isRunning) void this.#open.reply.finishTopChatRun(id)
     })
-    await this.#api.stop(id).catch((error) => isUnconfirmed(error) && this.#open.fail(error, { id }))
+    await this.#api.stop(id).catch((error) => mayBeDone(error) && this.#open.fail(error, { id }))
   }
 
   /** Lets the user choose pictures for the message. */

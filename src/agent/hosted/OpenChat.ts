@@ -5,7 +5,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { type HostedChatApi, picturesTimeoutMs } from './HostedChatApi.ts'
 import type { HostedChatView } from './HostedChatView.ts'
-import { chatApiErrorText, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
+import { chatApiErrorText, hasStatus, mayBeDone } from './hostedChatRequest.ts'
 import { NewerMessages } from './NewerMessages.ts'
 import type { TopChatMessage, TopChatSession, TopChatSessionRow } from './records.ts'
 import { copiesIn, type LetterContent } from './SentLetters.ts'
@@ -121,8 +121,7 @@ export class OpenChat extends Store<HostedChatView> {
   }
 
   fail(error: unknown, chat = this.#chat) {
-    if (this.isInSight(chat))
-      this.tell(chatApiErrorText(error), isUnconfirmed(error) || hasStatus(error, 401))
+    if (this.isInSight(chat)) this.tell(chatApiErrorText(error), mayBeDone(error) || hasStatus(error, 401))
     else if (chat.id) this.#untold.set(chat.id, error)
   }
 
@@ -320,7 +319,7 @@ export class OpenChat extends Store<HostedChatView> {
 
   #missed(id: string, error: unknown) {
     if (hasStatus(error, 404)) this.vanished(id)
-    else if (isUnconfirmed(error)) this.#lookAgain(id, againMs)
+    else if (mayBeDone(error)) this.#lookAgain(id, againMs)
   }
 
   /** The relay is about to begin the next reply. */

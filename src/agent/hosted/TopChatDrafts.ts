@@ -65,12 +65,12 @@ export class TopChatDrafts {
     return draft
   }
 
-  /** Puts something before what stands there already. */
+  /** Puts something before what stands there already, but not into a message that is about to leave. */
   add(chat: string | undefined, { attachments, text }: Content) {
     const draft = this.of(chat)
-    const typed = draft.snapshot().text
+    const { leaving, typed } = partsOf(draft)
     const texts = typed === text ? [text] : [text, typed]
-    draft.write(texts.filter((line) => line.trim()).join('\n'))
+    draft.write([leaving, ...texts].filter((line) => line.trim()).join('\n'))
     for (const { image } of attachments) draft.attach(image)
   }
 
@@ -89,22 +89,23 @@ export class TopChatDrafts {
     if (letter.pictures.length > 0 && (await this.#find(undefined, letter))) this.carry(undefined, chat)
     const found = await this.#find(chat, letter)
     if (found && hasArrived) {
-      this.of(chat).write(found.rest)
-      this.of(chat).detach(found.images)
+      if (letter.text) takeOut(this.of(chat), letter.text)
+      this.of(chat).detach(found)
     }
     if (!found && !hasArrived) this.add(chat, { text: letter.text, attachments: [] })
   }
 
-  /** What of a message stands in a composer, and the text beside it. */
+  /** The pictures of a message that stands in a composer; nothing if it doesn't. */
   async #find(chat: string | undefined, { pictures, text }: LetterMarks) {
     const draft = this.of(chat)
     await draft.loadImages()
-    const { attachments, text: typed } = draft.snapshot()
+    const { attachments, departure, text: typed } = draft.snapshot()
     const images = attachments
       .map(({ image }) => image)
       .filter((image) => pictures.includes(pictureMark(image)))
-    const rest = text ? withoutLines(typed, text) : images.length > 0 ? typed : undefined
-    return rest === undefined ? undefined : { rest, images }
+    const texts = [typed, departure?.written.text ?? '']
+    const isThere = text ? texts.some((typed) => withoutLines(typed, text) !== undefined) : images.length > 0
+    return isThere ? images : undefined
   }
 
   forget(chat: string) {
@@ -125,6 +126,26 @@ function readEdit(value: unknown): TextEdit | undefined {
   if (!isRecord(value)) return undefined
   const { id, draft } = value
   return typeof id === 'string' && typeof draft === 'string' ? { id, draft } : undefined
+}
+
+/** The words of a message that is about to leave, and those typed since. */
+function partsOf(draft: ComposerDraft) {
+  const { departure, text } = draft.snapshot()
+  const leaving = departure?.written.text ?? ''
+  return text.startsWith(leaving)
+    ? { leaving, typed: text.slice(leaving.length) }
+    : { leaving: '', typed: text }
+}
+
+/** Takes lines out of a composer, and out of the message that is about to leave it. */
+function takeOut(draft: ComposerDraft, lines: string) {
+  const without = (text: string) => withoutLines(text, lines) ?? text
+  const { departure } = draft.snapshot()
+  const { leaving, typed } = partsOf(draft)
+  draft.write(leaving ? without(leaving) + typed : without(typed))
+  if (!departure) return
+  const { written } = departure
+  draft.depart({ ...departure, written: { ...written, text: without(written.text) } })
 }
 
 /** A text without some lines of it, which may have lost their passwords; nothing when they aren't there. */

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import type { HostedChatApi } from './HostedChatApi.ts'
 import type { TextEdit } from './HostedChatView.ts'
-import { hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
+import { hasStatus, mayBeDone } from './hostedChatRequest.ts'
 import type { OpenChat } from './OpenChat.ts'
 import {
   isEditable,
@@ -109,7 +109,7 @@ export class TopChatRewriting {
       await parts.api.jump(chat, id)
     } catch (error) {
       this.#failUnlessGone(error, chat)
-      if (!isUnconfirmed(error) && !hasStatus(error, 404)) return
+      if (!mayBeDone(error) && !hasStatus(error, 404)) return
     }
     open.expectReply(chat)
   }
@@ -162,7 +162,7 @@ export class TopChatRewriting {
     try {
       await parts.api.rewrite(chat, id, { text, model }).catch(async (error) => {
         // A browser repeats a request by itself when the line breaks before its answer.
-        const isOpen = isUnconfirmed(error) || hasStatus(error, 409)
+        const isOpen = mayBeDone(error) || hasStatus(error, 409)
         const isDone = isOpen && (await this.#hasRerun(chat, { id, text }, followers))
         if (!isDone) throw error
       })

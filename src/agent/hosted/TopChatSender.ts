@@ -2,9 +2,9 @@ import { tr } from '#i18n/locale.ts'
 import { maxImagesPerMessage } from '#media/picker/options/sizeChecks.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import type { ComposerDraft, DraftView } from '../chat/sending/ComposerDraft.ts'
+import { type ComposerDraft, type DraftView, isEmptyDraft } from '../chat/sending/ComposerDraft.ts'
 import type { HostedChatApi } from './HostedChatApi.ts'
-import { ChatApiError, hasStatus, isUnconfirmed } from './hostedChatRequest.ts'
+import { ChatApiError, hasStatus, mayBeDone } from './hostedChatRequest.ts'
 import { type Chat, isSameChat, type OpenChat } from './OpenChat.ts'
 import type { TopChatMessage, TopChatSession } from './records.ts'
 import {
@@ -74,16 +74,17 @@ export class TopChatSender {
     if (written.departure || (composer.isEmpty && !composer.isPreparing)) return
     const model = parts.model()
     if (!model) return open.tell(tr('模型列表还没加载好,请稍候再发送。'), true)
-    // Of what came back earlier only what never arrived stays in the composer.
-    const isRevised = this.#sent.in(chat.id).some(({ isBack }) => isBack)
     composer.depart({ written })
     const mayLeave = await this.#mayLeave(chat, composer)
+    // Of what came back earlier only what never arrived leaves again.
+    const { text } = composer.snapshot().departure!.written
     composer.depart()
-    if (!mayLeave || !open.isInSight(chat) || composer.isEmpty) return
+    const isEmpty = composer.isEmpty || isEmptyDraft({ ...composer.snapshot(), text })
+    if (!mayLeave || !open.isInSight(chat) || isEmpty) return
     if (composer.snapshot().attachments.length > maxImagesPerMessage) {
       return open.note(tr('一条消息最多 5 张图片,请分批发送'))
     }
-    await this.#send(chat, composer, isRevised ? composer.snapshot() : written, model)
+    await this.#send(chat, composer, { ...written, text }, model)
   }
 
   async #mayLeave(chat: Chat, composer: ComposerDraft) {
@@ -159,7 +160,7 @@ export class TopChatSender {
     const { api } = this.parts
     const { sessions } = this.open.snapshot()
     const id = await api.create().catch(async (error) => {
-      if (!isUnconfirmed(error) || !sessions) throw error
+      if (!mayBeDone(error) || !sessions) throw error
       const rows = await api.sessions()
       const made = rows.find((row) => !row.title && !sessions.some((known) => known.id === row.id))
       if (!made) throw error
@@ -186,7 +187,7 @@ export class TopChatSender {
       const { queued } = await api.send(id, { text, images, model })
       return queued === undefined ? 'started' : { queued, before }
     } catch (error) {
-      const isOpen = isUnconfirmed(error) || hasStatus(error, 409)
+      const isOpen = mayBeDone(error) || hasStatus(error, 409)
       const session = isOpen ? await api.session(id).catch(() => undefined) : undefined
       if (session && copiesIn(session, letter) > before) return 'arrived'
       throw error
@@ -236,7 +237,7 @@ export class TopChatSender {
     this.#giveBack(back)
     const tried = this.#sent.in(chat.id).find(({ id }) => id === failed.message.id)
     this.#sent.remove(...back.map(({ message }) => message.id))
-    if (isUnconfirmed(error) && tried?.before !== undefined) this.#sent.put({ ...tried, isBack: true })
+    if (mayBeDone(error) && tried?.before !== undefined) this.#sent.put({ ...tried, isBack: true })
     if (chat.id && hasStatus(error, 404)) return open.vanished(chat.id)
     if (!open.isInSight(chat)) return open.fail(error, chat)
     if (!wasRunning) {

@@ -125,12 +125,12 @@ const writing = (chat: HostedChat, words = '冰川') =>
     }
   })
 
-/** The chat's requests arrive, but no answer does until the result is called. */
-function loseAnswers() {
+/** No answer comes until the result is called, though the requests arrive unless told otherwise. */
+function loseAnswers(arrive = true) {
   const { fetch } = globalThis
   const restore = () => vi.stubGlobal('fetch', fetch)
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    await fetch(...request)
+    if (arrive) await fetch(...request)
     throw new TypeError('fetch failed')
   })
   leave.push(restore)
@@ -371,6 +371,19 @@ test('a first message with a picture that arrived while the app ended is in no c
   expect(again.snapshot().composer.isEmpty).toBe(true)
 })
 
+test('a picture that was still being made smaller at the tap is sent without a word beside it', async () => {
+  const { ask, chat } = await open()
+  const { composer } = chat.snapshot()
+  let isReady = (_: boolean) => {}
+  composer.expectPictures(new Promise((resolve) => (isReady = resolve)))
+  const sending = chat.sendTopChatMessage()
+  composer.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
+  isReady(true)
+  await sending
+  const { ok } = (await ask('GET', `/app/chat/sessions/${chat.snapshot().id}`))!
+  expect((ok!.session as TopChatSession).messages[0]).toMatchObject({ content: [{ type: 'image' }] })
+})
+
 test('a refusal gives the text back, with what was typed meanwhile, and joins the reply that goes on', async () => {
   const { ask, chat, order } = await open()
   await say(chat, '早')
@@ -407,6 +420,29 @@ const delayNextChat = () =>
     })
     leave.push(restore)
   })
+
+test.each([
+  ['has arrived', true, ''],
+  ['has arrived, and the second says more', true, '\n再订两张'],
+  ['never arrived', false, ''],
+])('what is typed after a second try stays in the composer if the first %s', async (_, hasArrived, more) => {
+  const { chat, stored } = await open()
+  await say(chat, '早')
+  await idle(chat)
+  const hear = loseAnswers(hasArrived)
+  await say(chat, '订一张票')
+  hear()
+  write(chat, draftOf(chat) + more)
+  const delayed = delayNextChat()
+  const sending = chat.sendTopChatMessage()
+  const arrive = await delayed
+  write(chat, `${draftOf(chat)}，要`)
+  arrive()
+  await sending
+  expect(draftOf(chat)).toBe('，要')
+  await idle(chat)
+  expect(await stored(chat.snapshot().id)).toEqual(['早', '订一张票', ...(more ? [more.trim()] : [])])
+})
 
 test.each([
   ['a reply that is being written', true, 3],

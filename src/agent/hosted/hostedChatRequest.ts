@@ -74,7 +74,7 @@ function refusal(status: number, body: unknown) {
 }
 
 /** Nobody knows whether the relay has done what was asked. */
-export const isUnconfirmed = (error: unknown) =>
+export const mayBeDone = (error: unknown) =>
   error instanceof ChatApiError && (error.status === 0 || isUncertain(error))
 
 export const hasStatus = (error: unknown, ...statuses: number[]) =>
