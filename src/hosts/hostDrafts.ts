@@ -46,6 +46,9 @@ export function stillMeant({ over = '', ...texts }: Texts, now: Texts): Texts {
   return Object.fromEntries(Object.entries(texts).filter(([field]) => isMeant(field)))
 }
 
+/** Why a text isn't saved yet: whoever writes over the words of another device has read them. */
+export const changedElsewhere = '还没有保存：内容刚在别处改过，请先看看'
+
 /** Names what is written by the account and its place on the computer. */
 export const hostDraftId = (account: string, ...place: string[]) => JSON.stringify([account, ...place])
 

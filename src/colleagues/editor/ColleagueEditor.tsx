@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
 import { ProjectFolderChip } from '#hosts/folders/projects/ProjectFolderChip.tsx'
+import { NewerText } from '#hosts/NewerText.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { isAvatarPicture } from '#people/faces/colleagues/avatarPicture.ts'
@@ -52,7 +53,8 @@ interface Props {
 export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props) {
   const tr = useTr()
   const [draft] = useState(() => new ProfileDraft(ctl, target, rosterFor(ctl), confirmDialog))
-  const { colleague, error, host, isDrafting, isSaving, name, persona, title } = useStore(draft)
+  const { colleague, error, host, isDrafting, isPersonaNewer, isSaving, name, persona, title } =
+    useStore(draft)
   const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
   useEffect(draft.open, [draft])
   useLayoutEffect(() => draft.meetHosts(hosts), [draft, hosts])
@@ -131,6 +133,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
               {tr(isDrafting ? '正在生成…' : '提示词一键生成')}
             </Button>
           </div>
+          {isPersonaNewer && <NewerText text={colleague?.persona ?? ''} />}
           <TextArea
             label={tr('人设')}
             labelHidden

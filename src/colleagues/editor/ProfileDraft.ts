@@ -1,4 +1,4 @@
-import { hostDraftId, hostDrafts, stillMeant, writtenOver } from '#hosts/hostDrafts.ts'
+import { changedElsewhere, hostDraftId, hostDrafts, stillMeant, writtenOver } from '#hosts/hostDrafts.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
 import { hostDisplayName, hostTooOldMessage } from '#people/roster/hostPresence.ts'
@@ -20,7 +20,7 @@ import { Store } from '#shared/Store.ts'
 import { truncateCodePoints } from '#shared/text/graphemes.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { type Attempt, attemptOn, readAttempt, resultOf } from './attempt.ts'
-import { profileOf, textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
+import { chosenOver, profileOf, textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
 
 /** Whom the editor is about. */
 export type EditorTarget =
@@ -32,6 +32,8 @@ export type EditorTarget =
 interface ProfileDraftView extends WrittenProfile {
   /** Nobody as long as they are being made. Who exists is changed from then on, whatever else went wrong. */
   colleague?: AiColleague
+  /** Another device has changed their persona since the user began to write over it. */
+  isPersonaNewer?: boolean
   isSaving: boolean
   isDrafting: boolean
   error: string
@@ -232,13 +234,21 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     return !isWanted
   }
 
-  /** What was left alone here is sent as it is by now. */
+  /** What was left alone here is sent as it is by now. A persona of another device is read before it is replaced. */
   async #takeNews() {
     const { colleague } = this.snapshot()
     if (!colleague) return
-    const { rows } = await this.#freshRoster()
+    const { errored, rows } = await this.#freshRoster()
     const now = rows.find(({ id }) => id === colleague.id)
-    if (now) this.change({ ...profileOf(now), ...this.#written })
+    if (!now || errored) return
+    const { kbIds, persona } = this.#written
+    const read = [colleague.persona ?? '', persona, this.#sent.persona]
+    const isPersonaNewer = persona !== undefined && !read.includes(now.persona ?? '')
+    if (kbIds) this.#written = { ...this.#written, kbIds: chosenOver(now.kbIds, colleague.kbIds, kbIds) }
+    this.change({ colleague: now, ...profileOf(now), ...this.#written, isPersonaNewer })
+    if (!isPersonaNewer) return
+    if (this.#isKept()) this.#keep()
+    throw new Error(changedElsewhere)
   }
 
   async #store(profile: ColleagueProfile, kbIds: readonly string[]) {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { hostDrafts } from '#hosts/hostDrafts.ts'
+import { changedElsewhere, hostDrafts } from '#hosts/hostDrafts.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { RosterView } from '#people/roster/Roster.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
@@ -211,6 +211,24 @@ test('what was left alone is saved as it is by now, and an outdated text not at 
   const nameAfter = (changes: object) =>
     setUp({ kind: 'edit', colleague: { ...colleague, ...changes } }).draft.snapshot().name
   expect([nameAfter({ title: '后端' }), nameAfter({ name: '磊磊' })]).toEqual(['小磊', '磊磊'])
+})
+
+test('what another device has saved is read before it is written over; what it attached stays', async () => {
+  const now = { id: 'c1', hostId: 'a', name: '阿磊', title: '前端', persona: '严谨', kbIds: ['k1', 'k2'] }
+  const { asked, draft, rows } = setUp({ kind: 'edit', colleague: now as unknown as AiColleague }, [{}])
+  draft.edit({ persona: '多用比喻' })
+  draft.toggleKnowledge('k1')
+  rows.push({ ...now, persona: '幽默', kbIds: ['k1', 'k2', 'k3'] })
+  expect(await draft.save()).toBeUndefined()
+  expect(draft.snapshot()).toMatchObject({
+    colleague: { persona: '幽默' },
+    persona: '多用比喻',
+    isPersonaNewer: true,
+    error: changedElsewhere,
+  })
+  expect(asked).toEqual([])
+  await draft.save()
+  expect(asked).toMatchObject([['colleagues.update', { persona: '多用比喻', kbIds: ['k2', 'k3'] }, 'a']])
 })
 
 test('nothing is sent for a profile that lacks something, or to a computer that is off', async () => {

@@ -26,6 +26,17 @@ export const profileOf = ({
   kbIds: new Set(kbIds),
 })
 
+/** What was attached and taken off here, done to what is attached by now. */
+export const chosenOver = (
+  now: readonly string[] = [],
+  before: readonly string[] = [],
+  chosen: ReadonlySet<string>,
+): ReadonlySet<string> =>
+  new Set([
+    ...now.filter((id) => chosen.has(id) || !before.includes(id)),
+    ...[...chosen].filter((id) => !before.includes(id)),
+  ])
+
 /** The form in which the phone keeps what isn't saved yet. */
 type Texts = Readonly<Record<string, string>>
 

@@ -1,6 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
-import { hostDrafts } from '../hostDrafts.ts'
+import { changedElsewhere, hostDrafts, writtenOver } from '../hostDrafts.ts'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
 import { type KnowledgeQa, readQa } from './knowledgeRecords.ts'
 import { SureAdditions } from './SureAdditions.ts'
@@ -13,7 +13,14 @@ interface PairsView {
   edited?: KnowledgeQa | 'new' | undefined
   /** What is written there is on its way. */
   isSaving: boolean
+  /** What another device has changed since the user began to write over it. */
+  newer: readonly QaField[]
 }
+
+export type QaField = 'question' | 'answer'
+type QaTexts = Pick<KnowledgeQa, QaField>
+
+const textsOf = ({ answer, question }: QaTexts) => ({ question, answer })
 
 /** Names a pair that is being written; a new one has no id yet. */
 type DraftId = (pairId: string) => string
@@ -33,6 +40,8 @@ export function pairsOf(call: KnowledgeCommand, kbId: string, draftId: DraftId) 
 export class KnowledgePairs extends Store<PairsView> {
   #loads = 0
   #orders = 0
+  /** What the pair in the form was last to become. */
+  #sent: QaTexts | undefined
   readonly #additions = new SureAdditions({
     known: () => this.snapshot().pairs ?? [],
     read: () => this.#read(),
@@ -44,11 +53,14 @@ export class KnowledgePairs extends Store<PairsView> {
     private readonly kbId: string,
     private readonly draftId: DraftId,
   ) {
-    super({ isSaving: false })
+    super({ isSaving: false, newer: [] })
   }
 
   /** Opens the form, or closes it. */
-  edit = (edited: KnowledgeQa | 'new' | undefined) => this.change({ edited })
+  edit = (edited: KnowledgeQa | 'new' | undefined) => {
+    this.#sent = undefined
+    this.change({ edited, newer: [] })
+  }
 
   /** Answers with them, if they have come; a later reading may be the one that is shown. */
   load = async () => {
@@ -65,24 +77,51 @@ export class KnowledgePairs extends Store<PairsView> {
   #read = async () => readQa(await this.call('kb.qaList', { kbId: this.kbId }))
 
   /** Changes the pair, or adds one; true once the computer has it. */
-  save = async ({ answer, question }: Pick<KnowledgeQa, 'question' | 'answer'>, pair?: KnowledgeQa) => {
-    const isIt = (row: KnowledgeQa) => row.question === question && row.answer === answer
-    const texts = { question, answer }
+  save = async (typed: QaTexts, pair?: KnowledgeQa) => {
+    const { question } = typed
+    let texts = textsOf(typed)
+    const isIt = (row: KnowledgeQa) => row.question === texts.question && row.answer === texts.answer
     const place = this.draftId(pair?.id ?? '')
     const sent = hostDrafts.get(place)
     this.change({ isSaving: true })
     const isDone = await this.#do(
       question,
-      () => {
-        if (pair) return this.call('kb.qaUpdate', { id: pair.id, ...texts, tags: pair.tags })
+      async () => {
+        if (pair) {
+          texts = await this.#takeNews(texts, pair)
+          this.#sent = texts
+          return this.call('kb.qaUpdate', { id: pair.id, ...texts, tags: pair.tags })
+        }
         const add = () => this.call('kb.qaAdd', { kbId: this.kbId, ...texts })
-        return this.#additions.add(JSON.stringify([question, answer]), isIt, add)
+        return this.#additions.add(JSON.stringify([question, texts.answer]), isIt, add)
       },
       (pairs) => pair !== undefined && pairs.some((row) => row.id === pair.id && isIt(row)),
     )
     if (isDone && sent) hostDrafts.drop(place, sent)
     this.change({ isSaving: false, ...(isDone && { edited: undefined }) })
     return isDone
+  }
+
+  /** What was left alone is sent as it is by now; what another device has written in place of the rest is read first. */
+  async #takeNews(typed: QaTexts, pair: KnowledgeQa): Promise<QaTexts> {
+    const now = (await this.#read()).find(({ id }) => id === pair.id)
+    if (!now) return typed
+    const { edited } = this.snapshot()
+    const read = [edited === 'new' ? undefined : (edited ?? pair), typed, this.#sent]
+    const isTyped = (field: QaField) => typed[field] !== pair[field]
+    const newer = (['question', 'answer'] as const).filter(
+      (field) => isTyped(field) && !read.some((known) => known?.[field] === now[field]),
+    )
+    if (newer.length === 0)
+      return {
+        question: isTyped('question') ? typed.question : now.question,
+        answer: isTyped('answer') ? typed.answer : now.answer,
+      }
+    const place = this.draftId(pair.id)
+    const written = hostDrafts.get(place)
+    if (written) hostDrafts.keep(place, writtenOver(written, textsOf(now)))
+    this.change({ edited: now, newer })
+    throw new Error(changedElsewhere)
   }
 
   delete = ({ id, question }: KnowledgeQa) =>

@@ -29,7 +29,7 @@ interface Props {
 export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Props) {
   const tr = useTr()
   const [store] = useState(() => pairsOf(call, kbId, draftId))
-  const { edited, error, isSaving, pairs } = useStore(store)
+  const { edited, error, isSaving, newer, pairs } = useStore(store)
   useEffect(() => {
     if (isUsable) void store.load()
   }, [store, isUsable])
@@ -45,6 +45,7 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
           pair={pair}
           draftId={editedId}
           isSaving={isSaving}
+          newer={newer}
           onSave={(question, answer) => void follow(store.save({ question, answer }, pair))}
           onCancel={() => {
             hostDrafts.drop(editedId)

@@ -7,7 +7,7 @@ import { QaForm } from './QaForm.tsx'
 
 setLocale('zh')
 
-const idle = { isSaving: false, onSave() {}, onCancel() {} }
+const idle = { isSaving: false, newer: [], onSave() {}, onCancel() {} }
 
 test('an answer of an earlier visit is given up once another device has changed what it was to replace', async () => {
   const pair = { id: 'q', question: '几点关门？', answer: '十点', tags: [] }

@@ -4,7 +4,9 @@ import { Button } from '#ui/kit/Button.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
+import { NewerText } from '../NewerText.tsx'
 import styles from './KnowledgeBasePage.module.css'
+import type { QaField } from './KnowledgePairs.ts'
 import type { KnowledgeQa } from './knowledgeRecords.ts'
 
 interface Props {
@@ -14,11 +16,13 @@ interface Props {
   draftId: string
   /** Nothing can be changed meanwhile. */
   isSaving: boolean
+  /** What another device has changed since the user began to write over it. */
+  newer: readonly QaField[]
   onSave: (question: string, answer: string) => void
   onCancel: () => void
 }
 
-export function QaForm({ pair, draftId, isSaving, onSave, onCancel }: Props) {
+export function QaForm({ pair, draftId, isSaving, newer, onSave, onCancel }: Props) {
   const tr = useTr()
   const kept = useStore(hostDrafts, ({ drafts }) => drafts.get(draftId)) ?? {}
   const now: Readonly<Record<string, string>> = pair ? { question: pair.question, answer: pair.answer } : {}
@@ -41,6 +45,7 @@ export function QaForm({ pair, draftId, isSaving, onSave, onCancel }: Props) {
   }
   return (
     <div className={styles.form}>
+      {pair && newer.includes('question') && <NewerText text={pair.question} />}
       <TextField
         label={tr('问题')}
         autoFocus
@@ -48,6 +53,7 @@ export function QaForm({ pair, draftId, isSaving, onSave, onCancel }: Props) {
         value={question}
         onChange={(question) => write({ question })}
       />
+      {pair && newer.includes('answer') && <NewerText text={pair.answer} />}
       <TextArea
         label={tr('答案')}
         rows={3}

@@ -3,7 +3,7 @@ import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
-import { hostDraftId, hostDrafts } from '../hostDrafts.ts'
+import { changedElsewhere, hostDraftId, hostDrafts } from '../hostDrafts.ts'
 import { KnowledgeLibraries } from './KnowledgeLibraries.ts'
 import { KnowledgePairs } from './KnowledgePairs.ts'
 import { type KnowledgeController, knowledgeBaseScope } from './knowledgeBaseScope.ts'
@@ -195,6 +195,34 @@ test('a change without an answer is told as done though the page still reads the
   const pairs = new KnowledgePairs(call, 'k', hostDraftId)
   await pairs.load()
   expect(await pairs.save({ question: 'q', answer: 'b' }, pair)).toBe(true)
+})
+
+test('what another device has made of a pair stays where nothing was typed, and is read where something was', async () => {
+  const pair = { id: '1', question: '几点关门', answer: '十点', tags: [] }
+  let now = pair
+  const updates: object[] = []
+  const call = async (method: string, params?: object) => {
+    if (method === 'kb.qaUpdate') updates.push(params!)
+    return { qa: [now] }
+  }
+  const pairs = new KnowledgePairs(call, 'k', hostDraftId)
+  pairs.edit(pair)
+  now = { ...pair, question: '周末几点关门' }
+  const typed = { question: pair.question, answer: '九点半' }
+  expect(await pairs.save(typed, pair)).toBe(true)
+  expect(updates).toEqual([{ ...now, answer: '九点半' }])
+
+  pairs.edit(pair)
+  now = { ...pair, answer: '八点' }
+  expect(await pairs.save(typed, pair)).toBe(false)
+  expect(pairs.snapshot()).toMatchObject({
+    edited: now,
+    newer: ['answer'],
+    error: { message: changedElsewhere },
+  })
+  expect(updates).toHaveLength(1)
+  expect(await pairs.save(typed, now)).toBe(true)
+  expect(updates[1]).toEqual({ ...pair, answer: '九点半' })
 })
 
 test('a renewed token changes nothing, and an assistant in the cloud is told the world', async () => {

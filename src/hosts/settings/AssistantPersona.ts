@@ -8,7 +8,7 @@ import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
-import { hostDraftId, hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
+import { changedElsewhere, hostDraftId, hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { type PersonaFile, readPersona } from './assistantRecords.ts'
 
@@ -18,9 +18,14 @@ interface PersonaView {
   /** Differs from the file until it is saved. */
   draft?: string
   isSaving: boolean
+  /** Another device has changed the file since the draft was begun. */
+  isNewer?: boolean
   /** How the last save ended. */
   saved?: { error?: string }
 }
+
+/** Writing over it would lose what isn't here. */
+export const isLocked = ({ state, truncated }: PersonaFile) => truncated || state === 'unreadable'
 
 type Drafts = Pick<typeof hostDrafts, 'get' | 'keep' | 'drop'>
 
@@ -45,6 +50,8 @@ export class AssistantPersona extends Store<PersonaView> {
   #saves = 0
   /** On this visit: no news of the file takes it away. */
   #hasTyped = false
+  /** The text of the file that the user has read. */
+  #seen: string | undefined
   /** What was to be saved last. */
   #sent: Readonly<Record<string, string>> = {}
 
@@ -59,18 +66,21 @@ export class AssistantPersona extends Store<PersonaView> {
   /** Answers whether the computer's text has come. */
   load = async () => {
     const saves = this.#saves
-    const file = await this.ask('persona.get', {}).then(readPersona, () => undefined)
+    const file = await this.#read()
     // An answer that was under way while something was saved may still tell of the old text.
     if (this.snapshot().isSaving || saves !== this.#saves) return false
-    this.change({ file: file ?? this.snapshot().file ?? null })
+    const { draft, file: before, saved } = this.snapshot()
+    this.change({ file: file ?? before ?? null })
     if (!file) return false
-    const { draft, saved } = this.snapshot()
+    if (!before || draft === undefined) this.#seen = file.text
     const isSaved = file.text === draft
     if (isSaved || this.#isOutdated(file)) this.#keep(undefined)
     // A save whose answer was lost has arrived after all.
     if (isSaved && saved) this.change({ saved: {} })
     return true
   }
+
+  #read = () => this.ask('persona.get', {}).then(readPersona, () => undefined)
 
   /** What was written on an earlier visit gives way to what has come in the place of the old text. */
   #isOutdated({ text }: PersonaFile) {
@@ -96,19 +106,15 @@ export class AssistantPersona extends Store<PersonaView> {
 
   save = async () => {
     const { file, draft, isSaving } = this.snapshot()
-    if (!file || isSaving || file.truncated || file.state === 'unreadable') return
-    const text = draft ?? file.text
+    if (!file || isSaving || isLocked(file)) return
+    // The file may say something else by now, and that stays.
+    if (draft === undefined) return this.change({ saved: {} })
     this.#saves++
-    this.#sent = { text }
+    const known = [this.#seen, this.#sent.text, draft]
+    this.#sent = { text: draft }
     const tell = lateWord(tr('人格'))
     this.change({ isSaving: true, saved: undefined })
-    const error = await this.ask('persona.save', { text }).then(
-      (reply) => {
-        const { ok, error } = isRecord(reply) ? reply : {}
-        return ok === true ? undefined : (filledText(error) ?? '保存失败')
-      },
-      (error) => errorMessage(error) || '保存失败',
-    )
+    const error = (await this.#hasNews(known)) ? changedElsewhere : await this.#send(draft)
     if (error) {
       this.change({ isSaving: false, saved: { error } })
       // The computer may have it all the same.
@@ -117,17 +123,41 @@ export class AssistantPersona extends Store<PersonaView> {
       if (saved?.error && this.isLeft) tell(saved.error)
       return
     }
-    const { draft: now = text } = this.snapshot()
-    const isAll = now === text
-    this.change({ isSaving: false, saved: isAll ? {} : undefined, file: { ...file, text, state: undefined } })
+    const { draft: now } = this.snapshot()
+    const isAll = now === draft
+    const saved = isAll ? {} : undefined
+    this.change({ isSaving: false, isNewer: false, saved, file: { ...file, text: draft, state: undefined } })
     this.#keep(isAll ? undefined : now)
+  }
+
+  /** Whether another device has changed the file. Then that is shown, and the user may save once more. */
+  async #hasNews(known: readonly (string | undefined)[]) {
+    const now = await this.#read()
+    if (!now || (known.includes(now.text) && !isLocked(now))) return false
+    this.#seen = now.text
+    this.change({ file: now, isNewer: true })
+    this.#keep(this.snapshot().draft)
+    return true
+  }
+
+  /** Answers what went wrong. */
+  #send(text: string) {
+    return this.ask('persona.save', { text }).then(
+      (reply) => {
+        const { ok, error } = isRecord(reply) ? reply : {}
+        return ok === true ? undefined : (filledText(error) ?? '保存失败')
+      },
+      (error) => errorMessage(error) || '保存失败',
+    )
   }
 
   #keep(draft: string | undefined) {
     const { file } = this.snapshot()
+    // What stands there now is what the user sees.
+    if (draft === undefined) this.#seen = file?.text
     // Another window may have written on.
     if (draft === undefined) this.drafts.drop(this.draftId, { text: this.snapshot().draft ?? '' })
     else this.drafts.keep(this.draftId, writtenOver({ text: draft }, { text: file?.text ?? '' }, this.#sent))
-    this.change({ draft })
+    this.change({ draft, ...(draft === undefined && { isNewer: false }) })
   }
 }

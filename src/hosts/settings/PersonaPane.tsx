@@ -6,7 +6,8 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
-import type { AssistantPersona } from './AssistantPersona.ts'
+import { NewerText } from '../NewerText.tsx'
+import { type AssistantPersona, isLocked } from './AssistantPersona.ts'
 import styles from './AssistantSettingsPage.module.css'
 import type { PersonaFile } from './assistantRecords.ts'
 import { NoAnswer } from './NoAnswer.tsx'
@@ -14,7 +15,7 @@ import { NoAnswer } from './NoAnswer.tsx'
 export function PersonaPane({ persona, reach }: { persona: AssistantPersona; reach: HostReach }) {
   const tr = useTr()
   const confirm = useConfirm()
-  const { file, draft, isSaving, saved } = useStore(persona)
+  const { file, draft, isNewer, isSaving, saved } = useStore(persona)
   useEffect(() => {
     if (reach === 'there') void persona.load()
   }, [persona, reach])
@@ -31,25 +32,26 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
     const question = { message: tr('放弃未保存的修改？'), confirmText: tr('重新读取'), danger: true }
     if (await confirm(question)) await persona.discard()
   }
-  const isLocked = file.truncated || file.state === 'unreadable'
-  const text = isLocked ? file.text : (draft ?? file.text)
+  const isReadOnly = isLocked(file)
+  const text = isReadOnly ? file.text : (draft ?? file.text)
   return (
     <>
       <PersonaBanner {...file} />
       <div className={styles.persona}>
+        {isNewer && !isReadOnly && <NewerText text={file.text} />}
         <TextArea
           label={tr('人格')}
           labelHidden
           rows={10}
           value={text}
           placeholder={tr('它是谁、说话什么口吻、有哪些偏好…')}
-          disabled={isLocked}
+          disabled={isReadOnly}
           onChange={persona.type}
         />
       </div>
       <div className={styles.foot}>
         <span className={styles.length}>{text.length + (file.max ? ` / ${file.max}` : '')}</span>
-        {!isLocked && draft !== undefined && !isSaving && (
+        {!isReadOnly && draft !== undefined && !isSaving && (
           <>
             <span>{tr('尚未保存')}</span>
             <Button kind="text" size="small" onClick={() => void discard()}>
@@ -60,7 +62,7 @@ export function PersonaPane({ persona, reach }: { persona: AssistantPersona; rea
         <span role="status" className={saved?.error ? styles.error : undefined}>
           {saved && tr(saved.error ?? '已保存 ✓')}
         </span>
-        <Button kind="primary" busy={isSaving} disabled={isLocked} onClick={() => void persona.save()}>
+        <Button kind="primary" busy={isSaving} disabled={isReadOnly} onClick={() => void persona.save()}>
           {isSaving ? tr('保存中…') : tr('保存')}
         </Button>
       </div>

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
+import { changedElsewhere } from '../hostDrafts.ts'
 import { AssistantMemory } from './AssistantMemory.ts'
 import { AssistantPersona } from './AssistantPersona.ts'
 import {
@@ -108,6 +109,45 @@ test('what is typed after a save isn’t outdated by that save, with an answer o
     kept.drop('a pc')
     text = 'old'
   }
+})
+
+test('what another device has saved is read before it is written over, and stays if nothing was typed', async () => {
+  const saved: string[] = []
+  let text = '严谨'
+  const ask = async (method: string, params: object) => {
+    if (method === 'persona.get') return { text }
+    text = (params as { text: string }).text
+    saved.push(text)
+    return { ok: true }
+  }
+  const kept = drafts()
+  const persona = new AssistantPersona(ask, 'a pc', kept)
+  await persona.load()
+  text = '幽默'
+  await persona.save()
+  expect([saved, persona.snapshot().saved]).toEqual([[], {}])
+
+  persona.type('多用比喻')
+  await persona.save()
+  expect(saved).toEqual([])
+  expect(persona.snapshot()).toMatchObject({
+    file: { text: '幽默' },
+    draft: '多用比喻',
+    isNewer: true,
+    saved: { error: changedElsewhere },
+  })
+  expect(new AssistantPersona(ask, 'a pc', kept).snapshot().draft).toBe('多用比喻')
+  await persona.save()
+  expect(saved).toEqual(['多用比喻'])
+  expect(persona.snapshot()).toMatchObject({ draft: undefined, isNewer: false, saved: {} })
+
+  // Read anew, it isn't news any more.
+  persona.type('少用成语')
+  text = '简短'
+  await persona.discard()
+  persona.type('简短，准确')
+  await persona.save()
+  expect(saved).toEqual(['多用比喻', '简短，准确'])
 })
 
 test('whoever goes back to the old text while the new one is being saved has the old one', async () => {
