@@ -23,6 +23,11 @@ test('a package is paid for in a tab of its own, once, and the balance counts up
     signedIn.waitForEvent('popup'),
     button(signedIn, /^1,000 积分/).dblclick(),
   ])
+  // Looking back before paying changes nothing.
+  const asked = signedIn.waitForResponse(/\/api\/checkout\/confirm/)
+  await comeBack(signedIn)
+  await asked
+  await checkout.bringToFront()
   await checkout.getByRole('link', { name: 'Pay' }).click()
   await expect(checkout.getByText('Paid')).toBeVisible()
   expect(signedIn.context().pages()).toHaveLength(2)

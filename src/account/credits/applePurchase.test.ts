@@ -52,6 +52,8 @@ test('a purchase that was credited before is finished without a word', async () 
 test.each([
   [{ credited: true }, 500, 'failed'],
   [{ error: 'Bad gateway' }, 502, 'failed'],
+  [{ error: 'Too many requests' }, 429, 'failed'],
+  [{ error: 'Sign in again' }, 401, 'failed'],
   [{ credited: 1 }, 200, 'failed'],
   [{ error: 'Revoked' }, 400, 'Revoked'],
 ])('%j with status %i is %s and stays in the queue', async (body, status, result) => {

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { StoreKitPlugin, StoreTransaction } from '#platform/plugins/storeKit.ts'
+import { ApplePurchaseNotes } from '../ApplePurchaseNotes.ts'
 import { announceCredits } from '../creditGrants.ts'
 import { AppStoreTopUp } from './AppStoreTopUp.ts'
 import { startStoreKitListener } from './storeKitPurchases.ts'
@@ -10,7 +12,9 @@ afterEach(() => {
 })
 
 const verification = 'POST /api/iap/apple/verify'
-const bought = { jws: 'signed', transactionId: 't1' }
+/** As the store signs it. */
+const signed = (productId: string) => `head.${btoa(JSON.stringify({ productId }))}.signature`
+const bought = { jws: signed('small'), transactionId: 't1' }
 
 /** An open page, and a store that keeps what isn't finished. */
 async function begin(replies: Parameters<typeof testPayer>[0] = {}) {
@@ -33,15 +37,22 @@ async function begin(replies: Parameters<typeof testPayer>[0] = {}) {
     },
   }
   let comeBack = () => {}
-  const topUp = new AppStoreTopUp(payer.ctl, store as StoreKitPlugin, (listener) => {
+  const follow = (listener: () => void) => {
     comeBack = listener
     return () => {}
-  })
+  }
+  const notes = new ApplePurchaseNotes(memoryKeyValue())
+  const topUp = new AppStoreTopUp(payer.ctl, store as StoreKitPlugin, follow, notes)
   const turnAway = topUp.subscribe(() => {})
   await vi.waitFor(() =>
     expect(topUp.snapshot().products).toMatchObject([{ id: 'small', displayPrice: '$1' }]),
   )
-  return { ...payer, topUp, turnAway, purchase, left: () => unfinished.length, comeBack: () => comeBack() }
+  /** The store tells of a purchase that it has taken in by itself. */
+  const arrive = (transaction: StoreTransaction) => {
+    unfinished = [transaction]
+  }
+  const left = () => unfinished.length
+  return { ...payer, topUp, turnAway, purchase, arrive, left, comeBack: () => comeBack() }
 }
 
 test('a second tap buys nothing, and what is credited leaves the queue', async () => {
@@ -60,6 +71,31 @@ test('whoever has paid and can’t reach the relay is never told to pay again, a
   await vi.waitFor(() => expect(left()).toBe(0))
   await vi.waitFor(() => expect(topUp.snapshot().note?.waits).toBeUndefined())
   expect(grants).toHaveLength(1)
+})
+
+test.each<[string, Awaited<ReturnType<StoreKitPlugin['purchase']>>]>([
+  ['paid for while the relay was out of reach', { state: 'success', ...bought }],
+  ['approved after its buyer had left', { state: 'pending' }],
+])('what was %s waits for its buyer, whoever signs in meanwhile', async (_, outcome) => {
+  const { ctl, topUp, purchase, replies, asked, arrive, left, grants, comeBack } = await begin({
+    [verification]: 429,
+  })
+  purchase.mockResolvedValueOnce(outcome)
+  await topUp.buy('small')
+  arrive(bought)
+  replies[verification] = { credited: true, credits: 100 }
+  asked('')
+  ctl.username = 'leo'
+  comeBack()
+  // What Leo buys himself is his at once.
+  purchase.mockResolvedValueOnce({ state: 'success', jws: signed('small'), transactionId: 't2' })
+  await topUp.buy('small')
+  expect([asked(verification), grants.map(({ id }) => id)]).toEqual([1, ['apple:t2']])
+  arrive(bought)
+  ctl.username = 'mia'
+  comeBack()
+  await vi.waitFor(() => expect(left()).toBe(0))
+  expect(grants.map(({ id }) => id)).toEqual(['apple:t2', 'apple:t1'])
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { Store } from '#shared/Store.ts'
+import { ApplePurchaseNotes } from '../ApplePurchaseNotes.ts'
 import { verifyApplePurchase } from '../applePurchase.ts'
 import { type CreditsController, type CreditsGrant, creditListeners, creditScopeOf } from '../creditGrants.ts'
 import { onReturn } from '../onReturn.ts'
@@ -27,6 +28,7 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
     private readonly ctl: CreditsController,
     private readonly store: StoreKitPlugin | undefined = storeKitPlugin(),
     private readonly follow = onReturn,
+    private readonly notes = new ApplePurchaseNotes(),
   ) {
     super({ products: [] })
   }
@@ -70,19 +72,23 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
   }
 
   async #recover() {
-    const credited = await recoverUnfinishedPurchases(this.ctl, this.store)
+    const credited = await recoverUnfinishedPurchases(this.ctl, this.store, this.notes)
     if (credited > 0) this.change({ note: { text: tr('已找回上次未完成的充值,余额已更新'), ok: true } })
   }
 
   async #purchase(store: StoreKitPlugin, id: string): Promise<PayNote | undefined> {
     const appAccountToken = accountKeyOf(this.ctl)
+    const note = this.notes.begin(appAccountToken, id)
     const bought = await store.purchase({ id, ...(appAccountToken && { appAccountToken }) })
     const { state, jws, transactionId } = bought
-    if (state === 'cancelled') return
+    if (state === 'cancelled') return void note.drop()
+    if (transactionId) note.paid(transactionId)
     if (state === 'pending') return { text: tr('购买等待批准中,完成后会自动到账'), ok: true, waits: true }
     if (state !== 'success' || !jws) return { text: tr('购买未完成'), ok: false }
     // The money is spent: whoever can't reach the relay now must not be told to try again.
-    const result = await verifyApplePurchase(this.ctl, jws, transactionId, store).catch(() => 'failed')
+    const result = await verifyApplePurchase(this.ctl, jws, transactionId, store, this.notes).catch(
+      () => 'failed',
+    )
     if (result === 'credited') return arrived()
     if (result !== 'failed') return { text: result, ok: false }
     return this.snapshot().note

@@ -41,6 +41,7 @@ test.each<[string, object, string]>([
 test.each([
   ['no answer', lostAnswer(() => {})],
   ['word of some trouble behind the relay', 502],
+  ['the word that nothing is paid yet', { credited: false, paid: false }],
 ])('a payment is confirmed once, but a question that brought %s is put again', async (_, trouble) => {
   const { cards, open, replies, grants, notes, asked } = begin({ [confirmation]: trouble })
   await open()
@@ -62,12 +63,22 @@ test('the end of a page over the app is the moment to ask', async () => {
   await vi.waitFor(() => expect(asked(confirmation)).toBe(1))
 })
 
-test('whoever looked in before paying finds the balance as it is', async () => {
-  const { cards, open, ctl, notes } = begin({ [confirmation]: { credited: false, paid: false } })
+test('a payment that the relay has credited by itself is asked about no more, and the balance is read', async () => {
+  const { cards, open, ctl, notes, asked } = begin({ [confirmation]: { credited: false, paid: true } })
   const read = vi.spyOn(ctl, 'fetchHosted')
   await open()
   await cards.confirm()
-  expect(read).not.toHaveBeenCalled()
   await cards.confirm()
-  expect([read.mock.calls.length, notes]).toEqual([1, []])
+  expect([asked(confirmation), read.mock.calls.length, notes]).toEqual([1, 1, []])
+})
+
+test('of two payments that were begun, the first one can still be made', async () => {
+  const { cards, open, replies, grants } = begin({ [confirmation]: { credited: false, paid: false } })
+  await open()
+  replies[sessions] = { ...session, id: 's2' }
+  await open()
+  await cards.confirm()
+  replies[confirmation] = { credited: true, credits: 50 }
+  await cards.confirm()
+  expect(grants).toMatchObject([{ id: 'stripe:s1' }, { id: 'stripe:s2' }])
 })

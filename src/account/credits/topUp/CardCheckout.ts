@@ -4,8 +4,8 @@ import { isNativeApp } from '#platform/native.ts'
 import { openTabOnTap } from '#platform/tabOnTap.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
-import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText } from '#shared/records.ts'
+import { Reload } from '#shared/sync/Reload.ts'
 import { announceCredits, type CreditsController } from '../creditGrants.ts'
 import { cardChannel } from './cardChannel.ts'
 import { payableUrl } from './payableUrl.ts'
@@ -43,10 +43,8 @@ function refusal(reply: Answer): PayNote {
 
 /** Payments by card on a page of their own, whose outcome is asked for when the user comes back. */
 export class CardCheckout {
-  /** The payment that awaits its confirmation. */
-  #session: string | undefined
-  /** A payment was open when the relay was asked about it; it may have been made since. */
-  #isOpen = false
+  /** Payments that may still be made on their pages. */
+  readonly #begun = new Set<string>()
 
   constructor(
     private readonly ctl: CreditsController,
@@ -67,7 +65,8 @@ export class CardCheckout {
       page.close()
       return reply && refusal(reply)
     }
-    this.#session = filledText(reply.ok.id)
+    const session = filledText(reply.ok.id)
+    if (session) this.#begun.add(session)
     try {
       await page.show(url)
     } catch (error) {
@@ -75,27 +74,20 @@ export class CardCheckout {
     }
   }
 
-  /**
-   * Asks once what became of the payment; a question that brought no answer is put again next time. Somebody who looked
-   * in before paying finds the balance as it is.
-   */
-  confirm = async () => {
-    const session = this.#session
-    this.#session = undefined
-    if (!this.ctl.httpAuth()) return
-    if (!session) return this.#isOpen ? this.ctl.fetchHosted() : undefined
+  /** Asks what became of the payments. Whoever looks in before paying has it asked again on their next return. */
+  confirm = new Reload(async () => {
+    for (const session of this.#begun) await this.#confirm(session)
+  }).refresh
+
+  async #confirm(session: string) {
     const path = `/api/checkout/confirm?sid=${encodeURIComponent(session)}`
     const reply = await signedInTo(this.ctl).ask('GET', path, { as: 'account' })
-    if (!reply) return
-    if (!reply.ok) {
-      if (isUncertain(reply)) this.#session ??= session
-      return
-    }
-    const { credited, paid, credits } = reply.ok
-    this.#isOpen = credited !== true && paid !== true
+    const { credited, paid, credits } = reply?.ok ?? {}
+    if (credited !== true && paid !== true) return
+    this.#begun.delete(session)
     if (credited === true) {
       announceCredits(this.ctl, `stripe:${session}`, credits)
       this.tell({ text: tr('充值成功,余额已更新'), ok: true })
-    } else if (paid === true) await this.ctl.fetchHosted()
+    } else await this.ctl.fetchHosted()
   }
 }

@@ -1,6 +1,7 @@
 import { type StoreKitPlugin, type StoreTransaction, storeKitPlugin } from '#platform/plugins/storeKit.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import type { ApplePurchaseNotes } from '../ApplePurchaseNotes.ts'
 import { verifyApplePurchase } from '../applePurchase.ts'
 import type { CreditsController } from '../creditGrants.ts'
 
@@ -9,8 +10,9 @@ const isCredited = (
   ctl: CreditsController,
   { jws, transactionId }: StoreTransaction,
   store: Pick<StoreKitPlugin, 'finish'> | undefined,
+  notes?: ApplePurchaseNotes,
 ) =>
-  verifyApplePurchase(ctl, jws, transactionId, store).then(
+  verifyApplePurchase(ctl, jws, transactionId, store, notes).then(
     (result) => result === 'credited',
     () => false,
   )
@@ -19,10 +21,11 @@ const isCredited = (
 export async function recoverUnfinishedPurchases(
   ctl: CreditsController,
   store: Pick<StoreKitPlugin, 'finish' | 'unfinished'> | undefined = storeKitPlugin(),
+  notes?: ApplePurchaseNotes,
 ) {
   const { transactions } = (await store?.unfinished().catch(() => undefined)) ?? { transactions: [] }
   let credited = 0
-  for (const transaction of transactions) if (await isCredited(ctl, transaction, store)) credited++
+  for (const transaction of transactions) if (await isCredited(ctl, transaction, store, notes)) credited++
   return credited
 }
 
