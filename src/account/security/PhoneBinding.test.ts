@@ -1,7 +1,7 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { testPhone } from '#relay/testPhone.ts'
-import { type AccountSecurity, parseAccountSecurity } from '#shared/account/identity.ts'
+import { parseAccountSecurity } from '#shared/account/identity.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { securityOf } from '../../../sandbox/services/account/identity.ts'
 import { smsCode } from '../../../sandbox/sms.ts'
@@ -24,7 +24,7 @@ function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: stri
   const account = phone.sandbox.world.accounts.get(username!)!
   const token = phone.sandbox.world.tokens.issue(account)
   const ctl = {
-    authMethods: undefined as AccountSecurity | undefined,
+    authMethods: parseAccountSecurity(securityOf(account)),
     httpAuth: () => ({ base: phone.sandbox.url, token }),
     async fetchHosted() {
       this.authMethods = parseAccountSecurity(securityOf(account))
@@ -74,18 +74,25 @@ test('a new number takes the password', async () => {
   expect(onDone).toHaveBeenCalledWith({ kind: 'changed', phoneMasked: '131****1005' })
 })
 
+const lost = () => {
+  throw new TypeError('Failed to fetch')
+}
+/** The browser has asked twice, and the code was used up by then. */
+const repeated = () => new Response('{}', { status: 410 })
+
 test.each([
-  ['bind', {}, 'bound', '1007'],
-  ['change', { phone: '+8613100131006' }, 'changed', '1008'],
-] as const)('a number that the relay took is no failure without an answer: %s', async (...row) => {
-  const [purpose, traits, kind, end] = row
+  ['without an answer', 'bind', lost, {}, 'bound', '1007'],
+  ['without an answer', 'change', lost, { phone: '+8613100131006' }, 'changed', '1008'],
+  ['though its code is called expired', 'bind', repeated, {}, 'bound', '1009'],
+  ['though its code is called expired', 'change', repeated, { phone: '+8613100131010' }, 'changed', '1011'],
+] as const)('a number that the relay took is no failure %s: %s', async (...row) => {
+  const [, purpose, answer, traits, kind, end] = row
   const { form, onDone, password, prove } = setUp(purpose, traits)
   form.setPassword(password!)
   const { fetch } = globalThis
   const losing = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
     const reply = await fetch(...request)
-    if (/phone\/(verify|change)$/.test(String(request[0]))) throw new TypeError('Failed to fetch')
-    return reply
+    return /phone\/(verify|change)$/.test(String(request[0])) ? answer() : reply
   })
   onTestFinished(() => losing.mockRestore())
   await prove(`1310013${end}`)
@@ -93,16 +100,10 @@ test.each([
   expect(onDone).toHaveBeenCalledWith({ kind, phoneMasked: `131****${end}` })
 })
 
-test('a number that the relay took shows though the browser asked twice, and its code was used up by then', async () => {
-  const { ctl, form, password, prove } = setUp('change', { phone: '+8613100131009' })
-  form.setPassword(password!)
-  const { fetch } = globalThis
-  const repeating = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-    const reply = await fetch(...request)
-    return String(request[0]).endsWith('phone/change') ? new Response('{}', { status: 410 }) : reply
-  })
-  onTestFinished(() => repeating.mockRestore())
-  await prove('13100131010')
+test('a refused number isn’t taken for the one before it that looks like it', async () => {
+  const { form, onDone, prove } = setUp('change', { phone: '+8613100131012' })
+  form.setPassword('wrong')
+  await prove('13111131012')
   expect(form.code.snapshot().error).not.toBe('')
-  await vi.waitFor(() => expect(ctl.authMethods?.phoneMasked).toBe('131****1010'))
+  expect(onDone).not.toHaveBeenCalled()
 })

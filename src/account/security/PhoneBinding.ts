@@ -37,6 +37,7 @@ export class PhoneBinding extends Store<{ password: string }> {
     super({ password: '' })
     const binds = purpose === 'bind'
     let terms = consentVersion
+    let numberBefore: string | null | undefined
     const post = (path: string, body: object, options = {}) =>
       accountRequest(ctl, 'POST', path, body, { hints: true, ...options })
 
@@ -47,6 +48,7 @@ export class PhoneBinding extends Store<{ password: string }> {
         async send(phone, requestId) {
           const version = binds ? (terms ?? (await readConsentVersion(ctl))) : undefined
           if (typeof version === 'object') return version
+          numberBefore = ctl.authMethods?.phoneMasked
           const reply = await post('/account/phone/send', {
             phone: `+86${phone}`,
             requestId,
@@ -65,9 +67,11 @@ export class PhoneBinding extends Store<{ password: string }> {
             ? await post('/account/phone/verify', { challenge, code }, options)
             : await post('/account/phone/change', { challenge, code, ...this.snapshot() }, options)
           if (reply.ok) return { ok: true, result: reply.body }
-          const taken = isUncertain(reply) && (await numberOf(ctl))
-          const isTaken = taken && taken.phoneMasked === this.code.snapshot().sent?.maskedPhone
-          return isTaken ? { ok: true, result: taken } : reply
+          // When the line breaks browsers ask once more by themselves, and the code has been used by then.
+          const now = await numberOf(ctl)
+          const mayBeNew = isUncertain(reply) || now?.phoneMasked !== numberBefore
+          const isTaken = now && mayBeNew && now.phoneMasked === this.code.snapshot().sent?.maskedPhone
+          return isTaken ? { ok: true, result: now } : reply
         },
         refused({ code, body }) {
           if (code === 'consent_outdated') {
@@ -78,8 +82,6 @@ export class PhoneBinding extends Store<{ password: string }> {
             onDone({ kind: 'already-bound', ...maskedOf(body) })
             return true
           }
-          // When the line breaks browsers ask once more, and the code has been used by then: the account shows it.
-          void numberOf(ctl)
           return false
         },
         proven(body) {

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { isUncertain } from '#shared/isUncertain.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { PasswordField } from '../login/password/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
@@ -25,7 +24,7 @@ export function PhoneUnbindForm({ ctl, onDone, close }: Props) {
     setBusy(true)
     setError('')
     const reply = await accountRequest(ctl, 'POST', '/account/phone/unbind', { password }, { hints: true })
-    const isDone = reply.ok || (isUncertain(reply) && (await isWayGone(ctl, 'phoneBound')))
+    const isDone = reply.ok || (await isWayGone(ctl, 'phoneBound'))
     setBusy(false)
     if (isDone) onDone()
     else setError(reply.error)

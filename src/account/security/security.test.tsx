@@ -107,6 +107,18 @@ test('a half-typed number outlives its sheet, a password does not', async () => 
   await expect.element(field('当前登录密码')).toHaveValue('')
 })
 
+test('a number that is gone is no failure, though the browser asked twice and the second time was refused', async () => {
+  const ctl = await open('overseas', { ...none, phoneBound: true })
+  replies['/account/phone/unbind'] = () => {
+    ctl.authMethods = none
+    return Response.json({ error: '没有绑定手机号' }, { status: 409 })
+  }
+  await button('解绑').click()
+  await field('当前登录密码').fill('12345678')
+  await page.getByRole('dialog').getByRole('button', { name: '解绑', exact: true }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
 test('a sheet stays until there is an answer, and a refusal leaves what was typed', async () => {
   await open('overseas', { ...none, phoneBound: true })
   const { reply, give } = heldReply<Response>()
