@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  attendanceCsvCell,
-  attendanceCsvTime,
-  inOutText,
-  punchTimeText,
-} from './attendanceCsv.ts'
+import { attendanceCsvCell, attendanceCsvTime, inOutText, punchTimeText } from './attendanceCsv.ts'
 import {
   attendanceMinuteOf,
   attendanceRuleMinute,

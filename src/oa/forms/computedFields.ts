@@ -37,11 +37,19 @@ function breakMs(from: number, to: number, { breakEnd, breakStart }: Duration) {
   return sum
 }
 
+const needsOrder = (label: string) => `「${label}」需要有效的开始、结束时间，且结束必须晚于开始`
+
+/** What is wrong with a stretch of time that ends before it begins, or at once. */
+export function orderProblem({ end, start }: Duration, values: FormValues, label: string) {
+  const [first, last] = [start, end].map((key) => fieldTimeEpoch(formValue(values, key)))
+  return last! <= first! ? needsOrder(label) : undefined
+}
+
 function durationMinutes(formula: Duration, values: FormValues, label: string) {
   const [first, last] = [formValue(values, formula.start), formValue(values, formula.end)]
   if (isEmptyFormValue(first) || isEmptyFormValue(last)) return ''
   const [start, end] = [fieldTimeEpoch(first), fieldTimeEpoch(last)]
-  if (!(end > start)) throw new FormComputeError(`「${label}」需要有效的开始、结束时间，且结束必须晚于开始`)
+  if (!(end > start)) throw new FormComputeError(needsOrder(label))
   if (end - start > longestMs) throw new FormComputeError(`「${label}」的单次时长不能超过 366 天`)
   const minutes = (end - start - breakMs(start, end, formula)) / minuteMs
   if (minutes <= 0 || !Number.isInteger(minutes))

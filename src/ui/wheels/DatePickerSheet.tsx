@@ -12,6 +12,8 @@ interface Props {
   /** A day key, a date-and-time value, or the empty text. */
   value: string
   onChange: (value: string) => void
+  /** Where the wheels stand while none is chosen; otherwise at today. */
+  opensAt?: string | undefined
   withTime?: boolean
   className?: string
   title?: string
@@ -24,7 +26,17 @@ interface Props {
 
 /** A date in a form, or a date and time. */
 export function DatePickerSheet(props: Props) {
-  const { value, onChange, withTime = false, className, title, placeholder, disabled, clearable } = props
+  const {
+    value,
+    onChange,
+    opensAt,
+    withTime = false,
+    className,
+    title,
+    placeholder,
+    disabled,
+    clearable,
+  } = props
   const tr = useTr()
   const wheels = useOver()
   const invitation = withTime ? tr('选择日期时间') : tr('选择日期')
@@ -41,7 +53,7 @@ export function DatePickerSheet(props: Props) {
       <Opened over={wheels}>
         {(_, close) => (
           <DateSheet
-            value={value}
+            opening={value || opensAt}
             onChange={onChange}
             withTime={withTime}
             clearable={clearable && value !== ''}
@@ -55,7 +67,7 @@ export function DatePickerSheet(props: Props) {
 }
 
 interface SheetProps {
-  value: string
+  opening: string | undefined
   onChange: (value: string) => void
   withTime: boolean
   clearable: boolean | undefined
@@ -63,9 +75,9 @@ interface SheetProps {
   close: Close
 }
 
-function DateSheet({ value, onChange, withTime, clearable, title, close }: SheetProps) {
+function DateSheet({ opening, onChange, withTime, clearable, title, close }: SheetProps) {
   const tr = useTr()
-  const start = parseDateTime(value)
+  const start = parseDateTime(opening)
   const [day, setDay] = useState(() => start?.date ?? formatDayKey(new Date()))
   const [hour, setHour] = useState(start?.time ? Number(start.time.slice(0, 2)) : 9)
   const [minute, setMinute] = useState(start?.time ? Number(start.time.slice(3, 5)) : 0)

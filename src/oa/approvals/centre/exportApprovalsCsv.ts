@@ -2,6 +2,7 @@ import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Page } from '#shared/sync/Pages.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
+import { counted } from '#shared/text/translate.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import { attendanceCsvCell } from '../../attendance/attendanceCsv.ts'
 import type { Organisation } from '../../Organisation.ts'
@@ -47,7 +48,7 @@ export async function exportApprovalsCsv(
     const base64 = still(await blobToBase64(file))
     await save(base64, `${tr('审批导出')}-${filter.month || 'all'}.csv`, 'text/csv')
     still(true)
-    return `${tr('已导出')} ${rows.length} ${tr('单')}`
+    return `${tr('已导出')} ${counted(rows.length, tr('单'))}`
   } catch (error) {
     if (error instanceof GivenUp || isShareCancelled(error) || wanted.aborted) return
     return (error instanceof Error && error.message) || tr(trouble)

@@ -24,7 +24,7 @@ import { type EditFields, FormDesigner } from './FormDesigner.tsx'
 import { keptDesignOf } from './keptDesigns.ts'
 import { NewestKind } from './NewestKind.tsx'
 import { disableApprovalType, saveApprovalType } from './saveApprovalType.ts'
-import { type ApprovalTypeDraft, mostPeople, mostSteps } from './typeDraft.ts'
+import { type ApprovalTypeDraft, mostPeople, mostSteps, validateTypeDraft } from './typeDraft.ts'
 import { VisibilityEditor } from './VisibilityEditor.tsx'
 
 interface Props {
@@ -63,6 +63,8 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   const [draft, setDraft] = useState(kept.draft)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
+  /** What was wrong with the draft at the last try; it is told until that is put right. */
+  const [fault, setFault] = useState('')
   const confirm = useConfirm()
   const { abilities, canManage, isStale, isUnsure, newer } = useLimits(organisation, initial)
   const { departments, members, types } = useStore(organisation)
@@ -80,10 +82,14 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   const change = (changes: Partial<ApprovalTypeDraft>) => setDraft((known) => ({ ...known, ...changes }))
   const editFields = (edit: EditFields) => setDraft((known) => ({ ...known, fields: edit(known.fields) }))
   const isBlocked = !canManage || isStale
+  const trouble = fault && validateTypeDraft(draft, abilities.formV2) === fault ? fault : error
 
   const save = async () => {
-    setBusy(true)
+    const found = validateTypeDraft(draft, abilities.formV2)
+    setFault(found)
     setError('')
+    if (found) return
+    setBusy(true)
     const problem = await saveApprovalType(organisation, { draft, initial, abilities })
     setBusy(false)
     if (problem === undefined) finish()
@@ -107,7 +113,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
           {tr('条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端')}
         </p>
       )}
-      {error && <Notice tone="danger">{error}</Notice>}
+      {trouble && <Notice tone="danger">{trouble}</Notice>}
       {initial?.hasUnknownFields && (
         <Notice>{tr('表单里有当前版本不认识的字段，请更新应用，或用电脑端编辑。')}</Notice>
       )}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -135,7 +136,7 @@ interface CardProps {
 
 function ApprovalTypeCard({ type, manage, readOnly, busy, select }: CardProps) {
   const tr = useTr()
-  const count = `${type.fields.length} ${tr('个字段')}`
+  const count = counted(type.fields.length, tr('个字段'))
   const look = {
     leading: (
       <span aria-hidden="true" className={styles.icon}>

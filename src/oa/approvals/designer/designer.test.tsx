@@ -72,6 +72,7 @@ test('a form with detail rows is designed; problems are told one at a time', asy
   await page.save.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('类型名须为 1–24 字')
   await page.getByRole('textbox', { name: '类型名' }).fill(' 采购 ')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   await page.getByRole('button', { name: '添加字段' }).click()
   await page.name('物品', 'items')
   await page.choose('字段类型', '明细组')

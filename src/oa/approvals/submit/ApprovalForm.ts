@@ -3,13 +3,14 @@ import { tr } from '#i18n/locale.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { type FormValues, formValue } from '../../forms/computedFields.ts'
 import { isEmptyFormValue } from '../../forms/decimals.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { type Computed, computeEntries, type Entries, firstEntries, isUntouched, slotOf } from './entries.ts'
 import { Filing } from './Filing.ts'
-import { firstGap, formToSend } from './formRequest.ts'
+import { formToSend, type Gap, gapsIn } from './formRequest.ts'
 import { entriesFor, type KeptForm, keptFormsOf, type LostFiling } from './keptForms.ts'
 import { type LinkableApproval, linkedAmount } from './linkable.ts'
 
@@ -25,8 +26,8 @@ export interface ApprovalFormView extends Entries {
   error: string
   /** It may have been filed: what was filled in stays until somebody has looked. */
   isUnconfirmed: boolean
-  /** The slot that has to be filled in first. */
-  gap?: string | undefined
+  /** What the error is about, if it keeps the form from being filed. */
+  gap?: Gap | undefined
 }
 
 /** Whether the organisation leaves it to whoever files such an approval who decides about it. */
@@ -179,13 +180,14 @@ export class ApprovalForm extends Store<ApprovalFormView> {
   submit = async (): Promise<boolean> => {
     const entries = this.snapshot()
     if (entries.isSubmitting || entries.uploading.size > 0) return false
-    const gap = firstGap(this.type.fields, entries)
-    const chooses = choosesApprovers(this.type)
-    if (gap) return this.#refuse(gap.message, gap.slot)
-    if (chooses && entries.approvers.length === 0) return this.#refuse(tr('请选择审批人(按审批顺序点选)'))
-    const form = formToSend(this.type.fields, entries)
-    if ([...JSON.stringify(form)].length > mostCharacters) return this.#refuse(tr('表单内容最多 8000 字'))
+    const [gap] = this.#gaps(entries)
+    if (gap) {
+      this.change({ error: gap.message, gap })
+      return false
+    }
 
+    const form = formToSend(this.type.fields, entries)
+    const chooses = choosesApprovers(this.type)
     this.change({ isSubmitting: true, error: '', isUnconfirmed: false, gap: undefined })
     const { signal } = this.#over
     const trouble = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
@@ -225,9 +227,13 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     this.change({ ...entries, computed, error: '', isUnconfirmed: false, gap: undefined })
   }
 
-  #refuse(error: string, gap?: string) {
-    this.change({ error, gap })
-    return false
+  *#gaps(entries: Entries): Generator<Gap> {
+    const { type } = this
+    yield* gapsIn(type.fields, entries)
+    if (choosesApprovers(type) && entries.approvers.length === 0)
+      yield { message: tr('请选择审批人(按审批顺序点选)') }
+    if ([...JSON.stringify(formToSend(type.fields, entries))].length > mostCharacters)
+      yield { message: tr('表单内容最多 8000 字') }
   }
 
   #addFile(slot: string, file: { id: string; name: string }) {
@@ -239,8 +245,14 @@ export class ApprovalForm extends Store<ApprovalFormView> {
 
   #enter(changes: Partial<Entries>, keepIt = atOnce) {
     const entries = { ...this.snapshot(), ...changes }
+    const { error, gap } = entries
     const isComputed = changes.values || changes.rows
-    this.change({ ...changes, ...(isComputed && { computed: computeEntries(this.type.fields, entries) }) })
+    const isFilled = gap && ![...this.#gaps(entries)].some((one) => sameJson(one, gap))
+    this.change({
+      ...changes,
+      ...(isComputed && { computed: computeEntries(this.type.fields, entries) }),
+      ...(isFilled && { error: error === gap.message ? '' : error, gap: undefined }),
+    })
     this.#forgetKeeping()
     this.#forgetKeeping = keepIt(() => this.#keep())
   }

@@ -64,7 +64,8 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
   const submit = async () => {
     if (await form.submit()) return done()
     const { gap } = form.snapshot()
-    if (gap) fields.current?.querySelector(`[data-slot="${gap}"]`)?.scrollIntoView({ block: 'center' })
+    if (gap?.slot)
+      fields.current?.querySelector(`[data-slot="${gap.slot}"]`)?.scrollIntoView({ block: 'center' })
   }
   return (
     <FormPage

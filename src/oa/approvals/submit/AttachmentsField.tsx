@@ -21,7 +21,7 @@ export function AttachmentsField({ field, form, row }: FormFieldProps) {
   const files = useStore(form, (view) => view.files.get(slot) ?? none)
   const isUploading = useStore(form, (view) => view.uploading.has(slot))
   const locked = useStore(form, (view) => isLocked(view, row !== undefined))
-  const isMissing = useStore(form, ({ gap }) => gap === slot) && files.length === 0
+  const isMissing = useStore(form, ({ gap }) => gap?.slot === slot)
   const isImage = field.kind === 'image'
   const sources = useOver()
   const add = (chosen: readonly File[]) => void form.uploadFiles(slot, chosen)

@@ -32,7 +32,7 @@ export function LinkedApprovalPicker({ form, field }: Props) {
   const choosing = useOver()
   const chosen = useStore(form, ({ links }) => links.get(key) ?? none)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
-  const isMissing = useStore(form, ({ gap }) => gap === key) && chosen.length === 0
+  const isMissing = useStore(form, ({ gap }) => gap?.slot === key)
   return (
     <Field label={label} required={required}>
       <PickerButton

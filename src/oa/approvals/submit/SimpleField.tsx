@@ -7,7 +7,6 @@ import { useStore } from '#ui/useStore.ts'
 import { DatePickerSheet } from '#ui/wheels/DatePickerSheet.tsx'
 import { rmbUppercase } from '../../forms/capitals.ts'
 import { formValue } from '../../forms/computedFields.ts'
-import { isEmptyFormValue } from '../../forms/decimals.ts'
 import { formFieldText } from '../form/formDisplay.ts'
 import { type ApprovalFormView, isAmount } from './ApprovalForm.ts'
 import { AttachmentsField } from './AttachmentsField.tsx'
@@ -15,17 +14,33 @@ import { slotOf } from './entries.ts'
 import { type FormFieldProps, isLocked } from './formFieldProps.ts'
 import styles from './submit.module.css'
 
-const textIn = (view: ApprovalFormView, { field, row }: FormFieldProps) => {
-  const level = row ? view.rows.get(row.group)?.find(({ id }) => id === row.id)?.cells : view.values
-  const value = formValue(level ?? {}, field.key)
+/** The fields and values among which a field stands. */
+function levelOf({ rows, values }: ApprovalFormView, { form, row }: FormFieldProps) {
+  const { fields } = form.type
+  if (!row) return { fields, values }
+  return {
+    fields: fields.find(({ key }) => key === row.group)?.fields ?? [],
+    values: rows.get(row.group)?.find(({ id }) => id === row.id)?.cells ?? {},
+  }
+}
+
+function textIn(view: ApprovalFormView, props: FormFieldProps, key = props.field.key) {
+  const value = formValue(levelOf(view, props).values, key)
   return typeof value === 'string' ? value : ''
+}
+
+/** When something begins that ends with this field. */
+function startIn(view: ApprovalFormView, props: FormFieldProps) {
+  for (const { formula } of levelOf(view, props).fields)
+    if (formula?.op === 'duration_minutes' && formula.end === props.field.key)
+      return textIn(view, props, formula.start)
 }
 
 function useEntry(props: FormFieldProps) {
   const { field, form, row } = props
   const value = useStore(form, (view) => textIn(view, props))
   const disabled = useStore(form, (view) => isLocked(view, row !== undefined))
-  const isMissing = useStore(form, ({ gap }) => gap === slotOf(field.key, row)) && isEmptyFormValue(value)
+  const isMissing = useStore(form, ({ gap }) => gap?.slot === slotOf(field.key, row))
   const enter = (text: string) => {
     if (disabled) return
     if (row) form.setCell(row.group, row.id, field.key, text)
@@ -56,6 +71,7 @@ function ChosenField(props: FormFieldProps) {
   const { kind, label, options = [], required } = props.field
   const tr = useTr()
   const { disabled, enter, isMissing, value } = useEntry(props)
+  const start = useStore(props.form, (view) => startIn(view, props))
   const className = isMissing ? styles.missing : undefined
   return (
     <Field label={label} required={required}>
@@ -75,6 +91,7 @@ function ChosenField(props: FormFieldProps) {
         <DatePickerSheet
           title={label}
           value={value}
+          opensAt={start}
           withTime={kind === 'datetime'}
           disabled={disabled}
           clearable={!required}
@@ -94,9 +111,12 @@ function ComputedField({ field, form, row }: FormFieldProps) {
     const cells = computed.rows.get(row.group)?.[at]
     return cells && formValue(cells, field.key)
   })
+  const problem = useStore(form, ({ computed }) => computed.problems.get(slotOf(field.key, row)))
   return (
     <Field label={field.label}>
-      <output className={styles.computed}>{formFieldText({ ...field, value }, tr) || '—'}</output>
+      <output className={problem ? styles.problem : styles.computed}>
+        {problem ?? (formFieldText({ ...field, value }, tr) || '—')}
+      </output>
     </Field>
   )
 }

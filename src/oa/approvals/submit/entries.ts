@@ -81,38 +81,51 @@ export interface Computed {
   values: FormValues | undefined
   /** By group, row for row. */
   rows: ReadonlyMap<string, readonly FormValues[] | undefined>
+  /** Why a field can't be computed, by its slot. */
+  problems: ReadonlyMap<string, string>
 }
 
-function attempt<Result>(compute: () => Result): Result | undefined {
+function attempt<Result>(compute: () => Result, failed: (error: Error) => void) {
   try {
     return compute()
-  } catch {
-    return undefined
+  } catch (error) {
+    failed(error as Error)
   }
 }
 
 /** A row stays the same object until something in it changes, and so does what was computed of it. */
 const computedRows = new WeakMap<ItemRow, FormValues>()
 
-function computeRow(fields: readonly OaFormField[], row: ItemRow) {
-  const values = computedRows.get(row) ?? evaluateComputedFields(fields, row.cells)
-  computedRows.set(row, values)
-  return values
-}
-
 export function computeEntries(fields: readonly OaFormField[], { rows, values }: Entries): Computed {
+  const problems = new Map<string, string>()
+  // A level is computed as a whole; where that fails, each field is tried by itself to tell which it is.
+  const compute = (level: readonly OaFormField[], given: FormValues, row?: { group: string; id: number }) =>
+    attempt(
+      () => evaluateComputedFields(level, given),
+      () => {
+        for (const { key } of level) {
+          const itself = level.filter((field) => field.kind !== 'computed' || field.key === key)
+          attempt(
+            () => evaluateComputedFields(itself, given),
+            ({ message }) => problems.set(slotOf(key, row), message),
+          )
+        }
+      },
+    )
+  const computeRow = (group: OaFormField, row: ItemRow) => {
+    const known = computedRows.get(row)
+    const computed = known ?? compute(group.fields ?? [], row.cells, { group: group.key, id: row.id })
+    if (computed) computedRows.set(row, computed)
+    return computed
+  }
   const groups = fields.filter(({ kind }) => kind === 'group')
   const computed = new Map(
-    groups.map(({ fields: children = [], key }) => [
-      key,
-      attempt(() => (rows.get(key) ?? []).map((row) => computeRow(children, row))),
-    ]),
+    groups.map((group) => {
+      const ofRows = (rows.get(group.key) ?? []).map((row) => computeRow(group, row))
+      return [group.key, ofRows.every((row) => row !== undefined) ? ofRows : undefined]
+    }),
   )
   const isWhole = [...computed.values()].every((group) => group !== undefined)
-  return {
-    values: isWhole
-      ? attempt(() => evaluateComputedFields(fields, { ...values, ...Object.fromEntries(computed) }))
-      : undefined,
-    rows: computed,
-  }
+  const whole = { ...values, ...Object.fromEntries(computed) }
+  return { values: isWhole ? compute(fields, whole) : undefined, rows: computed, problems }
 }

@@ -1,12 +1,12 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
-import { type FormValues, formValue } from '../../forms/computedFields.ts'
+import { type FormValues, formValue, orderProblem } from '../../forms/computedFields.ts'
 import { isEmptyFormValue } from '../../forms/decimals.ts'
 import type { OaFormField } from '../../forms/formFields.ts'
 import { type Entries, holdsFiles, type ItemRow, slotOf } from './entries.ts'
 
-/** Something that has to be filled in first. */
-interface Gap {
-  /** Where it is; nothing for a whole detail group. */
+/** Something that has to be put right first. */
+export interface Gap {
+  /** Where it is; nothing for what isn't one field. */
   slot?: string
   message: string
 }
@@ -17,23 +17,34 @@ export const rowRange = ({ maxItems = mostItems, minItems = 0, required }: OaFor
   max: maxItems,
 })
 
-function groupGap(group: OaFormField, { files, rows }: Entries): Gap | undefined {
+function* groupGaps(group: OaFormField, { files, rows }: Entries): Generator<Gap> {
   const { min, max } = rowRange(group)
   const items = rows.get(group.key) ?? []
   if (items.length < min || items.length > max) {
     const words = fillPlaceholders(tr('需要 {min}–{max} 行有效明细'), { min, max })
-    return { message: `${group.label}: ${words}` }
+    yield { message: `${group.label}: ${words}` }
   }
-  for (const [at, { cells, id }] of items.entries())
+  for (const [at, { cells, id }] of items.entries()) {
+    const row = { group: group.key, id }
     for (const field of group.fields ?? []) {
       if (!field.required || field.kind === 'computed') continue
-      const slot = slotOf(field.key, { group: group.key, id })
+      const slot = slotOf(field.key, row)
       const isEmpty = holdsFiles(field)
         ? !files.get(slot)?.length
         : isEmptyFormValue(formValue(cells, field.key))
       if (isEmpty)
-        return { slot, message: `${group.label} ${at + 1} · ${field.label}: ${tr('是必填项').trim()}` }
+        yield { slot, message: `${group.label} ${at + 1} · ${field.label}: ${tr('是必填项').trim()}` }
     }
+    yield* orderGaps(group.fields ?? [], cells, row)
+  }
+}
+
+function* orderGaps(fields: readonly OaFormField[], values: FormValues, row?: { group: string; id: number }) {
+  for (const { formula, label } of fields) {
+    if (formula?.op !== 'duration_minutes') continue
+    const message = orderProblem(formula, values, label)
+    if (message) yield { slot: slotOf(formula.end, row), message }
+  }
 }
 
 function isEmptyField(field: OaFormField, { files, links, values }: Entries) {
@@ -41,16 +52,14 @@ function isEmptyField(field: OaFormField, { files, links, values }: Entries) {
   return holdsFiles(field) ? !files.get(field.key)?.length : isEmptyFormValue(formValue(values, field.key))
 }
 
-/** What is missing, from the top of the form. */
-export function firstGap(fields: readonly OaFormField[], entries: Entries): Gap | undefined {
+/** What is missing or can't be, from the top of the form. */
+export function* gapsIn(fields: readonly OaFormField[], entries: Entries): Generator<Gap> {
   for (const field of fields) {
-    if (field.kind === 'computed') continue
-    if (field.kind === 'group') {
-      const gap = groupGap(field, entries)
-      if (gap) return gap
-    } else if (field.required && isEmptyField(field, entries))
-      return { slot: field.key, message: `${field.label}: ${tr('是必填项').trim()}` }
+    if (field.kind === 'group') yield* groupGaps(field, entries)
+    else if (field.kind !== 'computed' && field.required && isEmptyField(field, entries))
+      yield { slot: field.key, message: `${field.label}: ${tr('是必填项').trim()}` }
   }
+  yield* orderGaps(fields, entries.values)
 }
 
 const fileIds = ({ files }: Entries, slot: string) => (files.get(slot) ?? []).map(({ id }) => id)

@@ -94,6 +94,49 @@ test('the first thing that is missing is named, then the rows go out with their 
   expect(posted()).toEqual([{ org: 'o', type: 't', form: { purpose: '出差', items, links: [] } }])
 })
 
+const leave = [
+  field('kind', 'select', { required: true, options: ['年假'] }),
+  field('start', 'datetime', { required: true }),
+  field('end', 'datetime', { required: true }),
+  field('length', 'computed', { formula: { op: 'duration_minutes', start: 'start', end: 'end' } }),
+]
+const disorder = '「length」需要有效的开始、结束时间，且结束必须晚于开始'
+
+test('a complaint about a field ends once that one is filled in', async () => {
+  const { form } = open(undefined, type({ fields: leave }))
+  const complaint = () => [form.snapshot().error, form.snapshot().gap?.slot]
+  await form.submit()
+  expect(complaint()).toEqual(['kind: 是必填项', 'kind'])
+  form.setText('start', '2024-05-06T09:00')
+  expect(complaint()).toEqual(['kind: 是必填项', 'kind'])
+  form.setText('kind', '年假')
+  expect(complaint()).toEqual(['', undefined])
+})
+
+test.each([
+  ['two days before', '2024-05-04T09:00', disorder, disorder],
+  ['at once', '2024-05-06T09:00', disorder, disorder],
+  // That may be the fault of whoever has designed the form.
+  ['after years', '2030-05-06T09:00', '「length」的单次时长不能超过 366 天', ''],
+  ['an hour later', '2024-05-06T10:00', undefined, ''],
+])('a leave that ends %s', async (_, end, problem, error) => {
+  for (const isRow of [false, true]) {
+    const items = field('items', 'group', { fields: leave })
+    const { form, posted } = open(undefined, type({ fields: isRow ? [items] : leave }))
+    if (isRow) form.addRow('items')
+    const enter = (key: string, text: string) =>
+      isRow ? form.setCell('items', 1, key, text) : form.setText(key, text)
+    enter('kind', '年假')
+    enter('start', '2024-05-06T09:00')
+    enter('end', end)
+    expect(form.snapshot().computed.problems.get(isRow ? 'items.1.length' : 'length')).toBe(problem)
+    expect(await form.submit()).toBe(!error)
+    expect([form.snapshot().error, posted().length]).toEqual([error, error ? 0 : 1])
+    enter('end', '2024-05-07T09:00')
+    expect(form.snapshot().error).toBe('')
+  }
+})
+
 test('a form sums what its rows have computed, and writes it out', () => {
   const computed = (key: string, formula: FormFormula) => field(key, 'computed', { formula })
   const cost = computed('cost', { op: 'product', left: 'count', right: 'price' })

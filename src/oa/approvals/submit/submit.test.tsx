@@ -88,6 +88,26 @@ test('a claim is filled in, computed while it is typed, and filed once', async (
   ])
 })
 
+test('the wheels for an end open at its start', async () => {
+  const fields = [
+    field('start', '开始', 'datetime'),
+    field('end', '结束', 'datetime'),
+    field('length', '时长', 'computed', { formula: { op: 'duration_minutes', start: 'start', end: 'end' } }),
+  ]
+  const page = await open({ [types]: { types: [{ ...type, fields }] } })
+  const button = (name: string) => page.getByRole('group', { name }).getByRole('button')
+  const confirm = page.getByRole('dialog').getByRole('button', { name: '确定' })
+  await button('开始').click()
+  page.getByRole('listbox', { name: '选择小时' }).element().focus()
+  await userEvent.keyboard('{ArrowDown}')
+  await confirm.click()
+  await expect.element(button('开始')).toHaveTextContent('10:00')
+  await button('结束').click()
+  await confirm.click()
+  await expect.element(button('结束')).toHaveTextContent('10:00')
+  await expect.element(page.getByRole('status')).toHaveTextContent('结束必须晚于开始')
+})
+
 test('what was typed is dropped when that is agreed to, and goes over into the form that somebody else has changed', async () => {
   const page = await open()
   const [amount, back] = [

@@ -91,6 +91,8 @@ export class AttendanceEditing extends Store<EditingView> {
   /** The name of a new group that was sent, and may be there though no answer came. */
   #lostName: string | undefined
   #reply: AttendanceGroupsReply
+  /** Why the form couldn't be saved as it was at the last try. */
+  #fault = ''
 
   constructor(private readonly parts: Parts) {
     const { day, editor, organisation, reply } = parts
@@ -114,6 +116,8 @@ export class AttendanceEditing extends Store<EditingView> {
     const { awaited, form } = this.snapshot()
     const isFilledIn = awaited?.some((field) => field in changes)
     this.change({ form: { ...form, ...changes }, ...(isFilledIn && { awaited: undefined }) })
+    const { error } = this.snapshot()
+    if (error && error === this.#fault && this.#request() !== error) this.fail('')
   }
 
   fail = (error: string) => this.change({ error })
@@ -152,6 +156,7 @@ export class AttendanceEditing extends Store<EditingView> {
     }
     const request = this.#request()
     if (typeof request === 'string') {
+      this.#fault = request
       this.fail(request)
       return false
     }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { Translate } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -131,7 +131,7 @@ function GroupNote({ group }: { group: OaAttendanceGroup }) {
   return (
     <span className={styles.lines}>
       <span>
-        {hours} · {memberCount} {tr('人')}
+        {hours} · {counted(memberCount, tr('人'))}
       </span>
       {mode === 'fixed' && <NextDayGraceSummary value={nextDayGrace} />}
     </span>

@@ -110,11 +110,15 @@ test('settings are sent as far as they differ, and a place that is none is refus
   expect(readOfficeArea({ ...form, lat: '31', lng: '121' })).toMatchObject({ lat: 31, radius: 300 })
 })
 
-test('grace that no night shift can give is refused in words', async () => {
+test('grace that no night shift can give is refused in words, until it is put right', async () => {
   const editing = await office().editor('group', 'day')
   editing.edit({ workEnd: '02:00', nextDayGrace: grace })
   expect(await editing.save(async () => true)).toBe(false)
   expect(editing.snapshot().error).toContain('1–10')
+  editing.edit({ name: '夜班' })
+  expect(editing.snapshot().error).toContain('1–10')
+  editing.edit({ nextDayGrace: { ...grace, enabled: false } })
+  expect(editing.snapshot().error).toBe('')
 })
 
 test('whoever has clocked in today by the old rules is judged anew only on request', async () => {
