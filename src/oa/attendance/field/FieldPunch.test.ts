@@ -6,6 +6,7 @@ import { testOffice } from '../../testOffice.ts'
 import { FieldPunch, locksPunches } from './FieldPunch.ts'
 import { forgetFieldPunches } from './pendingFieldPunch.ts'
 import { SitePhotos } from './SitePhotos.ts'
+import type { UnsentFieldPunch } from './unsentFieldPunch.ts'
 
 const eligibility = {
   eligible: true,
@@ -35,6 +36,7 @@ async function setUp(
   store = memoryKeyValue(),
   locate = async () => ({ lat: 30, lng: 120 }),
   clock = new ManualClock(nine),
+  kept = new Map<string, UnsentFieldPunch>(),
 ) {
   const { organisation, tellStatus } = testOffice({}, {})
   const records: { members?: object[] } = {}
@@ -58,6 +60,11 @@ async function setUp(
     upload,
     locate,
     capture: async () => ({ mediaType: 'image/jpeg', dataBase64: btoa('jpg') }),
+    unsent: {
+      get: async (key) => kept.get(key),
+      set: async (key, punch) => void kept.set(key, punch),
+      delete: async (key) => void kept.delete(key),
+    },
   })
   const leave = field.whileShown()
   // A notice has opened the page once more, and the user went back from there.
@@ -67,7 +74,7 @@ async function setUp(
     field.toggle('in')
     await field.takePhoto()
   }
-  return { clock, field, fill, leave, records, tellStatus, sent, store, upload }
+  return { clock, field, fill, kept, leave, records, tellStatus, sent, store, upload }
 }
 
 test('a lost answer locks every other punch, and the retry sends the same bytes after a restart too', async () => {
@@ -79,7 +86,7 @@ test('a lost answer locks every other punch, and the retry sends the same bytes 
   expect(first.sent).toHaveLength(1)
   expect(first.field.snapshot()).toMatchObject({ isPending: true, isBusy: false, outcome: { isError: true } })
   first.leave()
-  forgetFieldPunches({ username: 'somebody' }, first.store)
+  void forgetFieldPunches({ username: 'somebody' }, first.store)
 
   const again = await setUp([{ body: receipt }], first.store)
   expect(again.field.snapshot()).toMatchObject({ isPending: true, isOpen: true })
@@ -201,7 +208,7 @@ test.each([
   expect(await field.submit(eligibility)).toBe(false)
   expect(field.snapshot()).toMatchObject({ isPending: true, isAbandonable: false })
   expect(store.keys().filter((key) => key.startsWith('tovra.oa.field-pending.'))).toHaveLength(1)
-  forgetFieldPunches({ username: 'me' }, store)
+  void forgetFieldPunches({ username: 'me' }, store)
   expect(store.keys()).toEqual([])
 })
 
@@ -247,6 +254,59 @@ test('a punch that was left while the phone looked for its place has no part in 
   await fill()
   expect(await field.submit(eligibility)).toBe(true)
   expect(JSON.parse(sent[0]!).photos).toEqual(['p1'])
+})
+
+const unsent = '外勤打卡 · 未发送'
+
+/** The app is killed while a photo is on its way. */
+async function killed() {
+  const { field, fill, kept, store, upload } = await setUp([])
+  await fill()
+  await field.takePhoto()
+  upload.mockImplementationOnce(async ({ name }) => ({ ok: true as const, id: 'p1', name, size: 3 }))
+  upload.mockImplementationOnce(() => new Promise(() => {}))
+  field.toggle('in')
+  field.toggle('out')
+  void field.submit(eligibility)
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(2))
+  return (clock = new ManualClock(nine), answers: Answer[] = []) =>
+    setUp(answers, store, undefined, clock, new Map(kept))
+}
+
+test('a punch whose photos were on their way when the app ended is there again, and can be sent', async () => {
+  const start = await killed()
+  const { field, kept, sent, upload } = await start(undefined, [{ body: { ...receipt, kind: 'out' } }])
+  await vi.waitFor(() => expect(field.snapshot().photos).toHaveLength(2))
+  expect(field.snapshot()).toMatchObject({
+    isOpen: true,
+    kind: 'out',
+    trip: 't1',
+    outcome: { text: unsent, isError: true },
+  })
+  upload.mockImplementationOnce(async ({ name }) => ({ ok: true as const, id: 'p2', name, size: 3 }))
+  expect(await field.submit(eligibility)).toBe(true)
+  expect([upload.mock.calls.length, JSON.parse(sent[0]!).photos]).toEqual([1, ['p1', 'p2']])
+  expect(kept.size).toBe(0)
+})
+
+test('of such a punch the next day has only the word that it wasn’t sent', async () => {
+  const start = await killed()
+  const { field, kept } = await start(new ManualClock(nine + 24 * hourMs))
+  const missed = { day: '2026-05-04', kind: 'out' }
+  await vi.waitFor(() =>
+    expect(field.snapshot().outcome).toEqual({ text: `2026-05-04 · ${unsent}`, isError: true, missed }),
+  )
+  expect([field.snapshot().photos, kept.size]).toEqual([[], 0])
+})
+
+test.each<[string, (field: FieldPunch, leave: () => void) => void]>([
+  ['left', (_, leave) => leave()],
+  ['taken out', ({ removePhoto, snapshot }) => snapshot().photos.forEach(removePhoto)],
+])('photos that were %s don’t come back', async (_, drop) => {
+  const { field, kept, leave } = await (await killed())()
+  await vi.waitFor(() => expect(field.snapshot().photos).toHaveLength(2))
+  drop(field, leave)
+  expect(kept.size).toBe(0)
 })
 
 test('photos that have arrived are not sent again', async () => {

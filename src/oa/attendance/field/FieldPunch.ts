@@ -7,7 +7,6 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { lightImpact } from '#platform/plugins/haptics.ts'
 import { randomId } from '#platform/randomId.ts'
-import type { Refusal } from '#relay/http/askRelay.ts'
 import { serviceOf } from '#relay/http/signIn.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText } from '#shared/records.ts'
@@ -16,7 +15,7 @@ import { base64ToBytes } from '#shared/text/base64.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { attendanceDayOf } from '../attendanceDay.ts'
 import type { FieldPunchEligibility } from '../clock/overview.ts'
-import { type PunchKind, punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
+import { type PunchKind, punchReceiptText } from '../rules/receipt.ts'
 import { readDays, readReport } from '../statistics/readReport.ts'
 import { getFieldLocation } from './getFieldLocation.ts'
 import {
@@ -28,6 +27,8 @@ import {
   pendingKeyOf,
   readPendingFieldPunch,
 } from './pendingFieldPunch.ts'
+import { FieldPunchRejected, postFieldPunch, toRelayOnly } from './postFieldPunch.ts'
+import { type UnsentFieldPunch, unsentFieldPunches, unsentKeyOf } from './unsentFieldPunch.ts'
 import { uploadDirectly } from './uploadDirectly.ts'
 
 interface FieldPhoto {
@@ -61,12 +62,10 @@ interface FieldPunchView {
   outcome?: { text: string; isError: boolean; missed?: MissedPunch } | undefined
 }
 
-const [accountMs, uploadMs, punchMs] = [15_000, 30_000, 30_000]
+const [accountMs, uploadMs] = [15_000, 30_000]
 /** Place and photos never take so long; then the phone has slept, and may be anywhere by now. */
 const promptMs = 180_000
 const mostBytes = 10 * 1024 * 1024
-/** Where somebody is goes to no other address. */
-const toRelayOnly = { as: 'account', redirect: 'error' } as const
 
 const blank: FieldPunchView = {
   gate: 'checking',
@@ -79,15 +78,13 @@ const blank: FieldPunchView = {
   kind: 'in',
 }
 
-/** The relay has refused the request and won't ever carry it out. */
-class FieldPunchRejected extends Error {}
-
 interface Surroundings {
   clock?: Clock
   store?: KeyValueStore
   locate?: () => Promise<{ lat: number; lng: number }>
   capture?: typeof captureImage
   upload?: typeof uploadWholeFile
+  unsent?: Pick<typeof unsentFieldPunches, 'delete' | 'get' | 'set'>
 }
 
 /** While it holds, no ordinary punch is made. */
@@ -116,6 +113,7 @@ export class FieldPunch extends Store<FieldPunchView> {
   readonly #locate: () => Promise<{ lat: number; lng: number }>
   readonly #capture: typeof captureImage
   readonly #upload: typeof uploadWholeFile
+  readonly #unsent: NonNullable<Surroundings['unsent']>
   #over = new AbortController()
   /** Pages that show it: a notice opens another one over the first. */
   #pages = 0
@@ -123,6 +121,8 @@ export class FieldPunch extends Store<FieldPunchView> {
   #request: FieldPunchRequest | undefined
   /** Of the request; one that an older version has stored has none. */
   #day: string | undefined
+  /** What the phone keeps beside the photos, from the tap on that sends them. */
+  #begun: Omit<UnsentFieldPunch, 'photos'> | undefined
   /** The working day that asked for the `kind` of the view, and on which its `outcome` was told. */
   #kindDay = ''
 
@@ -135,6 +135,7 @@ export class FieldPunch extends Store<FieldPunchView> {
       capture = captureImage,
       clock = systemClock,
       store = keyValue,
+      unsent = unsentFieldPunches,
       upload = uploadWholeFile,
     } = surroundings
     this.#clock = clock
@@ -142,6 +143,7 @@ export class FieldPunch extends Store<FieldPunchView> {
     this.#locate = surroundings.locate ?? (() => getFieldLocation(clock))
     this.#capture = capture
     this.#upload = upload
+    this.#unsent = unsent
   }
 
   /** Looks for an open request as soon as a page is there. Whatever is under way ends with the last page. */
@@ -185,6 +187,9 @@ export class FieldPunch extends Store<FieldPunchView> {
       this.#day = dayOfFieldPunch(key, this.#store)
       const isPending = this.#request !== undefined
       this.change({ gate: 'open', isPending, isOpen: isPending })
+      // The request has all that was to be sent.
+      if (isPending) void this.#unsent.delete(this.#unsentKey)
+      else void this.#restore(signal)
       if (this.#isOverdue()) await this.#lookBack(signal)
     } catch (error) {
       if (!signal.aborted) this.#fail(error, { gate: 'failed' })
@@ -212,14 +217,15 @@ export class FieldPunch extends Store<FieldPunchView> {
       return this.#fail(new Error(tr('照片须为不超过10MiB的图片')))
     const file = new Blob([bytes], { type: taken.mediaType })
     const photo = { file, url: URL.createObjectURL(file) }
-    this.change({ photos: [...this.snapshot().photos, photo], outcome: undefined })
+    this.#setPhotos([...this.snapshot().photos, photo])
+    this.change({ outcome: undefined })
   }
 
   removePhoto = (photo: FieldPhoto) => {
     const { isBusy, isPending, photos } = this.snapshot()
     if (isBusy || isPending) return
     URL.revokeObjectURL(photo.url)
-    this.change({ photos: photos.filter((other) => other !== photo) })
+    this.#setPhotos(photos.filter((other) => other !== photo))
   }
 
   /** Sends the open request once more, or a new one. Answers whether it was recorded. */
@@ -302,6 +308,8 @@ export class FieldPunch extends Store<FieldPunchView> {
 
   async #build(approvalId: string, signal: AbortSignal): Promise<FieldPunchRequest> {
     const { kind } = this.snapshot()
+    this.#begun = { day: this.#today(), kind, trip: approvalId }
+    this.#setPhotos(this.snapshot().photos)
     const begunAt = this.#clock.now()
     const geo = await this.#locate()
     const photos: string[] = []
@@ -327,28 +335,17 @@ export class FieldPunch extends Store<FieldPunchView> {
       transport: uploadDirectly,
     })
     if (!sent.ok) throw new Error(sent.error || tr('上传失败'))
-    const photos = this.snapshot().photos.map((other) =>
-      other === photo ? { ...photo, id: sent.id } : other,
-    )
-    this.change({ photos })
+    const { photos } = this.snapshot()
+    this.#setPhotos(photos.map((other) => (other === photo ? { ...photo, id: sent.id } : other)))
     return sent.id
   }
 
   /** Nothing when somebody has signed out meanwhile. */
   async #send(request: FieldPunchRequest, signal: AbortSignal) {
-    const { ask, path, signIn } = this.organisation
-    const about = { day: this.#day, owner: signIn.me }
+    const about = { day: this.#day, owner: this.organisation.signIn.me }
     if (!keepFieldPunch(this.#key, JSON.stringify(request), about, this.#store))
       throw new Error(tr('无法保存打卡请求，请释放本地存储后安全重试；本次未发送，历史结果仍需确认'))
-    const question = { ...toRelayOnly, body: request, timeoutMs: punchMs, signal }
-    const answer = await ask('POST', `${path}/attendance/punch`, question)
-    if (!answer) return undefined
-    if (!answer.ok) throw refusalOf(answer, request)
-    const receipt = readPunchReceipt(answer.ok)
-    const isMeant = receipt?.kind === request.kind || receipt?.mappedFrom === request.kind
-    if (!receipt || !isMeant || receipt.at === undefined || receipt.status === undefined)
-      throw new Error(tr('打卡回执不完整，请安全重试'))
-    return receipt
+    return postFieldPunch(this.organisation, request, signal)
   }
 
   /** Its end is certain. */
@@ -361,24 +358,47 @@ export class FieldPunch extends Store<FieldPunchView> {
 
   #dropPhotos() {
     for (const { url } of this.snapshot().photos) URL.revokeObjectURL(url)
-    this.change({ photos: [] })
+    this.#setPhotos([])
+  }
+
+  get #unsentKey() {
+    return unsentKeyOf(this.organisation.signIn.me, this.#key)
+  }
+
+  #setPhotos(photos: readonly FieldPhoto[]) {
+    this.change({ photos })
+    if (!this.#begun) return
+    const kept = photos.map(({ file, id }) => ({ file, ...(id && { id }) }))
+    if (kept.length > 0) void this.#unsent.set(this.#unsentKey, { ...this.#begun, photos: kept })
+    else void this.#unsent.delete(this.#unsentKey)
+    if (kept.length === 0) this.#begun = undefined
+  }
+
+  /** The app has ended while the photos of a punch were being sent. */
+  async #restore(signal: AbortSignal) {
+    const left = await this.#unsent.get(this.#unsentKey)
+    if (!left || signal.aborted || this.snapshot().isBusy || this.snapshot().photos.length > 0) return
+    const { photos, ...begun } = left
+    const { day, kind, trip } = begun
+    const text = `${tr('外勤打卡')} · ${tr('未发送')}`
+    if (day !== this.#today()) {
+      void this.#unsent.delete(this.#unsentKey)
+      return this.change({ outcome: { text: `${day} · ${text}`, isError: true, missed: { day, kind } } })
+    }
+    this.#begun = begun
+    this.#kindDay = day
+    this.change({
+      isOpen: true,
+      kind,
+      trip,
+      photos: photos.map((photo) => ({ ...photo, url: URL.createObjectURL(photo.file) })),
+      outcome: { text, isError: true },
+    })
   }
 
   #fail(error: unknown, changes: Partial<FieldPunchView> = {}) {
     this.change({ ...changes, outcome: { text: (error as Error).message, isError: true } })
   }
-}
-
-const finalStatuses = [400, 409, 413, 422]
-
-function refusalOf({ body = {}, error, status = 0 }: Refusal, { requestId }: FieldPunchRequest) {
-  const isFinal =
-    finalStatuses.includes(status) &&
-    body.outcome === 'rejected' &&
-    body.safeToAbandon === true &&
-    body.requestId === requestId
-  const text = filledText(body.error)
-  return isFinal && text ? new FieldPunchRejected(text) : new Error(error)
 }
 
 const fieldPunches = new WeakMap<Organisation, FieldPunch>()

@@ -4,6 +4,7 @@ import { parseJson } from '#shared/json.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { sha256Hex } from '#shared/sha256.ts'
 import type { PunchKind } from '../rules/receipt.ts'
+import { forgetUnsentFieldPunches } from './unsentFieldPunch.ts'
 
 /** A punch away from the office, exactly as it is stored and sent. */
 export interface FieldPunchRequest {
@@ -55,6 +56,7 @@ export const dayOfFieldPunch = (key: string, store: KeyValueStore) => store.get(
 export function forgetFieldPunches({ username }: { username: string }, store: KeyValueStore = keyValue) {
   for (const key of store.keys())
     if (key.startsWith(prefix) && store.get(ownerKeyOf(key)) === username) dropFieldPunch(key, store)
+  return forgetUnsentFieldPunches(username)
 }
 
 function isRequest(value: unknown): value is FieldPunchRequest {
