@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { counted } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -58,9 +59,7 @@ function Invitation({ invitation, onAnswer }: InvitationProps) {
             </span>
             <span className={styles.org}>
               <strong>{orgName}</strong>
-              <small>
-                {memberCount} {tr('人')}
-              </small>
+              <small>{counted(memberCount, tr('人'))}</small>
             </span>
           </div>
         </div>

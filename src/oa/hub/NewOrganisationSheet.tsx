@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -22,6 +22,8 @@ export function NewOrganisationSheet({ ctl, close }: Props) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
   const wanted = name.trim()
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current?.focus(), [])
 
   const create = async () => {
     if (!wanted || busy) return
@@ -49,9 +51,13 @@ export function NewOrganisationSheet({ ctl, close }: Props) {
         }}
       >
         <TextField
+          ref={field}
           label={tr('企业名称')}
           value={name}
-          onChange={joining.type}
+          onChange={(typed) => {
+            joining.type(typed)
+            setError(undefined)
+          }}
           readOnly={busy}
           {...(error && { error })}
         />

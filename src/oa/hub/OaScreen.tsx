@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { onceInSight } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -43,6 +44,7 @@ const openedAt = ({ target, view }: Place): OpenPlace =>
 
 /** The user's organisations: a home page, and all that can be done there. */
 export function OaScreen({ ctl, place, onBack }: Props) {
+  const tr = useTr()
   const { loaded, error, orgs, primaryOrg } = useOaOrgs(ctl)
   const [pages] = useState(() => new OpenPages<OpenPlace>(({ at }) => `${at}`))
   /** What the office was opened at stands alone: Back leaves the office, as long as nobody went home. */
@@ -55,6 +57,25 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   const isListed = (org: string | undefined) => orgs.some(({ id }) => id === org)
   const current = [chosen, place.target?.org, primaryOrg, orgs[0]?.id].find(isListed)
   if (loaded && current !== chosen) choose(current)
+
+  const seen = useRef({ orgs, current })
+  /** Whoever is no longer in an organisation doesn't stand in the pages of another one. */
+  const leaveFormer = useEffectEvent(() => {
+    const before = seen.current
+    seen.current = { orgs, current }
+    const formerOf = ({ org, view }: OpenPlace) => {
+      if (!view || isOwnTool(view)) return
+      const shown =
+        before.orgs.find(({ id }) => id === org) ?? before.orgs.find(({ id }) => id === before.current)
+      return isListed(shown?.id) ? undefined : shown
+    }
+    const former = [entry, ...pages.snapshot().open].map(formerOf).find((org) => org !== undefined)
+    if (!former) return
+    pages.keep((page) => !formerOf(page))
+    if (formerOf(entry)) setEntry(home)
+    say(fillPlaceholders(tr('你已不在「{name}」'), { name: former.name }))
+  })
+  useLayoutEffect(() => leaveFormer(), [orgs, current])
 
   const placed = useRef(place)
   const show = useEffectEvent((next: Place) => {
@@ -69,6 +90,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   const goTo = (from: OpenPlace, view: OfficeViewName) => {
     const { open } = pages.snapshot()
     const at = open.indexOf(from)
+    if (at < 0 && from !== entry) return
     if (view === 'home') {
       const isCovered = at >= 0 && at < open.length - 1
       // Whoever has opened something else meanwhile stays there.

@@ -4,6 +4,7 @@ import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { oaTodoBadge } from '#shared/office/todoBadge.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -68,7 +69,7 @@ function MyPart({ ctl, org }: { ctl: MultiNodeController; org: string }) {
   const organisation = useController(ctl, (ctl) => organisationFor(ctl, org))
   const { detail, myRole } = useStore(organisation)
   const members = useOaOrgs(ctl).orgs.find(({ id }) => id === org)?.memberCount ?? 0
-  const count = `${members} ${tr('人')}`
+  const count = counted(members, tr('人'))
   return <p className={styles.part}>{detail.isReady ? `${tr(roleNames[myRole])} · ${count}` : count}</p>
 }
 

@@ -171,6 +171,7 @@ test.each([
   const { page, button } = await open({}, office)
   await expect.element(page.getByText('还没有加入任何企业')).toBeVisible()
   await button('创建企业').first().click()
+  await expect.element(page.getByRole('textbox', { name: '企业名称' })).toHaveFocus()
   await page.getByRole('textbox', { name: '企业名称' }).fill(' 云杉 ')
   await page.getByRole('dialog').getByRole('button', { name: '创建' }).click()
   if (isFounded) await expect.element(page.getByRole('heading', { name: '云杉' })).toBeVisible()
@@ -201,6 +202,32 @@ test('an organisation that is dissolved though the answer got lost leads home, n
   await expect.element(page.getByText('已解散企业')).toBeVisible()
   await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
   await expect.element(button('解散企业')).not.toBeInTheDocument()
+})
+
+test.each([
+  ['home, not to the reports of another one', undefined, '远山读书会'],
+  ['nowhere from one’s own documents', { view: 'docs' }, '云文档'],
+])('being removed from an organisation leads %s', async (_, own, heading) => {
+  const list = [...orgs]
+  const detail = { members: [], departments: [], myRole: 'member' }
+  const office = testOffice(detail, {
+    'GET /app/oa/orgs': () => ({ orgs: list }),
+    'GET /app/oa/orgs/o2': detail,
+    'GET /app/oa/orgs/o1/reports': { reports: [] },
+  })
+  Object.assign(office.ctl, { onDocs: () => () => {} })
+  const { page, button, reopen } = await open({}, office)
+  await button('汇报').click()
+  await button('写汇报').first().click()
+  await page.getByRole('textbox', { name: '标题' }).fill('周报')
+  if (own) await reopen(own)
+  list.shift()
+  office.tellOa({ event: 'org', org: 'o1' })
+  await expect.element(page.getByText('你已不在「青桐设计」')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: heading })).toBeVisible()
+  await expect.element(button('写汇报')).not.toBeInTheDocument()
+  if (own) await button('返回').first().click()
+  await expect.element(page.getByRole('heading', { name: '个人工具' })).toBeVisible()
 })
 
 test('what was opened while an organisation is being dissolved stays, and only the settings close', async () => {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isOaOwner } from '#shared/office/members.ts'
+import { counted } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -53,9 +54,7 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
                   {tr('下面是')} {batch.month} {tr('这一批')}
                   {batch.title && ` · ${batch.title}`}
                 </strong>
-                <span className={styles.note}>
-                  {rows.length} {tr('人')}
-                </span>
+                <span className={styles.note}>{counted(rows.length, tr('人'))}</span>
               </>
             ) : (
               <strong>
@@ -140,7 +139,7 @@ function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'or
       {groups.map((group) => (
         <Section
           key={group.state}
-          {...(!filter && { title: tr(headings[group.state]), note: `${group.rows.length} ${tr('人')}` })}
+          {...(!filter && { title: tr(headings[group.state]), note: counted(group.rows.length, tr('人')) })}
         >
           <Card>
             {group.rows.map((payslip) => (
@@ -215,7 +214,7 @@ function PushAll({ payroll, batch }: BatchProps) {
   return (
     <div className={styles.all} ref={ignoreEarlyTaps}>
       <Button kind="primary" size="tall" busy={isBusy} onClick={() => void payroll.push(batch)}>
-        {tr('一键推送全部')} · {ready} {tr('人')}
+        {tr('一键推送全部')} · {counted(ready, tr('人'))}
       </Button>
     </div>
   )

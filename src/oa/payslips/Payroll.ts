@@ -3,6 +3,7 @@ import { systemClock } from '#platform/clock.ts'
 import type { OaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { Organisation } from '../Organisation.ts'
 import { onPaper } from '../papers/onPaper.ts'
 import { currentMonthKey } from '../phoneTimes.ts'
@@ -75,7 +76,7 @@ export class Payroll extends Store<PayrollView> {
     const countSent = () => meant.filter(({ id }) => (this.#row(id)?.pushedAt ?? 0) > 0).length
     const outcome = ({ blocked, pushed }: Record<string, unknown>) => {
       const names = readRows(blocked, filledText)
-      const count = `${tr('已推送')} ${Math.max(finiteNumber(pushed) ?? 1, countSent())} ${tr('人')}`
+      const count = `${tr('已推送')} ${counted(Math.max(finiteNumber(pushed) ?? 1, countSent()), tr('人'))}`
       const rest = names.length > 0 && `${names.length} ${tr('人没推出去')}:${names.join('、')}`
       return [count, rest].filter(Boolean).join(' · ')
     }

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -31,7 +32,7 @@ export function DirectoryHome({ organisation, desk, onBack, onSwitchOrg }: Props
   const search = useSearchBox()
   const isAdmin = isOaAdmin(myRole)
   const found = searchMembers(members, search.applied)
-  const people = (count: number) => `${count} ${tr('人')}`
+  const people = (count: number) => counted(count, tr('人'))
   const unassigned = membersOfPage(members, { kind: 'unassigned' }).length
 
   return (
