@@ -20,6 +20,8 @@ test('another nickname stands on the card as soon as its editor is left', async 
   await button(signedIn, '返回').click()
   await button(signedIn, '返回').click()
   await expect(signedIn.getByText('夏禾')).toBeVisible()
+  await expect(button(signedIn, '个人账号')).toHaveAccessibleDescription(/^夏禾/)
+  await expect(button(signedIn, '消耗统计')).toHaveAccessibleDescription(/^今日消耗 /)
 })
 
 test('a name that was being typed is there again after a reload', async ({ app, account }) => {

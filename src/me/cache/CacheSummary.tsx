@@ -2,6 +2,7 @@ import type { CSSProperties } from 'react'
 import type { ImMediaStats } from '#files/relay/ImMediaCache.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
+import { thingsOf } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './CacheSummary.module.css'
 import { cacheKinds, kindShares, sizeParts } from './cacheKinds.ts'
@@ -25,7 +26,7 @@ export function CacheSummary({ media }: { media: ImMediaStats }) {
       </p>
       <p className={styles.note}>
         {media.count > 0
-          ? `${media.count.toLocaleString(locale)} ${tr('个文件')}${since}`
+          ? `${media.count.toLocaleString(locale)} ${thingsOf(media.count, tr('个文件'))}${since}`
           : tr('还没有缓存 —— 打开过的图片、视频、语音会自动留在这里')}
       </p>
       <div role="img" aria-label={tr('各类占比')} className={styles.bar}>

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { creditScopeOf } from '#account/credits/creditGrants.ts'
 import { useUsageFigures } from '#account/credits/usage/useUsageFigures.ts'
 import { useBalance } from '#account/credits/useBalance.ts'
@@ -19,6 +20,7 @@ export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>
   const { username, name, profile } = useMyProfile(ctl)
   const balance = useBalance(ctl)
   const scope = useController(ctl, creditScopeOf)
+  const id = useId()
   return (
     <Card>
       <div className={styles.person}>
@@ -28,11 +30,14 @@ export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>
             type="button"
             className={styles.account}
             aria-label={tr('个人账号')}
+            aria-describedby={`${id}name ${id}lines`}
             aria-current={over === 'account' || undefined}
             onClick={() => onOpen('account')}
           >
-            <span className={styles.name}>{name || tr('未登录')}</span>
-            <span className={styles.lines}>
+            <span id={`${id}name`} className={styles.name}>
+              {name || tr('未登录')}
+            </span>
+            <span id={`${id}lines`} className={styles.lines}>
               <span className={styles.line}>
                 {tr('账号')}: {username || '-'}
               </span>
@@ -62,15 +67,17 @@ function UsageLink({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   const tr = useTr()
   const locale = useLocale()
   const { overview, isOfToday } = useUsageFigures(ctl, { paused: over === 'usage' })
-  const spent = isOfToday ? overview?.today.credits.toLocaleString(locale) : undefined
+  const credits = isOfToday ? overview?.today.credits.toLocaleString(locale) : undefined
+  const spent = credits && `${tr('今日消耗')} ${credits} ${tr('积分')}`
   return (
     <button
       type="button"
       className={styles.usage}
       aria-label={tr('消耗统计')}
+      aria-description={spent}
       onClick={() => onOpen('usage')}
     >
-      {spent !== undefined && `${tr('今日消耗')} ${spent} ${tr('积分')} · `}
+      {spent && `${spent} · `}
       {tr('查看消耗统计')}
       <Icon name="chevronRight" size={12} />
     </button>
