@@ -8,6 +8,8 @@ import { here, line, show } from './testShow.tsx'
 /** These do no harm while something is on its way. */
 const harmless = /^(取消|关闭|返回|显示|隐藏|…)/
 const more = '然后'
+/** The screen may go on with these. */
+const reading = /^GET|\.(list|get|status|info|models|activity)$/
 
 export function playForms(forms: Record<string, Form>) {
   test.each(Object.entries(forms))(
@@ -37,9 +39,9 @@ export function playForms(forms: Record<string, Form>) {
           form.requestSubmit()
           // Some find out something about the phone first.
           for (let turns = 0; turns < 5; turns++) await new Promise((resolve) => setTimeout(resolve))
-          // The screen may go on reading.
-          const isAgain = (request: string) => !request.startsWith('GET') && before.includes(request)
-          if (line.asked.slice(before.length).some(isAgain)) wrong.add(`sent again: ${line.asked}`)
+          const isAgain = (request: string) => !reading.test(request) && before.includes(request)
+          const again = line.asked.slice(before.length).filter(isAgain)
+          if (again.length > 0) wrong.add(`sent again: ${again}`)
         }
         const fields = usableFields().filter((field) => field.getAttribute('type') !== 'search')
         if (!refused) for (const field of fields) typeOn(field, more)

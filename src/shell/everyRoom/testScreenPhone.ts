@@ -39,9 +39,14 @@ export class HeldLine {
   /** Here the relay's regions have the address of the page, which is the test runner's. */
   find = (address: string) => address.replace(`${location.host}/`, `${new URL(this.relay).host}/`)
 
-  /** Waits while the line is held. The answer tells whether what writes may go on to the relay, or is refused. */
-  async pass(request: string) {
+  /** Something is asked for. */
+  note(request: string) {
     if (this.#waiting) this.asked.push(request)
+  }
+
+  /** Waits while the line is held. The answer tells whether what writes may go on to the relay, or is refused. */
+  async pass(request?: string) {
+    if (request) this.note(request)
     await this.#waiting
     return !this.#isRefused
   }
@@ -82,7 +87,9 @@ export async function signInHere() {
     override send = (data: Parameters<WebSocket['send']>[0]) => {
       // The heartbeat of the link asks for nothing.
       if (data === '{"t":"ping"}') super.send(data)
-      else void line.pass('command').then(() => super.send(data))
+      // What goes to a computer was noted by its name: here nobody can read it any more.
+      else
+        void line.pass(/"t":"to-host"/.test(String(data)) ? undefined : 'frame').then(() => super.send(data))
     }
   }
   // Calls and the interpreter open lines of their own.
@@ -100,6 +107,14 @@ export async function signInHere() {
   const { token } = await ctl.login(ws, username, password, false)
   await ctl.connect(ws, token!, username, password, 'm-page')
   await vi.waitFor(() => expect(ctl.all().every(({ status }) => status === 'online')).toBe(true))
+  for (const relay of ctl.all()) {
+    const { command } = relay
+    const value: typeof command = (method, ...rest) => {
+      line.note(method)
+      return command.call(relay, method, ...rest)
+    }
+    Object.defineProperty(relay, 'command', { value })
+  }
   const { command } = ctl
   ctl.command = async (...order) => {
     if (line.isDown) throw new Error('电脑端无响应')

@@ -177,7 +177,11 @@ export const sights: Record<string, (who: Somebody) => Promise<Sight> | Sight> =
     }
   },
   async 'a friend’s computer'({ ctl, control }) {
-    const { conv, id } = await beginAssistance(ctl, { to: 'lin', direction: 'request' }, undefined)
+    const { conv, id } = await beginAssistance(
+      ctl,
+      { to: 'lin', direction: 'request' },
+      async () => undefined,
+    )
     control({ action: 'assistance', account: ctl.username, what: 'accept' })
     let opened = 0
     const followed = new FollowedAssistance(id, {

@@ -166,7 +166,7 @@ export const ownWrites: Writes = {
         begun.push(device)
         const wish = { to: friend, direction: 'invite', hostDevice: device } as const
         const begunId = hasFailed ? (await sessions()).at(-1) : undefined
-        hasFailed = !(await beginAssistance(ctl, wish, begunId).catch(() => undefined))
+        hasFailed = !(await beginAssistance(ctl, wish, async () => begunId).catch(() => undefined))
         return !hasFailed
       },
       there: async () => {
