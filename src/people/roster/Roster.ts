@@ -118,6 +118,10 @@ export class Roster extends Store<RosterView> {
   }
 }
 
+/** The colleagues; nothing while nobody can tell who they are. */
+export const knownColleagues = ({ errored, loading, rows, signedOut }: RosterView) =>
+  rows.length > 0 || !(errored || loading || signedOut) ? rows : undefined
+
 /** The roster of whoever is signed in. */
 export const rosterFor = perSignIn((_: Ctl, _account, signIn) => new Roster(signIn))
 

@@ -79,8 +79,8 @@ export class MessagingCounts extends Store<MessagingNews> {
     for (const username of this.#notifiedRequests) this.services.withdrawFriendRequest(username)
   }
 
-  /** The conversations as they are on screen. */
-  showChats(rows: readonly ImConversation[]) {
+  /** The conversations. Only those that are listed count, for no other can be read. */
+  showChats(rows: readonly ImConversation[], listed = rows) {
     const earlier = new Map(this.#chats.map((row) => [row.id, row]))
     this.#chats = rows
     // While the app slept, the phone may have notified of what was read elsewhere.
@@ -88,8 +88,14 @@ export class MessagingCounts extends Store<MessagingNews> {
     this.#withdrawRead(
       rows.filter((row) => this.#notified.has(row.id) || earlier.get(row.id)?.unread || isNews(row)),
     )
-    this.#recomputeImBadge({ chats: totalUnread(rows) })
+    this.#recomputeImBadge({ chats: totalUnread(listed) })
     this.#configureBackground()
+  }
+
+  /** Others may be listed now, though the conversations are the same. */
+  countChats(listed: readonly ImConversation[]) {
+    const chats = totalUnread(listed)
+    if (chats !== this.#counts.chats) this.#recomputeImBadge({ chats })
   }
 
   #withdrawRead(rows: readonly ImConversation[]) {

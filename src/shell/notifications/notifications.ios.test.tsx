@@ -4,13 +4,19 @@ import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 const phone = playPhone('ios', '')
 const { messagingFor } = await import('#im/data/Messaging.ts')
 const { removeDeliveredPushes } = await import('#platform/plugins/pushNotifications.ts')
+const { Changes } = await import('#relay/changes.ts')
 const { testRelay } = await import('#relay/testRelay.ts')
 const { showNativeNotification, shownNotifications } = await import('#platform/plugins/backgroundService.ts')
 const { logout } = await import('../session/logout.ts')
 const { createMessagingCounts, followMessaging } = await import('./messaging.ts')
 type MultiNodeController = import('#relay/multiNodeController.ts').MultiNodeController
 
-const background = { backgroundSocketUrl: () => undefined, backgroundApiAuth: () => undefined }
+const background = {
+  backgroundSocketUrl: () => undefined,
+  backgroundApiAuth: () => undefined,
+  changes: new Changes(),
+  hosts: [],
+}
 const tr = (text: string) => text
 
 const deliver = (...notices: object[]) => {
@@ -59,6 +65,26 @@ test('a request for an AI colleague that was answered while the app was closed l
   const stop = followMessaging(ctl, messagingFor(ctl), createMessagingCounts(ctl, tr), tr)
   tellStatus('online')
   await expect.poll(() => shownNotifications('im-appr-').toSorted()).toEqual(['g:2', 'g:3'])
+  stop()
+})
+
+test('what an AI colleague has answered doesn’t count any more once the colleague is given up', async () => {
+  const chat = { id: 'p:mia', kind: 'colleague-private', colleagueId: 'mia', lastSeq: 2, unread: 2 }
+  const {
+    ctl: signIn,
+    replies,
+    tellColleagues,
+  } = testRelay('demo', {
+    'GET /app/im/conversations': { conversations: [chat] },
+    'GET /app/colleagues': { colleagues: [{ id: 'mia', name: '小满' }] },
+  })
+  const ctl = Object.assign(signIn, background) as unknown as MultiNodeController
+  const counts = createMessagingCounts(ctl, tr)
+  const stop = followMessaging(ctl, messagingFor(ctl), counts, tr)
+  await expect.poll(() => counts.snapshot()).toEqual({ count: 2, view: 'chats' })
+  replies['GET /app/colleagues'] = { colleagues: [] }
+  tellColleagues()
+  await expect.poll(() => counts.snapshot()).toEqual({ count: 0, view: undefined })
   stop()
 })
 

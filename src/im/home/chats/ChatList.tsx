@@ -3,6 +3,7 @@ import { useCloudAssistants } from '#hosts/assistants/useAssistantHosts.ts'
 import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { knownColleagues } from '#people/roster/Roster.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { LiveDots } from '#ui/kit/Dot.tsx'
@@ -36,8 +37,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const { hasFailed, isLoaded, rows } = useDeferredValue(useStore(messaging.chats))
   const { working } = useStore(messaging.privateRuns.live)
   const current = useStore(messaging.openChat, ({ conv }) => conv)
-  const { errored, loading, rows: colleagues, signedOut } = useColleagues(ctl)
-  const areColleaguesKnown = colleagues.length > 0 || !(errored || loading || signedOut)
+  const colleagues = knownColleagues(useColleagues(ctl))
   const clouds = useCloudAssistants(ctl)
   const hosts = useHosts(ctl)
   const areHostsKnown = useHostsState(ctl) === 'settled'
@@ -58,7 +58,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   )
 
   const entries = chatEntries(rows, {
-    colleagues: areColleaguesKnown ? colleagues : undefined,
+    colleagues,
     hosts: areHostsKnown ? hosts : undefined,
     clouds,
   })
