@@ -7,7 +7,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Courier, Delivery, SendAck } from './Courier.ts'
 import type { KeptQueue, QueueEdit } from './KeptQueue.ts'
-import { isWaitingForFiles, type QueuedArgs, type SendQueueEntry } from './queuedMessages.ts'
+import { isWaitingForFiles, type QueuedArgs, type SendQueueEntry, takeTurns } from './queuedMessages.ts'
 import type { SendingTime } from './SendingTime.ts'
 
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
@@ -128,11 +128,33 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   fail = (id: string, error: string) => this.edit(id, (entry) => ({ ...entry, error }))
 
-  /** The same for want of an answer: what waited for it has had its time, too, and doesn't leave without it. */
+  /** The same for want of an answer: what has waited for it as long has had its time, too, and stays with it. */
   async giveUp(id: string, error: string) {
-    this.#givenUp.add(id)
-    await this.fail(id, error)
-    this.#givenUp.delete(id)
+    const ids = new Set([id, ...this.#lateBehind(id)])
+    for (const id of ids) this.#givenUp.add(id)
+    await this.#note((entries) =>
+      entries.map((entry) =>
+        ids.has(entry.clientId) ? { ...entry, error: entry.clientId === id ? error : tr('发送失败') } : entry,
+      ),
+    )
+    for (const id of ids) this.#givenUp.delete(id)
+    this.flush()
+  }
+
+  /** What waits in the conversation of a file, and has no time left. */
+  #lateBehind(id: string): readonly string[] {
+    const { currentId, time } = this.parts
+    const file = this.find(id)
+    if (!file || !isWaitingForFiles(file)) return []
+    const isLate = (entry: SendQueueEntry) =>
+      entry.error === undefined &&
+      entry.window === file.window &&
+      currentId(entry.convKey) === currentId(file.convKey) &&
+      (!isWaitingForFiles(entry) || takeTurns(entry, file)) &&
+      time.left(entry.pendingSince) <= 0
+    return this.items()
+      .filter(isLate)
+      .map(({ clientId }) => clientId)
   }
 
   /** The relay has them, or nobody wants them sent any more; the phone may still be taking them in. */

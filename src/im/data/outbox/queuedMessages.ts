@@ -61,6 +61,13 @@ export const rowsWithLocalFiles = (entry: SendQueueEntry) =>
     return file && isLocalFileId(file.fileId) ? [{ id: row.id, file }] : []
   })
 
+const isRecording = (entry: SendQueueEntry) =>
+  !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
+
+/** Whether the files of one message wait for those of another in the same conversation: recordings never do. */
+export const takeTurns = (entry: SendQueueEntry, other: SendQueueEntry) =>
+  !isRecording(entry) && !isRecording(other)
+
 /** Names the files that the relay has got. With the last of them the message is ready to be sent. */
 export function withFiles({ held: _, ...entry }: SendQueueEntry): SendQueueEntry {
   if (rowsWithLocalFiles(entry).length) return { ...entry, held: true }

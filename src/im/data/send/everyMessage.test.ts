@@ -218,6 +218,30 @@ test.each(cells)('$kind $event: once, whole, and in its place', async ({ play, s
   }
 })
 
+test.each<[string, Line, number]>([
+  ['without a line', 'cut', 33_000],
+  ['over a silent line', 'silent', 70_000],
+])('photos that have waited in vain %s stay together, and so do the words', async (_, line, ms) => {
+  const relay = new TestRelayLine()
+  const page = await relay.open()
+  const names = ['a.pdf', 'b.pdf', 'c.pdf']
+  relay.change(line)
+  page.messaging.sending.composers.of('d:1').addToAttachmentTray(names.map(file))
+  await write(page, 'd:1', '看看')
+  await relay.clock.advance(1000)
+  page.messaging.sending.composers.of('d:1').addToAttachmentTray([file('d.pdf')])
+  await write(page, 'd:1', '还有')
+  const all = [...names, '看看', 'd.pdf', '还有']
+  const haveFailed = all.map((words) => `${words} failed`)
+  await relay.clock.advance(ms)
+  relay.change('open')
+  await relay.clock.advance(5 * minute)
+  expect([relay.received, page.shown()]).toEqual([[], haveFailed])
+  await sendAgain(page)
+  await relay.clock.advance(minute)
+  expect([relay.received, page.shown()]).toEqual([all, all])
+})
+
 test.each(Object.entries(kinds))(
   '%s, in a chat that is cleared before the answer, doesn’t stay',
   async (_, { send }) => {

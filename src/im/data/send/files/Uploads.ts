@@ -12,6 +12,7 @@ import {
   isWaitingForFiles,
   rowsWithLocalFiles,
   type SendQueueEntry,
+  takeTurns,
   withSentFile,
 } from '../../outbox/queuedMessages.ts'
 import type { SendingTime } from '../../outbox/SendingTime.ts'
@@ -45,9 +46,6 @@ interface Parts {
 }
 
 type Progress = [kind: Transfer['kind'], pct: number, phase?: string]
-
-const isRecording = (entry: SendQueueEntry) =>
-  !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
 
 /** Uploads the files of waiting messages: in each conversation one after the other, and recordings at once. */
 export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgress> }> {
@@ -90,7 +88,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
     return [...this.#running.keys()].some(
       (other) =>
         other.clientId === entry.clientId ||
-        (!isRecording(entry) && !isRecording(other) && currentId(other.convKey) === currentId(entry.convKey)),
+        (takeTurns(entry, other) && currentId(other.convKey) === currentId(entry.convKey)),
     )
   }
 
