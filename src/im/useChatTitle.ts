@@ -31,7 +31,7 @@ export function useConversationTitlesOf(ctl: MultiNodeController) {
   }
 }
 
-/** The title of a chat that may not be in the list: a new one, or a group in which the user isn't any longer. */
+/** The title of a chat that may not be in the list: a new one, a deleted one, or a group that the user has left. */
 export function useChatTitle(conv: string, row: ImConversation | undefined) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
@@ -39,5 +39,7 @@ export function useChatTitle(conv: string, row: ImConversation | undefined) {
   const { displayNameOf } = useContactNameResolver(ctl)
   const groupTitle = useStore(messaging.groups.of(conv), ({ info }) => info?.title)
   if (row) return conversationTitle(row)
-  return isGroupChat(conv) ? groupTitle || tr('群聊') : displayNameOf(newChatPeer(conv) ?? '')
+  if (isGroupChat(conv)) return groupTitle || tr('群聊')
+  const peer = newChatPeer(conv)
+  return peer === undefined ? tr('聊天记录') : displayNameOf(peer)
 }

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { openDB } from 'idb'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Change, ChangeJournal } from './changeJournal.ts'
-import { keyValueOver } from './keyValue.ts'
+import { chatListPrefix, copyPrefix, keyValueOver } from './keyValue.ts'
 import { ManualClock, settled } from './manualClock.ts'
 
 /** The browser's store, whose disk keeps what was there when it was last written. */
@@ -104,6 +104,20 @@ test('what could not be kept at once is kept with the next change', async () => 
     ['b', '2'],
   ])
   expect(contents(store)).toEqual({})
+})
+
+test('what the relay tells again isn’t written twice, but stays away once it was removed', async () => {
+  const phone = newPhone()
+  const store = new SmallStore()
+  const first = await start(store, new ChangeJournal(phone))
+  for (const key of [`${copyPrefix}ann:profile`, `${chatListPrefix}ann`]) first.set(key, '[]')
+  expect(await journaled(phone)).toEqual([])
+  const disk = store.onDisk()
+  first.remove(`${chatListPrefix}ann`)
+  await settled()
+  expect(contents(await start(disk, new ChangeJournal(phone)))).toEqual({
+    [`${copyPrefix}ann:profile`]: '[]',
+  })
 })
 
 test('only the last half hour is kept', async () => {

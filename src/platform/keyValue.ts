@@ -16,14 +16,19 @@ export interface KeyValueStore {
 
 /** So begin the keys of what the relay has as well, and tells again. */
 export const copyPrefix = 'tovra.im.aux.'
+/** The same for the list of chats, which changes with each message. */
+export const chatListPrefix = 'tovra.im.convs.'
 
 /** When the store was last changed, kept in itself: it lacks what the journal has from later on. */
 const changedKey = 'tovra.changedAt'
 const patienceMs = 2000
 
+/** Nobody misses it if it gets lost, but what was removed has to stay away. */
+const isFetchedAgain = (key: string) => key.startsWith(copyPrefix) || key.startsWith(chatListPrefix)
+
 /**
- * Browsers write their store to disk about once a minute; an app that is killed before finds it as it was. So each
- * change goes into a journal as well, and `putBack` takes from there what the store has lost.
+ * Browsers write their store to disk about once a minute; an app that is killed before finds it as it was. So what only
+ * the phone has goes into a journal as well, and `putBack` takes from there what the store has lost.
  */
 export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal, 'add' | 'since'>) {
   let changedAt = 0
@@ -45,7 +50,7 @@ export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal
     attempt((store) => {
       if (store.getItem(key) === value) return true
       store.setItem(key, value)
-      noteChange(key, value)
+      if (!isFetchedAgain(key)) noteChange(key, value)
       return true
     }, false)
   const remove = (key: string) =>

@@ -4,6 +4,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { type BotRuntime, readBotRuntime } from '../data/live/BotRuntimes.ts'
 import type { News } from '../data/news/News.ts'
 
@@ -65,9 +66,11 @@ export class OwnBots extends Store<OwnBotsView> {
   }
 
   /** The answer is what the relay told, also when another load has begun meanwhile. */
-  load = async () => {
+  load = () => this.#load()
+
+  async #load(timeoutMs?: number) {
     const turn = ++this.#turn
-    const reply = await this.signIn.ask('GET', '/app/im/bots')
+    const reply = await this.signIn.ask('GET', '/app/im/bots', { timeoutMs })
     const bots = reply?.ok && readRows(reply.ok.bots, readBot)
     if (!reply || turn !== this.#turn) return bots
     this.change(bots ? { loadError: '', bots } : { loadError: reply.error || tr('加载失败') })
@@ -86,7 +89,7 @@ export class OwnBots extends Store<OwnBotsView> {
     const before = await this.load()
     if (before && !before.some(isIt)) this.#awaited.add(name)
     const reply = await this.signIn.ask('POST', '/app/im/bots', { body: { name } })
-    const after = reply?.ok ? [] : await this.load()
+    const after = reply?.ok ? [] : await this.#load(outcomeWithinMs)
     const made = after?.find(isIt)
     if (made && this.#awaited.has(name)) return this.#askForToken(made)
     if (after) this.#awaited.delete(name)
@@ -130,7 +133,7 @@ export class OwnBots extends Store<OwnBotsView> {
       body: { name },
     })
     if (reply?.error === undefined) return undefined
-    const isDone = (await this.load())?.some((bot) => bot.id === id && bot.name === name)
+    const isDone = (await this.#load(outcomeWithinMs))?.some((bot) => bot.id === id && bot.name === name)
     return isDone ? undefined : reply.error || tr('操作失败')
   }
 
@@ -138,7 +141,7 @@ export class OwnBots extends Store<OwnBotsView> {
     this.dropError()
     const reply = await this.signIn.ask('DELETE', `/app/im/bots/${encodeURIComponent(id)}`)
     if (!reply) return
-    const left = reply.ok ? [] : await this.load()
+    const left = reply.ok ? [] : await this.#load(outcomeWithinMs)
     const isGone = left?.every((bot) => bot.id !== id)
     if (!isGone) this.change({ error: reply.error || tr('操作失败') })
     else this.dropCard(name)

@@ -1,6 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { outboxStorage } from '#shared/outboxStorage.ts'
 import { clearKeptChats } from './chats/ImConversationCache.ts'
+import { clearUnlistedChats } from './chats/UnlistedChats.ts'
 import { wipeSendQueue } from './outbox/KeptQueue.ts'
 import { draftFileKeys } from './send/composer/composerDrafts.ts'
 import { keptFiles, OutgoingFiles } from './send/files/OutgoingFiles.ts'
@@ -26,6 +27,7 @@ export async function forgetMessaging(
   threads: ImThreadCache = keptThreads,
 ) {
   clearKeptChats(store)
+  clearUnlistedChats(store)
   for (const key of store.keys()) if (key.startsWith(formerThreads)) store.remove(key)
   await Promise.all([
     threads.clear(),

@@ -27,6 +27,7 @@ test('whoever signs out takes along what the relay has of anybody, and what they
   const draft = '{"version":2,"text":"typed","files":["drafted"]}'
   const store = memoryKeyValue({
     'tovra.im.convs.ann': '[]',
+    'tovra.im.unlisted.ann': '[]',
     'tovra.im.thread.ann:d:1': '[]',
     'tovra.im.composer.v2.x': draft,
   })

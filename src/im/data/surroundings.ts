@@ -37,6 +37,8 @@ export interface Surroundings {
   isHidden(): boolean
   /** Calls back when somebody may see it again. */
   onSeen(listener: () => void): () => void
+  /** Calls back when the app is put away. */
+  onPutAway(listener: () => void): () => void
 }
 
 export const surroundingsOfPage: Surroundings = {
@@ -56,4 +58,5 @@ export const surroundingsOfPage: Surroundings = {
   storedRelay: () => storedSession.url,
   isHidden: () => document.visibilityState === 'hidden',
   onSeen: (listener) => onAppActiveChange((isActive) => isActive && listener()),
+  onPutAway: (listener) => onAppActiveChange((isActive) => isActive || listener()),
 }

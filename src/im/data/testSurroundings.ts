@@ -26,5 +26,6 @@ export const testSurroundings = (clock: Clock, phone: Partial<Surroundings> = {}
   storedRelay: () => undefined,
   isHidden: () => false,
   onSeen: () => () => {},
+  onPutAway: () => () => {},
   ...phone,
 })

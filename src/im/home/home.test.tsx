@@ -250,6 +250,29 @@ test('a message that was found before the list of chats is there opens in its ch
   await expect.element(page.getByRole('heading', { name: /^群 1/ })).toBeVisible()
 })
 
+test('a group that was deleted from the list is found by its name, and opens at what was said there', async () => {
+  let conversations = [chat(1), chat(2)]
+  const page = await start({
+    'GET /app/im/conversations': () => ({ conversations }),
+    'POST /app/im/conversations/hide': () => {
+      conversations = [chat(1)]
+      return { ok: true }
+    },
+    'GET /app/im/search': { convs: [{ conv: 'g:2', count: 1, latest: { seq: 1, at: 1, body: '群 2 见' } }] },
+    'GET /app/im/groups/g%3A2': { conv: 'g:2', title: '群 2', members: [{ username: 'demo' }] },
+  })
+  await page.getByRole('button', { name: /^群 2 / }).click({ delay: 700 })
+  await page.getByRole('button', { name: '删除会话' }).click()
+  await expect.element(page.getByRole('button', { name: /^群 2 / })).not.toBeInTheDocument()
+  for (const hit of [/^群 2/, /群 2 见/]) {
+    await page.getByRole('searchbox', { name: '搜索联系人、群聊、聊天记录' }).fill('群 2')
+    await expect.element(page.getByText('没有找到', { exact: false })).not.toBeInTheDocument()
+    await page.getByRole('button', { name: hit }).first().click()
+    await expect.element(page.getByRole('heading', { name: /^群 2/ })).toBeVisible()
+    expect(dispatchBack()).toBe(true)
+  }
+})
+
 test('contacts begin with who asks for friendship; a letter leads to its people', async () => {
   const page = await start()
   await page.getByRole('button', { name: '通讯录 1' }).click()

@@ -114,11 +114,7 @@ export class Places extends Store<{ view: HomeView }> {
 
   /** The chat with one person, also when nobody has written there yet. */
   openDirectChat = (username: string) => {
-    const conv = newChatWith(username)
-    const known = this.messaging.chats.snapshot().rows.find((row) => {
-      return row.kind === 'direct' && newChatWith(row.peer) === conv
-    })
-    this.openChat(known?.id ?? conv)
+    this.openChat(this.messaging.chats.findDirect(username)?.id ?? newChatWith(username))
   }
 
   openColleagueChat = (colleagueId: string) => void this.#openPrivateChat({ colleagueId })

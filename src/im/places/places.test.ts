@@ -4,6 +4,7 @@ import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { signInTo } from '../data/testSignIn.ts'
+import { hideChat } from '../home/chats/chatActions.ts'
 import { OpenRequests } from './OpenRequests.ts'
 import { type ImPage, Places } from './Places.ts'
 
@@ -87,6 +88,17 @@ test('but not once the user has gone elsewhere, nor for somebody else', async ()
   await messaging.chats.refreshConversations()
   requestImOpen('somebody', conv)
   expect([messaging.chats.find(conv)?.id, open()]).toEqual([conv, 'new:lin'])
+})
+
+test('a friend’s chat that was deleted from the list opens with what was said there', async () => {
+  phones.sandbox.control({ action: 'message', account: username, from: 'lin', text: '八点走' })
+  const [row] = (await messaging.chats.refreshConversations())!.filter(({ peer }) => peer === 'lin')
+  expect(await hideChat(messaging, row!)).toBe(true)
+  await vi.waitFor(() => expect(messaging.chats.snapshot().rows).not.toContain(row))
+  places.openDirectChat('Lin')
+  expect(open()).toBe(row!.id)
+  const words = () => places.visit!.thread.snapshot().rows.map(({ body }) => body)
+  await vi.waitFor(() => expect(words()).toEqual(['八点走']))
 })
 
 const desk = { device: 'desk', name: 'Desk', version: '3.2.0', platform: 'linux' }

@@ -10,6 +10,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import {
@@ -157,7 +158,7 @@ export class Contacts extends Store<ContactsView> {
   removeFriend = (username: string) =>
     this.#act('DELETE', `/app/im/friends/${encodeURIComponent(username)}`, {
       hasHappened: async () => {
-        const lists = readFriendLists((await this.signIn.ask('GET', '/app/im/friends'))?.ok)
+        const lists = readFriendLists(await this.#look('/app/im/friends'))
         return lists?.friends.every((one) => !sameAccount(one.username, username))
       },
     })
@@ -168,7 +169,7 @@ export class Contacts extends Store<ContactsView> {
       body: { username, remark },
       done: () => this.#rename('remarks', username, remark),
       hasHappened: async () => {
-        const remarks = readNames((await this.signIn.ask('GET', '/app/im/remarks'))?.ok?.remarks, 'remark')
+        const remarks = readNames((await this.#look('/app/im/remarks'))?.remarks, 'remark')
         return remarks && remarks.get(normalizeAccount(username)) === givenName(remark)
       },
     })
@@ -188,8 +189,12 @@ export class Contacts extends Store<ContactsView> {
     })
 
   async #isBlocked(username: string) {
-    const blocks = parseBlockList((await this.signIn.ask('GET', '/app/im/blocks'))?.ok)
+    const blocks = parseBlockList(await this.#look('/app/im/blocks'))
     return blocks?.some((one) => sameAccount(one.username, username))
+  }
+
+  async #look(path: string) {
+    return (await this.signIn.ask('GET', path, { timeoutMs: outcomeWithinMs }))?.ok
   }
 
   /** What the relay took shows at once; the rest comes with the next load. */

@@ -1,7 +1,9 @@
+import { inTime, systemClock } from '#platform/clock.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { faces, isSamePicture } from './FaceCache.ts'
-import { askForFace, sendFace } from './faceRequests.ts'
+import { askForFace, type FaceAnswer, sendFace } from './faceRequests.ts'
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
 
@@ -27,6 +29,7 @@ async function upload(ctl: Ctl, path: string, name: string, picture: Blob): Prom
 }
 
 async function isFaceOf(ctl: Ctl, name: string, picture: Blob) {
-  const answer = await askForFace(ctl, name)
+  const unanswered: FaceAnswer = { state: 'unreachable' }
+  const answer = await inTime(systemClock, outcomeWithinMs, askForFace(ctl, name), unanswered)
   return answer.state === 'fresh' && isSamePicture(picture, answer.picture)
 }

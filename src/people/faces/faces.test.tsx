@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
@@ -151,6 +151,17 @@ test.each([
   })
   const ctl = { ...testFaceSource(), account: '', username: 'me' }
   expect(await uploadMyAvatar(ctl, blue)).toBe(error)
+})
+
+test('over a silent line nobody waits long for a look at what became of a picture', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(window, 'fetch').mockImplementation((_, { method } = {}) =>
+    method === 'POST' ? Promise.reject(new Error('网络错误')) : new Promise(() => {}),
+  )
+  const outcome = uploadMyAvatar({ ...testFaceSource(), account: '', username: 'me' }, blue)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await Promise.race([outcome, 'still waiting'])).toBe('网络错误')
 })
 
 test('what nobody draws goes, oldest first', async () => {

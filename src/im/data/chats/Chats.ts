@@ -3,7 +3,7 @@ import { inTime } from '#platform/clock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { sameAccount } from '#shared/account/names.ts'
-import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { isDirectChat, isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { isSeq } from '#shared/im/quotes.ts'
@@ -11,12 +11,13 @@ import { Listeners } from '#shared/Listeners.ts'
 import { nextTask } from '#shared/nextTask.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { Reload } from '#shared/sync/Reload.ts'
-import { lookWithinMs } from '../live/revokeMessage.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { ImConversationCache } from './ImConversationCache.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
 import { RowReader } from './RowReader.ts'
+import { UnlistedChats } from './UnlistedChats.ts'
 import {
   applyPendingReads,
   clearConversationUnread,
@@ -41,6 +42,8 @@ const restPerRowMs = {
 export interface ChatsView {
   /** As the relay orders them. */
   rows: readonly ImConversation[]
+  /** Those that aren't in the list, but can be opened. */
+  unlisted: readonly ImConversation[]
   /** Something is known, be it from an earlier start. */
   isLoaded: boolean
   /** The last attempt to load them has failed. */
@@ -68,8 +71,9 @@ export class Chats extends Store<ChatsView> {
   readonly #imReadMarks = new Map<string, PendingReadMark>()
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendReadPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
-  /** Chats that no list has had yet, or that were deleted from it: whoever has one open goes on there. */
-  readonly #unlisted = new Map<string, ImConversation>()
+  readonly #unlisted: UnlistedChats
+  /** Deleted from the list, which still has to come without them. */
+  readonly #leaving = new Set<string>()
   /** How far chats go whose newest message came while the list was on its way. */
   readonly #arrived = new Map<string, number>()
   /** Grows with each change of which an older answer knows nothing. */
@@ -85,13 +89,24 @@ export class Chats extends Store<ChatsView> {
     private readonly signIn: Asker,
     private readonly surroundings: Surroundings,
   ) {
-    const kept = new ImConversationCache(surroundings.keyValue, signIn.me)
+    const kept = new ImConversationCache(signIn, surroundings)
+    const unlisted = new UnlistedChats(surroundings.keyValue, signIn.me)
     const rows = kept.read()
-    super({ rows, isLoaded: rows.length > 0, hasFailed: false })
+    super({ rows, unlisted: unlisted.rows, isLoaded: rows.length > 0, hasFailed: false })
     this.#kept = kept
+    this.#unlisted = unlisted
   }
 
-  find = (conv: string) => this.#listed(conv) ?? this.#unlisted.get(conv)
+  /** A group that isn't listed may be one that the user has left: its own record tells. */
+  find = (conv: string) =>
+    this.#listed(conv) ??
+    (isGroupChat(conv) ? undefined : this.snapshot().unlisted.find(({ id }) => id === conv))
+
+  /** The chat with one person, if there is one. */
+  findDirect(username: string) {
+    const { rows, unlisted } = this.snapshot()
+    return [...rows, ...unlisted].find(({ kind, peer }) => kind === 'direct' && sameAccount(peer, username))
+  }
 
   #listed(conv: string): ImConversation | undefined {
     const { rows } = this.snapshot()
@@ -160,8 +175,11 @@ export class Chats extends Store<ChatsView> {
     this.#schedule()
     if (!reply || !this.signIn.isCurrent() || changes !== this.#changes) return
     if (!rows) return this.change({ hasFailed: true })
-    for (const row of this.snapshot().rows) if (!isGroupChat(row.id)) this.#unlisted.set(row.id, row)
-    for (const { id } of rows) this.#unlisted.delete(id)
+    const ids = new Set(rows.map(({ id }) => id))
+    const isKnown = ({ id }: ImConversation) => !isGroupChat(id) || this.#leaving.has(id)
+    this.#unlisted.add(...this.snapshot().rows.filter((row) => !ids.has(row.id) && isKnown(row)))
+    this.#unlisted.remove(ids)
+    this.#leaving.clear()
     const inSight = this.inSight()
     const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {
       if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.#listed(row.id) ?? row
@@ -183,7 +201,7 @@ export class Chats extends Store<ChatsView> {
 
   #show(rows: readonly ImConversation[], more: Partial<ChatsView> = {}) {
     if (rows !== this.snapshot().rows) this.#kept.write(rows)
-    this.change({ ...more, rows })
+    this.change({ ...more, rows, unlisted: this.#unlisted.rows })
   }
 
   #edit(conv: string, edit: (row: ImConversation) => ImConversation) {
@@ -205,8 +223,21 @@ export class Chats extends Store<ChatsView> {
   #begin(told: { id: string; kind: string; [field: string]: string | undefined }) {
     const row = readConversation(told)
     if (!row || this.#listed(row.id)) return
-    this.#unlisted.set(row.id, row)
+    this.#unlisted.add(row)
     this.#show([row, ...this.snapshot().rows])
+  }
+
+  /** It was deleted from the list, and stays within reach. */
+  noteUnlisted(row: ImConversation) {
+    if (this.#listed(row.id)) return void this.#leaving.add(row.id)
+    this.#unlisted.add(row)
+    this.change({ unlisted: this.#unlisted.rows })
+  }
+
+  /** Nobody can open it any more. */
+  forget(conv: string) {
+    this.#unlisted.remove(new Set([conv]))
+    this.change({ unlisted: this.#unlisted.rows })
   }
 
   /** A message has come: what its event tells shows at once. False where only a new list can tell the rest. */
@@ -221,8 +252,19 @@ export class Chats extends Store<ChatsView> {
     return this.surroundings.isHidden() || (seq === row.lastSeq + 1 && !sys && !privateMessage)
   }
 
+  /** Only what was said tells with whom a chat is that was deleted from the list on another device. */
+  #learnPeer(conv: string, rows: readonly ImMessage[]) {
+    const { me } = this.signIn
+    const said = rows.find(
+      ({ agent, sender, type }) => !agent && type !== 'system' && !sameAccount(sender, me),
+    )
+    const row = said && readConversation({ id: conv, kind: 'direct', peer: said.sender })
+    if (row) this.noteUnlisted(row)
+  }
+
   /** The words of a conversation's newest message. */
   noteWords = (conv: string, rows: readonly ImMessage[]) => {
+    if (isDirectChat(conv) && !this.find(conv)) this.#learnPeer(conv, rows)
     const known = this.#listed(conv)?.last?.seq ?? 0
     const newest = rows.findLast(({ seq }) => seq > known)
     // What was withdrawn may have been the last message.
@@ -280,7 +322,7 @@ export class Chats extends Store<ChatsView> {
   }
 
   /** Loads them to see whether something has happened whose answer got lost; nothing when that fails or takes long. */
-  lookAgain = () => inTime(this.surroundings.clock, lookWithinMs, this.refreshConversations(), undefined)
+  lookAgain = () => inTime(this.surroundings.clock, outcomeWithinMs, this.refreshConversations(), undefined)
 
   /** The answer is why it failed. */
   setUnreadMark = async (conv: string, marked: boolean): Promise<string | undefined> => {
@@ -317,7 +359,11 @@ export class Chats extends Store<ChatsView> {
     return reply.error
   }
 
+  /** The phone may end the app before long. */
+  putAway = () => this.#kept.writeDue()
+
   end() {
+    this.putAway()
     this.#wantedAfterMs = Number.POSITIVE_INFINITY
     this.#cancelSoon()
     this.#reload.stop()

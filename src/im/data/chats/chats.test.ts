@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
@@ -81,6 +81,69 @@ test('with whom a chat is stays known before a list has had it, and once it was 
   rows.pop()
   await chats.refreshConversations()
   expect([host(), chats.snapshot().rows.length]).toEqual(['desk', 2])
+})
+
+test('the phone’s copy of the list is written once a second at most, and when the app is put away', async () => {
+  const chats = openChats()
+  await chats.refreshConversations()
+  const set = vi.spyOn(keyValue, 'set')
+  for (let seq = 13; seq < 63; seq++) {
+    chats.noteArrival({ conv: 'd:1', seq, from: 'lin' })
+    await clock.advance(100)
+  }
+  expect(set.mock.calls.length).toBeLessThanOrEqual(5)
+  chats.noteArrival({ conv: 'd:1', seq: 63, from: 'lin' })
+  chats.putAway()
+  expect(openChats().find('d:1')?.lastSeq).toBe(63)
+  await clock.advance(5000)
+  expect(set.mock.calls.length).toBeLessThanOrEqual(6)
+})
+
+test('a list that wasn’t written yet isn’t left behind by whoever signs out', async () => {
+  let isCurrent = true
+  const chats = new Chats(
+    { me: 'ann', isCurrent: () => isCurrent, ask },
+    testSurroundings(clock, { keyValue }),
+  )
+  await chats.refreshConversations()
+  chats.noteArrival({ conv: 'd:1', seq: 13, from: 'lin' })
+  isCurrent = false
+  for (const key of keyValue.keys()) keyValue.remove(key)
+  chats.end()
+  await clock.advance(5000)
+  expect(keyValue.keys()).toEqual([])
+})
+
+test('a chat that was deleted from the list is found after a start, too; a group only if it was deleted here', async () => {
+  const first = openChats()
+  await first.refreshConversations()
+  const group = first.find('g:1')!
+  const all = rows
+  rows = []
+  await first.refreshConversations()
+  first.putAway()
+  expect(openChats().findDirect('Lin')).toMatchObject({ id: 'd:1', unread: 0 })
+  expect(openChats().snapshot().unlisted).toHaveLength(1)
+  first.noteUnlisted(group)
+  const next = openChats()
+  expect([next.snapshot().unlisted[0]?.id, next.find('g:1')]).toEqual(['g:1', undefined])
+  // Somebody writes there again.
+  rows = all
+  await next.refreshConversations()
+  expect([next.snapshot().unlisted, openChats().snapshot().unlisted]).toEqual([[], []])
+  // The list without it comes late.
+  next.noteUnlisted(group)
+  rows = []
+  await next.refreshConversations()
+  expect(next.snapshot().unlisted.map(({ id }) => id)).toEqual(['d:1', 'g:1'])
+})
+
+test('with whom a chat is that was deleted on another device shows by what was said', () => {
+  const chats = openChats()
+  chats.noteWords('d:7', [{ ...words(1, '在吗'), sender: 'Ann' }])
+  expect(chats.find('d:7')).toBeUndefined()
+  chats.noteWords('d:7', [{ ...words(1, '在吗'), sender: 'Ann' }, words(2, '在')])
+  expect([chats.find('d:7')?.peer, chats.findDirect('lin')?.id]).toEqual(['lin', 'd:7'])
 })
 
 test('a burst of news leads to a few requests', async () => {

@@ -3,8 +3,10 @@ import { contactsFor } from '#people/contacts/Contacts.ts'
 import { type FriendLists, readFriendLists } from '#people/contacts/contactRecords.ts'
 import { classifyAccountId, profileAccountKey } from '#shared/account/accountIds.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, isRecord, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { KeptForms } from '../keptForms.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
@@ -104,7 +106,7 @@ export class Friends extends Store<FriendsView> {
     const query = new URLSearchParams({ q: handle, username: handle })
     const found = await this.parts.signIn.ask('GET', `/app/im/resolve?${query}`)
     if (found?.ok && found.ok.exists !== true) return { error: tr('没有这个用户') }
-    return this.#request(profileAccountKey(found?.ok, handle), note)
+    return this.#request(profileAccountKey(found?.ok, handle), note, !isUncertain(found))
   }
 
   /** Nothing while the same request is under way. */
@@ -120,10 +122,13 @@ export class Friends extends Store<FriendsView> {
   async #request(
     to: string,
     message: string,
+    isAnswering = true,
   ): Promise<{ accepted: boolean } | { error: string } | undefined> {
     const { notice, signIn } = this.parts
     const contacts = this.#contacts.snapshot()
-    const before = contacts.areFriendsKnown ? stateIn(contacts, to) : await this.#stateOf(to)
+    const known = contacts.areFriendsKnown ? stateIn(contacts, to) : undefined
+    // On a silent line there is no use in waiting for that as well.
+    const before = known ?? (isAnswering ? await this.#stateOf(to) : undefined)
     const reply = await signIn.ask('POST', '/app/im/friends/request', { body: { to, message } })
     if (!reply) return undefined
     // It may have been sent although the answer got lost.
@@ -150,9 +155,10 @@ export class Friends extends Store<FriendsView> {
       return isDone ? undefined : reply.error
     })
 
-  /** As the relay has it, if it can be asked. */
+  /** As the relay has it, if it answers soon. */
   async #stateOf(username: string) {
-    const lists = readFriendLists((await this.parts.signIn.ask('GET', '/app/im/friends'))?.ok)
+    const reply = await this.parts.signIn.ask('GET', '/app/im/friends', { timeoutMs: outcomeWithinMs })
+    const lists = readFriendLists(reply?.ok)
     return lists && stateIn(lists, username)
   }
 

@@ -8,8 +8,8 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import type { Chats } from '../chats/Chats.ts'
-import { lookWithinMs } from '../live/revokeMessage.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -37,7 +37,7 @@ interface GroupView {
 }
 
 export interface GroupParts {
-  chats: Pick<Chats, 'find' | 'refreshConversations'>
+  chats: Pick<Chats, 'find' | 'forget' | 'refreshConversations'>
   news: Pick<News, 'miss'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
@@ -86,7 +86,7 @@ export class Group extends Store<GroupView> {
     const turn = ++this.#turn
     this.#cancelReload()
     this.change({ isLoading: true })
-    const { news, surroundings } = this.parts
+    const { chats, news, surroundings } = this.parts
     const reply = await this.askForInfo()
     const info = readGroupInfo(reply?.ok, this.conv)
     const agents = reply?.ok?.agents
@@ -96,6 +96,7 @@ export class Group extends Store<GroupView> {
     if (isUncertain(reply)) news.miss('group', this.conv)
     const isRefused = reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)
     const isGone = !info && (isRefused || this.snapshot().isGone)
+    if (isRefused) chats.forget(this.conv)
     this.#show(info, { isLoading: false, hasFailed: !info, isGone })
     return info
   }
@@ -185,7 +186,7 @@ export class Group extends Store<GroupView> {
    */
   async #hasHappened(event: GroupEvent | undefined) {
     const { clock } = this.parts.surroundings
-    const info = await inTime(clock, lookWithinMs, this.#loadNewest(), undefined)
+    const info = await inTime(clock, outcomeWithinMs, this.#loadNewest(), undefined)
     // Whoever leaves a group, or ends it, wants it gone; any other change is lost with it.
     if (!info) return event === undefined && this.snapshot().isGone
     return event !== undefined && sameJson(reduceGroupEvent(info, event), info)

@@ -32,7 +32,7 @@ async function tryAgain(
     chats: {
       lookAgain: async () => undefined,
       refreshConversations: async () => list,
-      snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }),
+      snapshot: () => ({ rows: known, unlisted: [], isLoaded: true, hasFailed: false }),
     },
     forms: keptForms(memoryKeyValue(), 'ann'),
     notice: { showImNotice: () => {} },

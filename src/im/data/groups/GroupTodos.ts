@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import type { Answer } from '#relay/http/askRelay.ts'
+import type { Answer, Question } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
@@ -7,6 +7,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { KeptForms } from '../keptForms.ts'
 import type { Notice } from '../Notice.ts'
@@ -91,8 +92,11 @@ export class GroupTodos extends Store<TodosView> {
     super({ rows: [], isLoaded: false })
   }
 
-  loadGroupTodos = async () => {
-    const reply = await this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
+  loadGroupTodos = () => this.#load()
+
+  async #load(timeoutMs?: number) {
+    const path = `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`
+    const reply = await this.#ask('GET', path, { timeoutMs })
     if (isUncertain(reply)) this.parts.news.miss('todos', this.conv)
     return reply
   }
@@ -130,9 +134,9 @@ export class GroupTodos extends Store<TodosView> {
 
   /** A change may be made though its answer got lost: the list tells. The answer is why it failed. */
   async #change(path: string, body: object, isMade: () => boolean) {
-    const reply = await this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
+    const reply = await this.#ask('POST', `/app/im/todos${path}`, { body: { conv: this.conv, ...body } })
     const isLost = isUncertain(reply)
-    return isLost && (await this.loadGroupTodos())?.ok && isMade() ? undefined : this.#tell(reply)
+    return isLost && (await this.#load(outcomeWithinMs))?.ok && isMade() ? undefined : this.#tell(reply)
   }
 
   /** The answer is why it failed. */
@@ -143,9 +147,9 @@ export class GroupTodos extends Store<TodosView> {
     return error
   }
 
-  async #ask(method: string, path: string, body?: object) {
+  async #ask(method: string, path: string, question: Question) {
     const turn = ++this.#asked
-    const reply = await this.parts.signIn.ask(method, path, { body })
+    const reply = await this.parts.signIn.ask(method, path, question)
     const todos = reply?.ok?.todos
     if (turn < this.#shown || !Array.isArray(todos)) return reply
     this.#shown = turn

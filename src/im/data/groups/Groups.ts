@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { KeptForms } from '../keptForms.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
@@ -13,7 +14,7 @@ import { isIn, MemberAdditions } from './MemberAdditions.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } from './memberKeys.ts'
 
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
-  chats: Pick<Chats, 'fetched' | 'find' | 'lookAgain' | 'refreshConversations' | 'snapshot'>
+  chats: Pick<Chats, 'fetched' | 'find' | 'forget' | 'lookAgain' | 'refreshConversations' | 'snapshot'>
   forms: KeptForms
   news: Pick<News, 'miss' | 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
@@ -63,7 +64,7 @@ export class Groups {
     const hasGone = (one: MemberChoice) => before && info && isIn(before, one) && !isIn(info, one)
     const failed = refused.filter((one) => !hasGone(one))
     const removed = picked.length - failed.length
-    const outcome = `${tr('已移出')} ${removed} ${tr('人')}`
+    const outcome = `${tr('已移出')} ${counted(removed, tr('人'))}`
     if (failed.length > 0)
       this.parts.notice.showImNotice(`${outcome};${failed.length} ${tr('人失败')}:${namesWithErrors(failed)}`)
     else if (removed > 0) this.parts.notice.showImNotice(outcome)

@@ -3,7 +3,7 @@ import { inTime } from '#platform/clock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
-import { lookWithinMs } from '../live/revokeMessage.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Group } from './Group.ts'
 import { type GroupAgent, type GroupEvent, type ImGroupInfo, readGroupInfo } from './groupRecord.ts'
@@ -115,7 +115,7 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
   async #stillOut(group: Group, refused: readonly MemberFailure[]) {
     if (refused.length === 0) return refused
     const { clock } = this.parts.surroundings
-    const info = await inTime(clock, lookWithinMs, group.loadGroupInfo(), undefined)
+    const info = await inTime(clock, outcomeWithinMs, group.loadGroupInfo(), undefined)
     return refused.filter((one) => !info || !isIn(info, one))
   }
 

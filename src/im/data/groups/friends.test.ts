@@ -83,6 +83,26 @@ test('a request that was sent though the answer got lost isn’t said to have fa
   expect(await friends.requestFriendship('yuan')).toEqual({ error: 'Failed to fetch' })
 })
 
+test('on a silent line the form isn’t held up by looks before and after the request', async () => {
+  const { friends, signIn } = await it.start()
+  const asked: string[] = []
+  let waitedMs = 0
+  vi.spyOn(signIn, 'ask').mockImplementation(async (method, path, { timeoutMs = 20_000 } = {}) => {
+    asked.push(`${method} ${path.split('?')[0]}`)
+    waitedMs += timeoutMs
+    return { error: '超时' }
+  })
+  vi.spyOn(contactsFor(signIn.ctl), 'snapshot').mockReturnValue({
+    ...contactsFor(signIn.ctl).snapshot(),
+    areFriendsKnown: false,
+  })
+  friends.edit({ handle: 'yuan' })
+  expect(await friends.addFriendByHandle()).toBe(false)
+  expect(friends.snapshot()).toMatchObject({ handle: 'yuan', error: '超时', isSending: false })
+  expect(asked).toEqual(['GET /app/im/resolve', 'POST /app/im/friends/request', 'GET /app/im/friends'])
+  expect(waitedMs).toBeLessThan(45_000)
+})
+
 test.each([true, false])('an answer (%s) that the relay got twice is given', async (accept) => {
   const { friends, notice, signIn } = await it.start()
   it.order('befriend', { from: 'ming' })

@@ -1,8 +1,6 @@
 import { inTime } from '#platform/clock.ts'
+import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import type { Messaging } from '../Messaging.ts'
-
-/** After silence the relay is asked what has become of it, but nobody waits for that as long once more. */
-export const lookWithinMs = 3000
 
 type RevokeParts = Pick<Messaging, 'chats' | 'notice' | 'signIn' | 'surroundings' | 'threads'>
 
@@ -16,7 +14,7 @@ export async function revokeMessage(
   if (!reply) return undefined
   const caughtUp = threads.catchUp(conv)
   if (!reply.ok) {
-    await inTime(surroundings.clock, lookWithinMs, Promise.resolve(caughtUp), undefined)
+    await inTime(surroundings.clock, outcomeWithinMs, Promise.resolve(caughtUp), undefined)
     const isLostAnswer = threads.of(conv).find(seq)?.type === 'revoked'
     if (!isLostAnswer) {
       notice.showImNotice(reply.error)

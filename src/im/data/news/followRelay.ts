@@ -112,6 +112,7 @@ export function followRelay(messaging: Messaging) {
       outbox.queue.returned()
       look()
     }),
+    surroundings.onPutAway(chats.putAway),
     surroundings.clock.every(roundMs, round),
   ]
   return () => {

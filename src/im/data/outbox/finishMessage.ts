@@ -12,7 +12,7 @@ import type { QueuedArgs, SendQueueEntry } from './queuedMessages.ts'
 const mostMentions = 20
 /** Whoever has waited longer may have missed what was withdrawn. */
 const lateMs = 1000
-const lookWithinMs = 5000
+const withdrawalsWithinMs = 5000
 
 export interface FinishParts {
   signIn: MessagingSignIn
@@ -66,7 +66,7 @@ async function withoutWithdrawnQuote(
   const thread = threads.of(convKey)
   const looking = clock.now() - queuedAt > lateMs ? threads.catchUp(convKey) : undefined
   const isKnown = () => !thread.snapshot().hasFailed
-  if (looking && !(await inTime(clock, lookWithinMs, looking.then(isKnown), false))) return undefined
+  if (looking && !(await inTime(clock, withdrawalsWithinMs, looking.then(isKnown), false))) return undefined
   const { rows } = thread.snapshot()
   if (quote) return { ...args, quote: withoutWithdrawn(quote, rows) }
   if (!privateDelivery || !answered || !withdrawnIn(rows).has(answered.seq)) return args

@@ -42,11 +42,13 @@ export async function clearHistory(messaging: Parts, { id, lastSeq }: ImConversa
 }
 
 /** Takes the chat out of the list until somebody writes there again; true when it went. */
-export async function hideChat(messaging: Parts, { id }: ImConversation): Promise<boolean> {
+export async function hideChat(messaging: Parts, row: ImConversation): Promise<boolean> {
+  const { id } = row
   const reply = await messaging.signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: id } })
   if (!reply) return false
   const look = messaging.chats.lookAgain()
   const isGone = reply.ok !== undefined || (await look)?.every((row) => row.id !== id) === true
-  if (!isGone) tell(messaging, reply.error)
+  if (isGone) void look.then(() => messaging.chats.noteUnlisted(row))
+  else tell(messaging, reply.error)
   return isGone
 }

@@ -56,9 +56,9 @@ function HitRow({ conv, hit, query }: { conv: string; hit: ConvSearchHit; query:
   const tr = useTr()
   const today = useToday()
   const { ctl } = useIm()
+  const openAt = useOpenAt()
   const { displayNameOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
-  const openConversationAt = useOpenAt()
   const { agent, at, body, bot, sender, senderBot, seq } = hit
   const isBot = !agent && !bot && markOf(sender, { flag: senderBot }) === 'bot'
   const text = messagePreviewText(body, agent, tr, longestPreview)
@@ -76,7 +76,7 @@ function HitRow({ conv, hit, query }: { conv: string; hit: ConvSearchHit; query:
           {formatChatTime(at, false, today)}
         </>
       }
-      onClick={() => openConversationAt(conv, seq)}
+      onClick={() => openAt(conv, seq)}
     />
   )
 }

@@ -86,13 +86,13 @@ export function GroupResultRow({ row, match }: { row: ImConversation; match: Gro
   )
 }
 
-/** What a conversation is called among the hits, also when the list hasn't got it. */
+/** What a conversation is called among the hits, also when nobody knows. */
 export function useResultLabel() {
   const tr = useTr()
-  const { rows } = useStore(useIm().messaging.chats)
+  const { rows, unlisted } = useStore(useIm().messaging.chats)
   const titleOf = useConversationTitles()
   return (conv: string) => {
-    const row = rows.find(({ id }) => id === conv)
+    const row = [...rows, ...unlisted].find(({ id }) => id === conv)
     return row ? titleOf(row) : tr('聊天记录')
   }
 }
@@ -109,8 +109,12 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
   const tr = useTr()
   const today = useToday()
   const { ctl, messaging } = useIm()
-  const openConversationAt = useOpenAt()
-  const row = useStore(messaging.chats, () => messaging.chats.find(hit.conv))
+  const openAt = useOpenAt()
+  const { chats } = messaging
+  const row = useStore(
+    chats,
+    ({ unlisted }) => chats.find(hit.conv) ?? unlisted.find(({ id }) => id === hit.conv),
+  )
   const searchResultLabel = useResultLabel()
   const label = searchResultLabel(hit.conv)
   const mark = usePersonMarks(ctl)(row?.peer ?? '', { flag: row?.peerBot })
@@ -139,17 +143,16 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
           )}
         </>
       }
-      onClick={() => (count > 1 ? onMany(conv) : openConversationAt(conv, latest.seq))}
+      onClick={() => (count > 1 ? onMany(conv) : openAt(conv, latest.seq))}
     />
   )
 }
 
-/** Opens a chat at a message; one that isn't in the list is looked for first, unless the user goes elsewhere meanwhile. */
+/** Opens a chat at a message. One that isn't in the list may be new, or deleted from there. */
 export function useOpenAt() {
   const { messaging, places } = useIm()
-  return async (conv: string, seq: number) => {
-    const isHere = places.remember()
-    if (!messaging.chats.find(conv)) await messaging.chats.refreshConversations()
-    if (messaging.chats.find(conv) && isHere()) places.openChat(conv, seq)
+  return (conv: string, seq: number) => {
+    if (!messaging.chats.find(conv)) void messaging.chats.refreshConversations()
+    places.openChat(conv, seq)
   }
 }

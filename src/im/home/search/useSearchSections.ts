@@ -9,10 +9,10 @@ import { useIm } from '../../Im.ts'
 export function useSearchSections(search: ImSearchView, cap?: number) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { rows } = useStore(messaging.chats)
+  const { rows, unlisted } = useStore(messaging.chats)
   return imSearchSections({
     search,
-    chats: rows,
+    chats: [...rows, ...unlisted],
     contacts: useContacts(ctl),
     orgs: useOrgDirectory(ctl).orgs,
     names: useContactNameResolver(ctl),
