@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -44,7 +44,10 @@ export function BrowserTakeoverCard(props: Props) {
   const { onCompleted, onHandled, onBack } = props
   const tr = useTr()
   const [takeover] = useState(() => new BrowserTakeover({ host, request, command, clock: systemClock }))
+  /** Something that was done to the page is still on its way. */
   const [isTouched, setIsTouched] = useState(false)
+  /** The lease that is to end, as soon as nothing is on its way any more. */
+  const [leaseToEnd, setLeaseToEnd] = useState<string>()
   const view = useStore(takeover)
   const { frame, video, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed } = view
   const failure = view.failure ?? (isOnline || isClosed ? undefined : computerIsAway)
@@ -63,10 +66,14 @@ export function BrowserTakeoverCard(props: Props) {
     if (isOnline) void takeover.resume()
   }, [isOnline, takeover])
 
-  const handBack = async () => {
-    if (!leaseId) onHandled()
-    else if (await takeover.complete()) onCompleted()
-  }
+  const handBack = useEffectEvent(async () => {
+    setLeaseToEnd(undefined)
+    if (leaseId === leaseToEnd && (await takeover.complete())) onCompleted()
+  })
+  useEffect(() => {
+    if (leaseToEnd && !isTouched) void handBack()
+  }, [leaseToEnd, isTouched])
+
   const title = `${hostLabel} · ${browserName(request, tr)}`
   const site = hostOf(frame?.url || request.url) ?? tr('原浏览器')
   const canTouch = isOnline && isFresh && !isBusy && !submitting && !frame?.inputBlocked
@@ -111,9 +118,9 @@ export function BrowserTakeoverCard(props: Props) {
                 kind="primary"
                 size="pill"
                 icon="check"
-                busy={submitting}
-                disabled={isBusy || isTouched || isOwed || isClosed}
-                onClick={() => void handBack()}
+                busy={submitting || leaseToEnd !== undefined}
+                disabled={isBusy || isOwed || isClosed}
+                onClick={() => (leaseId ? setLeaseToEnd(leaseId) : onHandled())}
               >
                 {tr('交回 AI')}
               </Button>
@@ -134,6 +141,7 @@ export function BrowserTakeoverCard(props: Props) {
               refresh={takeover.refresh}
               release={takeover.breakOff}
               onBusyChange={setIsTouched}
+              onTrouble={() => setLeaseToEnd(undefined)}
               enabled={canTouch && frame.canTouch}
               supported={frame.canTouch}
               editable={frame.canEdit}

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
@@ -61,6 +61,30 @@ test('what is typed goes to the page once, and none of it stays on the phone', a
   expect(phases).toEqual(['start', 'end'])
   await button('交回 AI').click()
   await vi.waitFor(() => expect(onCompleted).toHaveBeenCalledOnce())
+})
+
+test('a word that is still being composed comes before whatever is pressed next', async () => {
+  const { command, onCompleted } = await openCard()
+  await button('接管电脑端浏览器').click()
+  const field = page.getByRole('textbox', { name: '网页输入' })
+  const tools = cdp() as unknown as { send(method: string, params: object): Promise<void> }
+  const compose = (text: string) =>
+    tools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  const done = () =>
+    command.mock.calls.flatMap(([method, params]) => {
+      const { text, phase } = (params as { input?: Record<string, unknown> }).input ?? {}
+      return method.endsWith('complete') ? ['complete'] : text || phase === 'start' ? [text ?? phase] : []
+    })
+  await field.click()
+  await compose('hello')
+  await page.getByAltText('浏览器实时画面').click({ force: true, position: { x: 5, y: 5 } })
+  await vi.waitFor(() => expect(done()).toEqual(['start', 'hello', 'start']))
+
+  await field.click()
+  await compose('world')
+  await button('交回 AI').click()
+  await vi.waitFor(() => expect(onCompleted).toHaveBeenCalledOnce())
+  expect(done().slice(3)).toEqual(['start', 'world', 'complete'])
 })
 
 test('Back leaves at once, whatever the computer does, and the browser is let go', async () => {

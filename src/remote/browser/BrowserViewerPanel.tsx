@@ -163,6 +163,7 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
             refresh={viewer.refresh}
             release={() => void viewer.reanchor()}
             onBusyChange={setTouched}
+            onTrouble={() => setHandBack(undefined)}
             enabled={knows('direct') && isOpen}
             supported={knows('direct')}
             editable={knows('edit')}

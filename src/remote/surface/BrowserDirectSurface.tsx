@@ -39,7 +39,9 @@ interface Props {
   refresh: () => Promise<BrowserFrame | undefined>
   /** Called when the browser has to be given back, because nobody knows what is held down in it. */
   release: () => void
-  onBusyChange?: (isBusy: boolean) => void
+  onBusyChange: (isBusy: boolean) => void
+  /** Something that was done may not have arrived: the page has to be looked at. */
+  onTrouble: () => void
   /** The page can be touched. */
   enabled: boolean
   /** This browser knows touches at all. */
@@ -68,7 +70,7 @@ const partOf = (box: DOMRect, x: number, y: number) => ({
 
 /** The page of a browser elsewhere, to be touched, scrolled and typed into. A new one is needed for each page. */
 export function BrowserDirectSurface(props: Props) {
-  const { frame, video, supported, editable, onBusyChange } = props
+  const { frame, video, supported, editable, onBusyChange, onTrouble } = props
   const isShown = useContext(PaneActiveContext)
   const enabled = props.enabled && isShown
   const paused = props.paused || !isShown
@@ -129,7 +131,12 @@ export function BrowserDirectSurface(props: Props) {
     return () => video?.attach(undefined)
   }, [video])
 
-  const tellBusy = useEffectEvent((isBusy: boolean) => onBusyChange?.(isBusy))
+  const tellTrouble = useEffectEvent(onTrouble)
+  useEffect(() => {
+    if (notice) tellTrouble()
+  }, [notice])
+
+  const tellBusy = useEffectEvent(onBusyChange)
   useEffect(() => tellBusy(isBusy), [isBusy])
   useEffect(() => () => tellBusy(false), [])
 

@@ -1,4 +1,4 @@
-import { type CompositionEvent, type FormEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
+import { type FormEvent, type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import styles from './BrowserDirectSurface.module.css'
 import type { BrowserInputTarget } from './browserFrame.ts'
@@ -26,6 +26,8 @@ export function PageFields({ targets, fields, onEdit }: Props) {
   const tr = useTr()
   /** A text just composed may be told a second time. */
   const composed = useRef('')
+  /** The target for which a word is being composed. */
+  const composing = useRef<string>(undefined)
 
   const press = (targetId: string, event: KeyboardEvent) => {
     const key = pageKeys.find((key) => key === event.key)
@@ -45,11 +47,24 @@ export function PageFields({ targets, fields, onEdit }: Props) {
     if (key) onEdit({ type: 'edit', targetId, action: 'key', key })
     else if (text && !isRepeated) onEdit({ type: 'edit', targetId, action: 'insert', text })
   }
-  const compose = (targetId: string, { currentTarget, data }: CompositionEvent<HTMLInputElement>) => {
-    composed.current = data
-    currentTarget.value = ''
-    if (data) onEdit({ type: 'edit', targetId, action: 'insert', text: data })
+  const compose = (field: HTMLInputElement, text: string) => {
+    const targetId = composing.current
+    composing.current = undefined
+    field.value = ''
+    if (!targetId) return
+    composed.current = text
+    if (text) onEdit({ type: 'edit', targetId, action: 'insert', text })
   }
+  const finishComposing = useEffectEvent(() => {
+    const field = composing.current && fields.current.get(composing.current)
+    if (field) compose(field, field.value)
+  })
+  // Keyboards finish a word only after whatever was pressed has happened.
+  useEffect(() => {
+    const press = () => finishComposing()
+    document.addEventListener('pointerdown', press, true)
+    return () => document.removeEventListener('pointerdown', press, true)
+  }, [])
   return targets.map(({ id, kind, x, y, width, height }) => (
     <input
       key={id}
@@ -75,7 +90,10 @@ export function PageFields({ targets, fields, onEdit }: Props) {
       // Before a dialog around it takes Escape and Tab for itself.
       onKeyDownCapture={(event) => press(id, event)}
       onInput={(event) => type(id, event)}
-      onCompositionEnd={(event) => compose(id, event)}
+      onCompositionStart={() => {
+        composing.current = id
+      }}
+      onCompositionEnd={({ currentTarget, data }) => compose(currentTarget, data)}
       onBlur={({ currentTarget }) => {
         currentTarget.value = ''
       }}

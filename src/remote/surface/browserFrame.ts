@@ -49,7 +49,7 @@ export function readLiveFrame(value: unknown, before?: BrowserFrame): BrowserFra
   const frameId = filledText(value.frameId)
   if (!frameId || !isNumberBetween(width, 1, mostPixels) || !isNumberBetween(height, 1, mostPixels)) return
   const url = filledText(value.url) ?? ''
-  const known = before?.url === url ? before.inputTargets : []
+  const known = before && pageOf(before) === pageOf({ url }) ? before.inputTargets : []
   return definedFields({
     frameId,
     url,
@@ -69,7 +69,7 @@ export function readBrowserFrame(value: unknown, before?: BrowserFrame): Browser
 }
 
 /** Tells pages apart. Many write into their address what is being typed, and stay the same page. */
-export const pageOf = ({ url }: BrowserFrame) => url.replace(/[?#].*$/s, '')
+export const pageOf = ({ url }: Pick<BrowserFrame, 'url'>) => url.replace(/[?#].*$/s, '')
 
 const samples = 32
 const sampleLength = 8

@@ -341,3 +341,15 @@ test('a frame from outside is read with care', () => {
   ])
     expect(readBrowserFrame(broken)).toBeUndefined()
 })
+
+test.each([
+  [
+    'the same page, whose search writes itself into the address',
+    'https://example.org/?q=a',
+    ['name', 'code'],
+  ],
+  ['another page', 'https://example.org/next', []],
+])('a frame that tells of no fields has those of the one before on %s', (_, url, ids) => {
+  const { inputTargets: _untold, ...frame } = frameWith()
+  expect(readBrowserFrame({ ...frame, url }, frameWith())?.inputTargets.map(({ id }) => id)).toEqual(ids)
+})

@@ -8,7 +8,7 @@ import {
   unitPoint,
 } from '../layout/scene.ts'
 import { clampWheel, type RemoteButton, type RemoteInput } from '../protocol/remoteInput.ts'
-import { focusedRemoteField, resetRemoteField } from './remoteField.ts'
+import { finishRemoteField, focusedRemoteField } from './remoteField.ts'
 import type { TouchGestureMapper } from './TouchGestureMapper.ts'
 
 const lineHeightPx = 16
@@ -56,12 +56,14 @@ export class StageInput {
     ) => stage.addEventListener(type, listener, { signal: ended.signal, passive: false })
 
     on('pointerdown', (event) => {
-      if (!this.down(event)) return
+      if (!this.#takes(event)) return
+      const field = focusedRemoteField()
+      // The computer's cursor still stands where that belongs.
+      if (field) finishRemoteField(field)
+      this.down(event)
       event.preventDefault()
       stage.setPointerCapture(event.pointerId)
-      const field = focusedRemoteField()
       if (!field) return stage.focus({ preventScroll: true })
-      resetRemoteField(field)
       this.around.leftTyping()
     })
     // Some browsers tell of a move at once, all of them with the next frame. Two fingers are in no such haste.
@@ -88,13 +90,18 @@ export class StageInput {
     this.#active.clear()
   }
 
-  /** These answer whether the event was meant for the computer. */
-  down(event: Pointer): boolean {
+  #takes(event: Pointer) {
     if (!this.around.canInput()) return false
     const touch = isTouch(event)
     if (!touch && !isMouseButton(event.button)) return false
     const reachesBeyond = touch && (this.mapper.mode === 'mouse' || this.#active.size > 0)
-    if (!reachesBeyond && !this.#isOnVideo(event)) return false
+    return reachesBeyond || this.#isOnVideo(event)
+  }
+
+  /** These answer whether the event was meant for the computer. */
+  down(event: Pointer): boolean {
+    if (!this.#takes(event)) return false
+    const touch = isTouch(event)
     if (touch && this.#touches() === 1) this.around.secondFinger()
     const button = isMouseButton(event.button) ? event.button : 0
     this.#active.set(event.pointerId, { touch, button })

@@ -1,4 +1,5 @@
 const resetEvent = 'remote-ime-reset'
+const finishEvent = 'remote-ime-finish'
 
 /** Spread over a text field whose typing goes to the controlled computer. */
 export const remoteFieldMark = { 'data-remote-ime': 'true' } as const
@@ -16,6 +17,12 @@ export const resetRemoteField = (field: HTMLElement) => field.dispatchEvent(new 
 
 export const onRemoteFieldReset = (field: HTMLElement, reset: () => void, signal: AbortSignal) =>
   field.addEventListener(resetEvent, reset, { signal })
+
+/** The same, but sends it first, as it stands. */
+export const finishRemoteField = (field: HTMLElement) => field.dispatchEvent(new Event(finishEvent))
+
+export const onRemoteFieldFinish = (field: HTMLElement, finish: () => void, signal: AbortSignal) =>
+  field.addEventListener(finishEvent, finish, { signal })
 
 /**
  * Brings up the phone's keyboard, which phones allow only within a tap: whatever shows the field has to be drawn by

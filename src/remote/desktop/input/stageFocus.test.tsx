@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { unitPoint } from '../layout/scene.ts'
+import type { RemoteInput } from '../protocol/remoteInput.ts'
+import { RemoteImeBridge } from './keyboard/RemoteImeBridge.ts'
 import { focusedRemoteField, remoteFieldMark } from './remoteField.ts'
 import { StageInput } from './StageInput.ts'
 import { TouchGestureMapper } from './TouchGestureMapper.ts'
@@ -23,8 +25,9 @@ async function tap(by: 'finger' | 'mouse', x: number, y: number) {
   }
 }
 
-test.each(['finger', 'mouse'] as const)('a %s on the picture leaves the keyboard open', async (by) => {
-  const send = vi.fn()
+test.each(['finger', 'mouse'] as const)('a %s sends what is half typed; the keyboard stays', async (by) => {
+  const sent: string[] = []
+  const send = (input: RemoteInput) => void sent.push(input.type === 'text' ? input.text : input.type)
   const leftTyping = vi.fn()
   const mapper = new TouchGestureMapper({
     send,
@@ -52,14 +55,21 @@ test.each(['finger', 'mouse'] as const)('a %s on the picture leaves the keyboard
       <textarea {...remoteFieldMark} style={{ position: 'fixed', top: 300 }} />
     </>,
   )
-  const field = screen.getByRole('textbox').element() as HTMLElement
+  const field = screen.getByRole('textbox').element() as HTMLTextAreaElement
+  new RemoteImeBridge(field, {
+    send,
+    enabled: () => true,
+    onComposing: () => {},
+    platform: () => 'win32',
+  })
   field.focus()
+  await tools.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
   await tap(by, 100, 100)
-  await expect.poll(() => send.mock.calls.length).toBe(2)
+  await expect.poll(() => sent).toEqual(['ni', 'pointer', 'pointer'])
   expect(focusedRemoteField()).toBe(field)
   expect(leftTyping).toHaveBeenCalledOnce()
   field.blur()
   await tap(by, 100, 100)
-  await expect.poll(() => send.mock.calls.length).toBe(4)
+  await expect.poll(() => sent.length).toBe(5)
   expect(document.activeElement).toBe(field.previousElementSibling)
 })

@@ -1,7 +1,7 @@
 import { splitGraphemes } from '#shared/text/graphemes.ts'
 import { remoteDesktopLimits } from '../../protocol/remoteDesktopLimits.ts'
 import { isAllowedKeyCode, type RemoteInput, splitRemoteText } from '../../protocol/remoteInput.ts'
-import { onRemoteFieldReset } from '../remoteField.ts'
+import { onRemoteFieldFinish, onRemoteFieldReset } from '../remoteField.ts'
 import { type Chord, chordInputs, editingKeys } from './editingKeys.ts'
 
 /** Always stands first in the field: keyboards tell of a deletion only where there is something to delete. */
@@ -44,6 +44,7 @@ export class RemoteImeBridge {
     field.addEventListener('keydown', this.#keyDown, { signal })
     field.addEventListener('blur', this.reset, { signal })
     onRemoteFieldReset(field, this.reset, signal)
+    onRemoteFieldFinish(field, this.#finish, signal)
     this.#restore()
   }
 
@@ -52,6 +53,11 @@ export class RemoteImeBridge {
     this.#setComposing(false)
     this.#committed = ''
     this.#restore()
+  }
+
+  readonly #finish = () => {
+    if (this.#composing) this.#commit()
+    this.reset()
   }
 
   dispose() {

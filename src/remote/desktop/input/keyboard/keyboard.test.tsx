@@ -3,7 +3,7 @@ import { cdp, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import type { RemoteInput } from '../../protocol/remoteInput.ts'
-import { focusedRemoteField, resetRemoteField } from '../remoteField.ts'
+import { finishRemoteField, focusedRemoteField, resetRemoteField } from '../remoteField.ts'
 import { KeyboardPreference } from './KeyboardPreference.ts'
 import { SoftKeyboard } from './SoftKeyboard.tsx'
 
@@ -67,15 +67,19 @@ test('an input method writes what was chosen, once, and its keys delete it', asy
   expect(sent).toEqual(['“你好”', '“ ”', '“h”', '“i”', 'Backspace', 'Backspace'])
 })
 
-test('a composition that is cut off goes nowhere; the next one does', async () => {
+test.each([
+  ['is cut off goes nowhere', resetRemoteField, []],
+  ['is ended by a tap goes over as it stands', finishRemoteField, ['“ni”']],
+])('a composition that %s; the next one starts anew', async (_, end, brought) => {
   const { field } = await typeOn()
   const compose = { text: 'ni', selectionStart: 2, selectionEnd: 2 }
+  await userEvent.keyboard('a')
   await tools.send('Input.imeSetComposition', compose)
-  resetRemoteField(field)
+  end(field)
   expect(field.value).toBe('\u200b')
   await tools.send('Input.imeSetComposition', compose)
   await tools.send('Input.insertText', { text: '好' })
-  expect(sent).toEqual(['“好”'])
+  expect(sent).toEqual(['“a”', ...brought, '“好”'])
 })
 
 const family = '👨‍👩‍👧'
