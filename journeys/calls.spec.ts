@@ -189,6 +189,8 @@ test('a request is taken back while it waits, even by a computer that takes its 
   await expect.poll(() => resultOf(4)?.text).toMatch(/^问不到那台电脑/)
   await expect.poll(() => task(3)?.status).toBe('withdrawn')
 
+  // The call has made room for what its first task waits for.
+  await button(signedIn, /^返回通话/).click()
   await button(signedIn, '挂断').click()
   await expect(text('通话录音已保存')).toBeVisible()
   const [record] = calls.records(main)

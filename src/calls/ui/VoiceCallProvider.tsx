@@ -33,7 +33,7 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
   // Whoever signs in anew has no part in the call of the one before.
   if (call.ctl !== ctl) setCall(new CurrentCall(ctl))
   const { minimized } = useStore(call)
-  const isActive = useStore(call.call, ({ now }) => now !== undefined)
+  const current = useStore(call.call, ({ now }) => now?.what)
   useEffect(() => resumeSaves(ctl), [ctl])
   useEffect(() => systemClock.after(sessionAheadMs, () => void fetchAhead(loadSession).catch(() => {})), [])
   return (
@@ -42,7 +42,8 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
         start: (dial) => void call.start(dial),
         restore: call.restore,
         minimize: call.minimize,
-        active: isActive,
+        active: current !== undefined,
+        current,
       }}
     >
       {children}

@@ -9,6 +9,8 @@ interface VoiceCalls {
   /** Gives the page free for something that the user has asked for. */
   minimize(): void
   active: boolean
+  /** What the call that is going on was started with. */
+  current?: Pick<VoiceCallDial, 'host' | 'sessionId'> | undefined
 }
 
 export const VoiceCallContext = createContext<VoiceCalls | undefined>(undefined)

@@ -6,6 +6,7 @@ import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { readQuestionRequest } from '#attention/answer/readAsks.ts'
+import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
@@ -33,7 +34,9 @@ const Overtaken = ({ chat }: { chat: ConversationCoordinator }) => (
   <OvertakenAnswers ids={useOvertakenAnswers(chat)} />
 )
 
-async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
+const calls = { start: vi.fn(), restore: vi.fn(), minimize: vi.fn(), active: false }
+
+async function asked(first: Parameters<RunStore['ask']>[0] = { question }, onPhoneWith?: string) {
   const run = new RunStore()
   run.begin('r1')
   run.ask(first)
@@ -41,14 +44,16 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
     answerPermission: vi.fn(),
     answerQuestion: vi.fn(async (_id: string, _answer: QuestionAnswer) => true),
   }
-  const chat = { run, actions } as unknown as ConversationCoordinator
+  const binding = { host: 'pc', id: 'mine' }
+  const chat = { run, actions, binding } as unknown as ConversationCoordinator
+  const current = onPhoneWith === undefined ? undefined : { host: 'pc', sessionId: onPhoneWith }
   const field = createRef<ComposerField & HTMLInputElement>()
   await render(
-    <>
+    <VoiceCallContext value={{ ...calls, current }}>
       <Overtaken chat={chat} />
       <AssistantRequest chat={chat} field={field} />
       <input ref={field} aria-label="composer" />
-    </>,
+    </VoiceCallContext>,
   )
   return { run, actions }
 }
@@ -250,4 +255,18 @@ test('a request is announced, and whoever answers it by key goes on in the compo
   while (document.activeElement !== allow.element()) await userEvent.keyboard('{Tab}')
   await userEvent.keyboard('{Enter}')
   expect(document.activeElement).toBe(page.getByRole('textbox', { name: 'composer' }).element())
+})
+
+test.each([
+  ['makes room once for each thing that its task waits for', 'mine', 2],
+  ['stays as it is when another conversation waits', 'another', 0],
+])('a call %s', async (_, onPhoneWith, times) => {
+  calls.minimize.mockClear()
+  const ask = { question: { ...question, questionId: `asked ${onPhoneWith}` } }
+  const { run } = await asked(ask, onPhoneWith)
+  run.ask({ permission: { ...permission, permissionId: `allows ${onPhoneWith}` } })
+  await expect.element(page.getByRole('region', { name: '删除文件夹' })).toBeVisible()
+  run.closeAsk(`allows ${onPhoneWith}`)
+  await expect.element(button('甲')).toBeVisible()
+  expect(calls.minimize).toHaveBeenCalledTimes(times)
 })

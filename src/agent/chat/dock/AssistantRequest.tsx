@@ -1,8 +1,9 @@
-import { type RefObject, useEffect, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import { toldRequests } from '#attention/inbox/tellRequests.ts'
+import { useVoiceCall } from '#calls/ui/voiceCall.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
@@ -20,7 +21,12 @@ interface Props {
 /** What the assistant waits for; a question waits until a permission is settled. */
 export function AssistantRequest({ chat, field }: Props) {
   const { permission, question } = useStore(chat.run, ({ asks }) => asks)
-  useAnnounced({ permission, question })
+  const { current, minimize } = useVoiceCall()
+  const isOnPhone = current?.host === chat.binding.host && current.sessionId === chat.binding.id
+  useAnnounced({ permission, question }, () => {
+    // The call's screen lies over what its own task waits for.
+    if (isOnPhone) minimize()
+  })
   const [folded, setFolded] = useState<string>()
   /** Back folds a question, or opens it again, once. The next time it leaves, and the question stays open. */
   const [wentBack, setWentBack] = useState<string>()
@@ -102,7 +108,7 @@ export function AssistantRequest({ chat, field }: Props) {
 }
 
 /** What comes while the conversation is out of sight is told by the inbox. */
-function useAnnounced({ permission, question }: OpenAsks) {
+function useAnnounced({ permission, question }: OpenAsks, onNew: () => void) {
   const tr = useTr()
   const { title, toolName } = permission?.request ?? {}
   const about = permission
@@ -110,8 +116,10 @@ function useAnnounced({ permission, question }: OpenAsks) {
     : question && [tr('需要你回答'), question.request.question]
   const id = permission?.permissionId ?? question?.questionId
   const words = about?.filter(Boolean).join(' · ')
+  const tellNew = useEffectEvent(onNew)
   useEffect(() => {
     if (id === undefined || !words) return
+    if (!toldRequests.has(id)) tellNew()
     toldRequests.add(id)
     announce(words)
   }, [id, words])
