@@ -169,6 +169,7 @@ export class ConversationCoordinator {
       history,
       capabilities: settings.capabilities,
       around: this.#around,
+      isInSight: () => this.isInSight,
       routeState: this.#routeState,
       stop: () => this.actions.stopRun({ holdQueue: false }),
       news: {

@@ -46,6 +46,7 @@ interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
   history: ConversationHistory
   capabilities: HostCapabilities
   around: ConversationSurroundings
+  isInSight: () => boolean
   /** What a message depends on when it is sent. */
   routeState: () => RouteState
   /** Ends the present turn without holding what waits. */
@@ -85,10 +86,8 @@ export class Outgoing {
     const { clock, storage, outbox, newId } = around
     const { account, draftKey, queueKey } = binding
     const mayLeave = async () => (await around.consents()) && around.isThere(binding.id, binding.host)
-    const awaited = new AwaitedPhotos({
-      ...around,
-      key: `${draftKey}.awaited.${encodeURIComponent(account)}`,
-    })
+    const awaitedKey = `${draftKey}.awaited.${encodeURIComponent(account)}`
+    const awaited = new AwaitedPhotos({ storage, newId, key: awaitedKey })
     this.draft = unsettledComposer(storage, draftKey, account) ?? this.#openDraft(awaited)
     const auth = () => binding.ctl.httpAuth()
     const signOuts = signOutGeneration()
@@ -217,9 +216,9 @@ export class Outgoing {
 
   /** Goes on with what was left unsent; the answer ends that. */
   start() {
-    const { binding, history, around, cwd, news } = this.parts
+    const { binding, history, around, cwd, isInSight, news } = this.parts
     const { world } = binding
-    const owner = meetingOwner(binding, cwd, (report) => this.sendMeetingRecord(report))
+    const owner = meetingOwner(binding, cwd, (report) => this.sendMeetingRecord(report), isInSight)
     const stops = [
       this.draft.start(),
       this.voice.start(),

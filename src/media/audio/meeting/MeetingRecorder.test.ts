@@ -47,8 +47,19 @@ function keptSounds() {
     sounds,
   }
 }
+
+/** What the windows of the app tell each other. */
+function runningMeetings() {
+  const keys = new Set<string>()
+  const markRunning = (key: string) => {
+    keys.add(key)
+    return () => void keys.delete(key)
+  }
+  return { markRunning, isRunning: async (key: string) => keys.has(key) }
+}
 let kept: ReturnType<typeof keptSounds>
 let store: ReturnType<typeof memoryKeyValue>
+let meetings: KeptMeetings
 
 function open(keepAs?: string) {
   recorder = new MeetingRecorder({
@@ -57,7 +68,7 @@ function open(keepAs?: string) {
     openMicrophone: () => device.openMicrophone(),
     record: device.record,
     keepScreenOn: () => () => {},
-    kept: new KeptMeetings(store, kept),
+    kept: meetings,
   })
   leave = recorder.attach(owner, keepAs)
 }
@@ -71,6 +82,7 @@ beforeEach(() => {
   isOffline = false
   kept = keptSounds()
   store = memoryKeyValue()
+  meetings = new KeptMeetings(store, kept, runningMeetings())
   open()
 })
 
@@ -256,6 +268,42 @@ test.each([
   expect([stored, statuses()]).toEqual([['段01.webm: all'], later])
 })
 
+test.each([
+  ['after its sound has arrived', true, 1],
+  ['while its sound is on its way', false, 2],
+])('one whose minutes were asked for is there for whoever returns %s', async (_, hasArrived, uploads) => {
+  let arrive = () => {}
+  const slow = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  const upload = vi.fn(owner.upload).mockImplementationOnce(async (...sent) => {
+    await slow
+    return owner.upload(...sent)
+  })
+  open()
+  leave()
+  leave = recorder.attach({ ...owner, upload }, 'me|chat')
+  await recorder.start()
+  device.sounds[0]!.say('all')
+  recorder.finish()
+  recorder.stopForExit()
+  leave()
+  await settled()
+  if (hasArrived) arrive()
+  await settled()
+
+  open()
+  leave()
+  leave = recorder.attach({ ...owner, upload }, 'me|chat')
+  await settled()
+  expect([view().state, statuses(), onComplete.mock.calls]).toEqual(['error', ['uploaded'], []])
+  recorder.finish()
+  arrive()
+  await settled()
+  expect(onComplete).toHaveBeenCalledOnce()
+  expect([upload.mock.calls.length, view().state, store.keys()]).toEqual([uploads, 'idle', []])
+})
+
 test('it comes back also where the conversation was only out of sight', async () => {
   await recorder.start()
   device.sounds[0]!.say('all')
@@ -268,6 +316,17 @@ test('it comes back also where the conversation was only out of sight', async ()
   await settled()
   recorder.finish()
   expect(onComplete.mock.calls[0]?.[0]).toMatchObject({ segmentCount: 1, totalDurationMs: 0 })
+})
+
+test('out of sight, one whose minutes were asked for comes back even when all went well', async () => {
+  await recorder.start()
+  device.sounds[0]!.say('all')
+  recorder.finish()
+  recorder.stopForExit()
+  await settled()
+  expect([view().state, statuses(), onComplete.mock.calls]).toEqual(['error', ['uploaded'], []])
+  recorder.finish()
+  expect(onComplete).toHaveBeenCalledOnce()
 })
 
 test('a meeting that was left is brought over also when the next one began before that failed', async () => {

@@ -38,7 +38,10 @@ interface MeetingRecorderParts {
   openMicrophone: () => Promise<OpenMicrophone>
   record: typeof recordSound
   keepScreenOn: typeof keepScreenOn
-  kept: Pick<KeptMeetings, 'addSound' | 'begin' | 'load' | 'remove' | 'removeSound' | 'save'>
+  kept: Pick<
+    KeptMeetings,
+    'addSound' | 'begin' | 'load' | 'offer' | 'remove' | 'removeSound' | 'save' | 'update'
+  >
 }
 
 const device: MeetingRecorderParts = {
@@ -60,7 +63,7 @@ export class MeetingRecorder extends Store<MeetingView> {
   #owner: MeetingOwner | undefined
   #keepAs: string | undefined
   #capture: MeetingCapture | undefined
-  /** Meetings whose conversation was left before all of them lay on the computer: nobody will ask for their minutes. */
+  /** Meetings whose conversation was left before all of them lay on the computer. */
   readonly #left = new Set<MeetingCapture>()
   #starts = 0
   #isStarting = false
@@ -89,11 +92,10 @@ export class MeetingRecorder extends Store<MeetingView> {
       stopListening()
       this.#owner = undefined
       // What is kept of it belongs to whoever opens the conversation next.
-      this.#leave((capture) => {
-        capture.isCancelled = true
-        capture.stop.abort()
-        capture.unmark()
-      })
+      this.#leave(this.#giveUp)
+      for (const capture of this.#left)
+        if (capture.isFinishing && capture.keptAs)
+          this.parts.kept.offer(capture.keptAs, () => this.#giveUp(capture))
     }
   }
 
@@ -153,7 +155,10 @@ export class MeetingRecorder extends Store<MeetingView> {
       this.#forget(capture)
     })
 
-  /** The same, but what was recorded still goes to the computer, if need be when the conversation is opened next. */
+  /**
+   * The same, but what was recorded still goes to the computer, if need be when the conversation is opened next. One
+   * whose minutes were asked for comes back then in any case.
+   */
   stopForExit = () => {
     const capture = this.#capture
     this.#leave((capture) => {
@@ -287,20 +292,37 @@ export class MeetingRecorder extends Store<MeetingView> {
     }
   }
 
-  /** The phone forgets one that was left once all of it lies on the computer. */
+  /** The phone forgets one that was left once all of it lies on the computer, unless its minutes were asked for. */
   #settleLeft(capture: MeetingCapture) {
-    const { open, segments } = capture
+    const { isFinishing, open, segments } = capture
     const isUnderWay = open !== undefined || segments.some(({ status }) => status === 'uploading')
     if (!this.#left.has(capture) || isUnderWay) return
     const isSafe = segments.every(({ status }) => status === 'uploaded')
-    // The conversation may still be there, out of sight. Where the next meeting has begun, this one goes on trying.
-    if (!isSafe && capture.owner === this.#owner && (this.#capture || this.#isStarting))
-      return capture.unmark()
+    if (isSafe && !(isFinishing && segments.length > 0)) {
+      this.#left.delete(capture)
+      return this.#forget(capture)
+    }
+    if (capture.owner !== this.#owner) return this.#putAside(capture)
+    // The conversation is still there, out of sight. Where the next meeting has begun, this one goes on trying.
+    if (this.#capture || this.#isStarting) return isSafe ? this.#putAside(capture) : capture.unmark()
     this.#left.delete(capture)
-    if (isSafe) return this.#forget(capture)
-    if (capture.owner !== this.#owner) return capture.unmark()
+    capture.isFinishing = false
     this.#capture = capture
     this.change({ state: 'error', error: tr(cutShortText), durationMs: capture.totalMs!, segments })
+  }
+
+  /** Leaves one to whoever opens the conversation next. */
+  #putAside(capture: MeetingCapture) {
+    this.#left.delete(capture)
+    if (capture.keptAs) this.parts.kept.update(capture.keptAs, this.#soFar(capture))
+    capture.unmark()
+  }
+
+  /** The same while it is still under way. */
+  #giveUp = (capture: MeetingCapture) => {
+    capture.isCancelled = true
+    capture.stop.abort()
+    this.#putAside(capture)
   }
 
   /** Nothing more is recorded; what there is stays, and can be finished. */
@@ -318,7 +340,6 @@ export class MeetingRecorder extends Store<MeetingView> {
     const capture = this.#capture
     this.#capture = undefined
     if (capture) {
-      capture.isFinishing = false
       settle(capture)
       capture.release()
       capture.endSound()

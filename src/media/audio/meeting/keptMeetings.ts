@@ -24,16 +24,36 @@ export const meetingKey = (conversation: string, name: string) => `${conversatio
 
 /** Keeps each meeting until its minutes are asked for or its owner drops it. */
 export class KeptMeetings {
+  /** What gives up a meeting that this window still brings over, by its key. */
+  readonly #offered = new Map<string, () => void>()
+
   constructor(
     private readonly store: KeyValueStore = keyValue,
     private readonly sounds: Pick<UnfinishedRecordings, 'add' | 'load' | 'remove'> = unfinishedRecordings,
+    private readonly running = { isRunning, markRunning },
   ) {}
 
   /** Says that the meeting goes on; the answer ends that. */
-  begin = markRunning
+  begin(key: string) {
+    const end = this.running.markRunning(key)
+    return () => {
+      this.#offered.delete(key)
+      end()
+    }
+  }
+
+  /** Somebody who opens the conversation may have it all the same: then it is given up here. */
+  offer(key: string, giveUp: () => void) {
+    this.#offered.set(key, giveUp)
+  }
 
   save(key: string, meeting: KeptMeeting) {
     this.store.set(nameOf(key), JSON.stringify(meeting))
+  }
+
+  /** The same, unless it was dropped meanwhile, as with its account. */
+  update(key: string, meeting: KeptMeeting) {
+    if (this.store.get(nameOf(key)) !== undefined) this.save(key, meeting)
   }
 
   /** Adds a piece to the sound of a segment. */
@@ -60,8 +80,10 @@ export class KeptMeetings {
   }
 
   async #load(key: string): Promise<FoundMeeting | undefined> {
+    const giveUp = this.#offered.get(key)
+    giveUp?.()
     const kept = readMeeting(parseJson(this.store.get(nameOf(key)) ?? ''))
-    if (!kept || (await isRunning(key))) return undefined
+    if (!kept || (!giveUp && (await this.running.isRunning(key)))) return undefined
     const sounds = new Map<number, Blob>()
     let { totalMs } = kept
     for (const { index, hostPath } of kept.segments) {
