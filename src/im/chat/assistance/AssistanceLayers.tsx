@@ -22,7 +22,7 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
     onClose()
     visit.layers.show({ kind: 'assistance', id: session.id })
   }
-  const latestId = async () => {
+  const latestId = async (besides?: string) => {
     const { chats, threads } = messaging
     // Neither the last message nor a chat that began with it need have come yet.
     if (newChatPeer(threads.currentId(conv)) !== undefined) await chats.refreshConversations()
@@ -31,7 +31,7 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
       .of(conv)
       .snapshot()
       .rows.map(({ quote }) => systemCardOf(quote))
-    return cards.findLast((card) => card?.kind === 'remoteAssistance')?.id
+    return cards.findLast((card) => card?.kind === 'remoteAssistance' && card.id !== besides)?.id
   }
   return (
     <RemoteAssistCreateSheet

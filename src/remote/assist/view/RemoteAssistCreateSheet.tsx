@@ -17,7 +17,7 @@ import {
 } from '../assistanceRecord.ts'
 import { assistanceRequests } from '../assistanceRequests.ts'
 import { assistancesFor } from '../assistances.ts'
-import { beginAssistance } from '../beginAssistance.ts'
+import { beginAssistance, type FindLatestAssistance } from '../beginAssistance.ts'
 import { AssistComputerPicker, useAssistComputers } from './AssistComputerPicker.tsx'
 import styles from './assist.module.css'
 import { RadioRows } from './RadioRows.tsx'
@@ -27,8 +27,7 @@ interface Props {
   /** The friend's account, and how they are called. */
   peer: string
   peerName: string
-  /** The last session of which the chat tells, after a look at the relay. */
-  latestId: () => Promise<string | undefined>
+  latestId: FindLatestAssistance
   onClose: Close
   onCreated: (session: RemoteAssistanceSession) => void
 }
@@ -53,7 +52,7 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose
   const create = async () => {
     const hostDevice = isInvitation ? computers.shared : undefined
     const wish = { to: peer, direction, hostDevice }
-    const session = await beginAssistance(ctl, wish, latestId(), error !== undefined)
+    const session = await beginAssistance(ctl, wish, latestId, error !== undefined)
     assistancesFor(ctl)(session.id).isAskedHere = true
     return session
   }

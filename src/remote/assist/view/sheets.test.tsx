@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { beginAssistance } from '../beginAssistance.ts'
 import { openFriendComputer } from '../openFriendComputer.ts'
 import { RemoteAssistCreateSheet } from './RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from './RemoteAssistSessionSheet.tsx'
@@ -157,6 +158,29 @@ test.each([
   await page.getByRole('button', { name: '发送邀请' }).click()
   await expect.poll(() => onCreated.mock.calls.length).toBe(1)
   expect(create).toHaveBeenCalledTimes(times)
+})
+
+test('an invitation that the browser has sent twice is cancelled once, and no earlier one', async () => {
+  const cancelled: string[] = []
+  const expiresAt = { earlier: invitation.expiresAt - 300_000, twin: invitation.expiresAt - 900 }
+  const replies: Parameters<typeof testRelay>[1] = {
+    [`POST ${path}`]: { session: { ...invitation, id: 'shown' } },
+  }
+  for (const [id, until] of Object.entries(expiresAt)) {
+    const session = { ...invitation, id, expiresAt: until }
+    replies[`GET ${path}/${id}`] = { session }
+    replies[`POST ${path}/${id}/cancel`] = () => {
+      cancelled.push(id)
+      return { session: { ...session, state: 'cancelled' } }
+    }
+  }
+  const ctl = setUp(replies)
+  const wish = { to: 'lin', direction: 'invite', hostDevice: 'Studio' } as const
+  for (const id of Object.keys(expiresAt)) {
+    const { id: shown } = await beginAssistance(ctl, wish, async (besides) => (besides ? id : undefined))
+    expect(shown).toBe('shown')
+  }
+  await expect.poll(() => cancelled).toEqual(['twin'])
 })
 
 test('a phone that has slept since the tap doesn’t ask a friend hours later', async () => {
