@@ -20,6 +20,7 @@ export function DesktopToolbar({ desktop, place }: Props) {
   const { snapshot, mode, keyboardOpen, sheet } = useStore(desktop)
   const { displays, displayId, switchingDisplayId, displayError } = snapshot
   const swipe = useDisplaySwipe(desktop)
+  const modeName = tr(mode === 'mouse' ? '鼠标' : '触控')
   const canChoose =
     snapshot.phase === 'connected' &&
     displays.length > 0 &&
@@ -37,8 +38,9 @@ export function DesktopToolbar({ desktop, place }: Props) {
     >
       <Tool
         icon="mouse"
-        caption={mode === 'mouse' ? tr('鼠标') : tr('触控')}
+        caption={modeName}
         label={tr('切换控制模式')}
+        aria-description={modeName}
         pressed={mode === 'mouse'}
         onClick={() => desktop.setMode(mode === 'mouse' ? 'touch' : 'mouse')}
       />
@@ -65,6 +67,7 @@ interface ToolProps {
   icon: IconName
   caption: string
   label?: string
+  'aria-description'?: string
   title?: string
   pressed?: boolean
   disabled?: boolean

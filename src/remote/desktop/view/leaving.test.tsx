@@ -58,3 +58,13 @@ test('what floats over the app learns where the keyboard begins', async () => {
   await expect.element(keyboard).toBeVisible()
   expect(bottomBars.snapshot().elements).toContain(keyboard.element().parentElement)
 })
+
+test('the button that changes the mode says which one is on', async () => {
+  await open(true)
+  await page.getByRole('button', { name: '取消' }).click()
+  const change = page.getByRole('button', { name: '切换控制模式' })
+  for (const mode of ['鼠标', '触控']) {
+    await expect.element(change).toHaveAccessibleDescription(mode)
+    await change.click()
+  }
+})
