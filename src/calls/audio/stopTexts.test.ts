@@ -1,7 +1,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { prepareEnglish, setLocale, tr } from '#i18n/locale.ts'
 import { wavHeader } from '#media/audio/wav.ts'
-import { localizedStopText } from './localizedStopText.ts'
 import type { RecordingStop } from './recording.ts'
 import { recordingStopText } from './recordingStopText.ts'
 import { translateStopText } from './translateStopText.ts'
@@ -77,12 +76,12 @@ test.each<[string, Partial<RecordingStop>, string, string]>([
     'Recording stopped: disk write failed ENOSPC: no space (the call continues)',
   ],
 ])('%s is told in both languages', (_, about, chinese, english) => {
+  const told = recordingStopText(stop(about))
+  expect(told).toBe(chinese)
   setLocale('zh')
-  expect(localizedStopText(stop(about))).toBe(chinese)
+  expect(translateStopText(told, tr)).toBe(chinese)
   setLocale('en')
-  expect(localizedStopText(stop(about))).toBe(english)
-  expect(recordingStopText(stop(about))).toBe(chinese)
-  expect(translateStopText(chinese, tr)).toBe(english)
+  expect(translateStopText(told, tr)).toBe(english)
 })
 
 test('a long failure loses its middle, so that the text stays within its limit', () => {

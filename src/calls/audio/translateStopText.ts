@@ -30,7 +30,7 @@ const pieces = [
   .sort((a, b) => b.length - a.length)
   .map((text) => ({ text, pattern: new RegExp(text.replace(/\{(\w+)\}/g, '(?<$1>[\\d:?]+)'), 'g') }))
 
-/** Why a recording stopped, as the record of a call keeps it, in the reader's language. */
+/** Why a recording stopped, as `recordingStopText` and the record of a call tell it, in the reader's language. */
 export function translateStopText(stored: string, translate: Translate): string {
   if (translate(estimate) === estimate) return stored
   // Other languages say after everything else that a time is only estimated.

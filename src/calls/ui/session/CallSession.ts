@@ -5,8 +5,9 @@ import { callStartFeatures } from '#shared/calls/callFeatures.ts'
 import { parseJson } from '#shared/json.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { localizedStopText } from '../../audio/localizedStopText.ts'
 import type { RecordingResult } from '../../audio/recording.ts'
+import { recordingStopText } from '../../audio/recordingStopText.ts'
+import { translateStopText } from '../../audio/translateStopText.ts'
 import { type CallSocketProtocol, callHotwords } from '../../engine/callMessages.ts'
 import type { CallSetup } from '../../engine/callSetup.ts'
 import { callSaveDecision, emptyCallTranscript } from '../../engine/callTranscript.ts'
@@ -231,7 +232,7 @@ export class CallSession extends Store<CallSessionView> {
     const { host, sessionId, callHost } = this.dial
     const { diagnose, trace } = this.#log
     const spool = createSpool(this.#callId)
-    spool.onStopped((stop) => this.change({ recordingNote: localizedStopText(stop) }))
+    spool.onStopped((stop) => this.change({ recordingNote: translateStopText(recordingStopText(stop), tr) }))
     this.#account = callSaveAccount(this.ctl)
     queue.begin(this.ctl, {
       callId: this.#callId,
