@@ -62,7 +62,11 @@ test('Microsoft’s service opens a mailbox to whoever was allowed to read it', 
     toRecipients: [{ emailAddress: { address: 'ming@163.com' } }],
     ccRecipients: [],
   }
-  expect((await graph('sendMail', 'POST', { message, saveToSentItems: true })).status).toBe(202)
-  expect(mailsIn('ming@163.com')[0]!.subject).toBe('Hello')
+  const draft = (await graph('messages', 'POST', message)).body.id
+  expect(mailsIn('demo@outlook.com', 'Drafts')[0]!.subject).toBe('Hello')
+  const send = async () => (await graph(`messages/${draft}/send`, 'POST')).status
+  expect([await send(), await send()]).toEqual([202, 400])
+  expect(mailsIn('ming@163.com').filter(({ subject }) => subject === 'Hello')).toHaveLength(1)
   expect(mailsIn('demo@outlook.com', 'Sent')[0]!.subject).toBe('Hello')
+  expect((await graph(`messages/${draft}?$select=isDraft`)).body.isDraft).toBe(false)
 })

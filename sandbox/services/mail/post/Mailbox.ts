@@ -45,6 +45,8 @@ export interface Mail extends Letter {
 const folderNames = ['INBOX', 'Sent', 'Drafts', 'Deleted Items', 'Junk Email', 'Archive'] as const
 export type FolderName = (typeof folderNames)[number]
 
+const newId = () => `AAMk${randomUUID().replaceAll('-', '')}`
+
 /** Mails of a mailbox, oldest first. */
 export class Folder {
   readonly mails: Mail[] = []
@@ -58,13 +60,16 @@ export class Folder {
     this.uidValidity = uidValidity
   }
 
-  add(letter: Letter, arrivedAt: number, unread: boolean): Mail {
+  add(letter: Letter, arrivedAt: number, unread: boolean, id = newId()): Mail {
     const uid = ++this.#latest
-    const id = `AAMk${randomUUID().replaceAll('-', '')}`
     const messageId = `<${randomUUID()}@mail.sandbox>`
     const mail = { ...letter, uid, id, messageId, arrivedAt, unread }
     this.mails.push(mail)
     return mail
+  }
+
+  remove(mail: Mail) {
+    this.mails.splice(this.mails.indexOf(mail), 1)
   }
 
   /** A server that was set up anew counts its mails from the beginning. */

@@ -1,5 +1,6 @@
 import { Decline, type Endpoints, open, type Visit } from '../../../core/endpoint.ts'
 import { anyText, digits, listOf, object, oneOf, optional, ShapeError, text } from '../../../core/shape.ts'
+import { plainLetter } from './letters.ts'
 import type { Address, FolderName, Mail, Mailbox } from './Mailbox.ts'
 import { postOfficeOf } from './PostOffice.ts'
 import { deliver } from './servers.ts'
@@ -50,11 +51,13 @@ function folderOf(visit: Visit<unknown, unknown>, command: string) {
   return folder
 }
 
-function mailOf(visit: Visit<unknown, unknown>, command: string): Mail {
+function mailOf(visit: Visit<unknown, unknown>, command: string) {
   const mailbox = mailboxOf(visit, command)
-  const mail = mailbox.folders.flatMap(({ mails }) => mails).find(({ id }) => id === visit.path.mail)
-  if (!mail) throw new Decline(404, 'The specified object was not found in the store.')
-  return mail
+  for (const folder of mailbox.folders) {
+    const mail = folder.mails.find(({ id }) => id === visit.path.mail)
+    if (mail) return { mail, folder, mailbox }
+  }
+  throw new Decline(404, 'The specified object was not found in the store.')
 }
 
 const enclosuresOf = ({ enclosures = [] }: Mail) =>
@@ -100,7 +103,7 @@ export const graphEndpoints: Endpoints = {
   ),
 
   [`GET ${base}/messages/:mail`]: open({ query: object({ $select: text }) }, (visit) => {
-    const mail = mailOf(visit, 'message')
+    const { folder, mail } = mailOf(visit, 'message')
     const { text: plain, html } = mail.content()
     return {
       ...listed(mail),
@@ -109,22 +112,23 @@ export const graphEndpoints: Endpoints = {
       internetMessageId: mail.messageId,
       body: { contentType: html === undefined ? 'text' : 'html', content: html ?? plain },
       hasAttachments: Boolean(mail.enclosures?.length),
+      isDraft: folder.path === 'Drafts',
     }
   }),
 
   [`PATCH ${base}/messages/:mail`]: open({ body: object({ isRead: oneOf(true) }) }, (visit) => {
-    const mail = mailOf(visit, 'markRead')
+    const { mail } = mailOf(visit, 'markRead')
     mail.unread = false
     return listed(mail)
   }),
 
   [`GET ${base}/messages/:mail/attachments`]: open(
     { query: object({ $select: text, $top: digits }) },
-    (visit) => ({ value: enclosuresOf(mailOf(visit, 'attachments')) }),
+    (visit) => ({ value: enclosuresOf(mailOf(visit, 'attachments').mail) }),
   ),
 
   [`GET ${base}/messages/:mail/attachments/:enclosure`]: open({}, (visit) => {
-    const mail = mailOf(visit, 'attachment')
+    const { mail } = mailOf(visit, 'attachment')
     const at = enclosuresOf(mail).findIndex(({ id }) => id === visit.path.enclosure)
     const enclosure = mail.enclosures?.[at]
     if (!enclosure) throw new Decline(404, 'The specified object was not found in the store.')
@@ -135,28 +139,45 @@ export const graphEndpoints: Endpoints = {
     }
   }),
 
-  [`POST ${base}/sendMail`]: open(
+  /** A mail that isn't finished lies among the drafts. */
+  [`POST ${base}/messages`]: open(
     {
       body: object({
-        message: object({
-          subject: anyText,
-          body: object({ contentType: oneOf('Text'), content: anyText }),
-          toRecipients: recipients,
-          ccRecipients: recipients,
-        }),
-        saveToSentItems: oneOf(true),
+        subject: anyText,
+        body: object({ contentType: oneOf('Text'), content: anyText }),
+        toRecipients: recipients,
+        ccRecipients: recipients,
       }),
     },
     (visit) => {
-      const { subject, body, toRecipients, ccRecipients } = visit.body.message
-      const mailbox = mailboxOf(visit, 'send')
+      const { subject, body, toRecipients, ccRecipients } = visit.body
+      const mailbox = mailboxOf(visit, 'draft')
       const [to, cc] = [toRecipients, ccRecipients].map((people) =>
-        people.map(({ emailAddress }) => emailAddress.address),
+        people.map(({ emailAddress: { address } }) => ({ name: '', address })),
       )
-      const letter = deliver(visit.world, mailbox, { to: to!, cc: cc!, subject, body: body.content })
-      mailbox.folder('Sent')!.add(letter, visit.world.clock.now(), false)
-      if (mailbox.troubleWith('sent')) throw new Decline(503, 'Service unavailable')
-      return new Response(null, { status: 202 })
+      const sentAt = visit.world.clock.now()
+      const letter = plainLetter(mailbox.owner, to!, { subject, text: body.content, cc: cc!, sentAt })
+      const mail = mailbox.folder('Drafts')!.add(letter, sentAt, false)
+      return Response.json({ ...listed(mail), isDraft: true }, { status: 201 })
     },
   ),
+
+  /** Only a draft can be sent; under the same id it lies among the sent mails afterwards. */
+  [`POST ${base}/messages/:mail/send`]: open({}, (visit) => {
+    const { folder, mail, mailbox } = mailOf(visit, 'send')
+    if (folder.path !== 'Drafts') throw new Decline(400, 'The item is not a draft.')
+    folder.remove(mail)
+    const [to, cc] = [mail.to, mail.cc ?? []].map((people) => people.map(({ address }) => address))
+    const { subject, content } = mail
+    const letter = deliver(visit.world, mailbox, { to: to!, cc: cc!, subject, body: content().text })
+    mailbox.folder('Sent')!.add(letter, visit.world.clock.now(), false, mail.id)
+    if (mailbox.troubleWith('sent')) throw new Decline(503, 'Service unavailable')
+    return new Response(null, { status: 202 })
+  }),
+
+  [`DELETE ${base}/messages/:mail`]: open({}, (visit) => {
+    const { folder, mail } = mailOf(visit, 'delete')
+    folder.remove(mail)
+    return new Response(null, { status: 204 })
+  }),
 }

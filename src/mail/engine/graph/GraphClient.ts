@@ -47,7 +47,7 @@ export class GraphClient {
     readonly signal: AbortSignal,
   ) {}
 
-  async send(method: 'GET' | 'PATCH' | 'POST', place: string, body?: object): Promise<Response> {
+  async send(method: 'DELETE' | 'GET' | 'PATCH' | 'POST', place: string, body?: object): Promise<Response> {
     const address = addressOf(place)
     this.signal.throwIfAborted()
     const response = await this.fetch(address, {
@@ -68,8 +68,12 @@ export class GraphClient {
     throw new MobileGraphError(code, 'Microsoft mail request was rejected', response.status)
   }
 
-  async get(place: string): Promise<Record<string, unknown>> {
-    const response = await this.send('GET', place)
+  get = (place: string) => this.#ask('GET', place)
+
+  post = (place: string, body: object) => this.#ask('POST', place, body)
+
+  async #ask(method: 'GET' | 'POST', place: string, body?: object): Promise<Record<string, unknown>> {
+    const response = await this.send(method, place, body)
     const text = await response.text().catch(() => this.#noReply())
     this.signal.throwIfAborted()
     if (text.length > replyMaxLength) throw protocolError('Microsoft mail response exceeds its limit')

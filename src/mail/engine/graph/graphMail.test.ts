@@ -132,12 +132,31 @@ describe('mail at Microsoft', () => {
     expect(await failure(command('mail.grant', place))).toBe('done')
   })
 
+  /** Browsers do that when the line breaks before an answer. */
+  const repeated: typeof fetch = async (input, init) => {
+    if (init?.method === 'POST') await playedService(input, init)
+    return playedService(input, init)
+  }
+  const deafAfterPost = (): typeof fetch => {
+    let isDeaf = false
+    return async (input, init) => {
+      if (isDeaf) throw new TypeError('Failed to fetch')
+      const reply = await playedService(input, init)
+      isDeaf = String(input).endsWith('/send')
+      if (isDeaf) throw new TypeError('Failed to fetch')
+      return reply
+    }
+  }
   test.each([
-    ['arrives', {}, 'sent', 1],
-    ['is refused', { code: '400', command: 'send' }, 'failed', 0],
-    ['arrives without a word', { code: 'lost', command: 'sent' }, 'unknown', 1],
-  ])('that is sent %s', async (_, trouble, outcome, arrived) => {
-    const { accountId, command } = await mailAtMicrosoft(1)
+    ['arrives', {}, playedService, 'sent', 1],
+    ['arrives once, though each request came twice', {}, repeated, 'sent', 1],
+    ['is refused', { code: '400', command: 'send' }, playedService, 'failed', 0],
+    ['isn’t even taken as a draft', { code: '503', command: 'draft' }, playedService, 'failed', 0],
+    ['arrives without a word', { code: 'lost', command: 'sent' }, playedService, 'sent', 1],
+    ['may still be on its way', { code: '503', command: 'send' }, playedService, 'unknown', 0],
+    ['arrives before the line is gone', {}, deafAfterPost(), 'unknown', 1],
+  ])('that is sent %s', async (_, trouble, ask, outcome, arrived) => {
+    const { accountId, command } = await mailAtMicrosoft(0, ask)
     order('mailbox', { email: 'lin@qq.com', mails: 0 })
     if ('code' in trouble) order('mailTrouble', { email, ...trouble })
     const text = { to: 'lin@qq.com；', cc: '', subject: 'Tea?', body: 'At four.' }
@@ -148,7 +167,9 @@ describe('mail at Microsoft', () => {
     expect((await command('mail.outbox', { accountId })).outbox).toMatchObject([
       { subject: 'Tea?', state: outcome },
     ])
-    expect((order('mailsIn', { email: 'lin@qq.com' }) as { mails: object[] }).mails).toHaveLength(arrived)
+    const mailsIn = (fields: object) => (order('mailsIn', fields) as { mails: object[] }).mails.length
+    expect(mailsIn({ email: 'lin@qq.com' })).toBe(arrived)
+    if (outcome === 'failed') expect(mailsIn({ email, folder: 'Drafts' })).toBe(0)
   })
 
   test('may have arrived when the app ended while it was sent, and isn’t sent again', async () => {

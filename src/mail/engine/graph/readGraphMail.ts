@@ -15,10 +15,11 @@ const listPagesAtMost = 20
 const endless = 'Attachment pagination exceeds its limit'
 const listTexts = { endless, tooMany: endless, noList: 'Microsoft attachment list is invalid' }
 
-const placeOf = ({ graphId }: GraphRow) => `/me/messages/${encodeURIComponent(graphId)}`
+export const graphPlaceOf = ({ graphId }: Pick<GraphRow, 'graphId'>) =>
+  `/me/messages/${encodeURIComponent(graphId)}`
 
 async function attachmentsOf(client: GraphClient, row: GraphRow) {
-  const first = `${placeOf(row)}/attachments?$select=id,name,contentType,size,isInline&$top=50`
+  const first = `${graphPlaceOf(row)}/attachments?$select=id,name,contentType,size,isInline&$top=50`
   const all: Record<string, unknown>[] = []
   for await (const entries of client.pages(first, listPagesAtMost, listTexts)) all.push(...entries)
   return all
@@ -26,7 +27,7 @@ async function attachmentsOf(client: GraphClient, row: GraphRow) {
 
 export async function readGraphMail(client: GraphClient, row: GraphRow): Promise<MailMessage> {
   const mail = await client.get(
-    `${placeOf(row)}?$select=subject,from,toRecipients,ccRecipients,replyTo,sentDateTime,internetMessageId,body,isRead,hasAttachments`,
+    `${graphPlaceOf(row)}?$select=subject,from,toRecipients,ccRecipients,replyTo,sentDateTime,internetMessageId,body,isRead,hasAttachments`,
   )
   const attachments = mail.hasAttachments === true ? await attachmentsOf(client, row) : []
   const { contentType, content } = (mail.body ?? {}) as Record<string, unknown>
@@ -49,7 +50,7 @@ export async function readGraphMail(client: GraphClient, row: GraphRow): Promise
 }
 
 export const markGraphMailRead = (client: GraphClient, row: GraphRow) =>
-  client.send('PATCH', placeOf(row), { isRead: true })
+  client.send('PATCH', graphPlaceOf(row), { isRead: true })
 
 const tooLarge = () =>
   new MobileGraphError('ATTACHMENT_TOO_LARGE', 'Attachment exceeds the 8 MiB mobile limit')
@@ -64,7 +65,7 @@ export async function readGraphAttachmentFile(
   const id = textUpTo(listed?.id)
   if (!listed || !id) throw new MobileGraphError('MESSAGE_NOT_FOUND', 'Attachment was not found')
   if (countFrom(listed.size) > attachmentMaxBytes) throw tooLarge()
-  const file = await client.get(`${placeOf(row)}/attachments/${encodeURIComponent(id)}`)
+  const file = await client.get(`${graphPlaceOf(row)}/attachments/${encodeURIComponent(id)}`)
   const base64 = textUpTo(file.contentBytes, 16_777_216)
   if (file['@odata.type'] !== '#microsoft.graph.fileAttachment' || !base64)
     throw new MobileGraphError('INVALID_INPUT', 'This attachment type cannot be downloaded as a file')

@@ -1,7 +1,9 @@
 import type { MailDraftText, MailSendResult } from '../mailRecords.ts'
+import { textUpTo } from '../readPluginAnswers.ts'
 import type { GraphClient } from './GraphClient.ts'
 import { MobileGraphError } from './GraphClient.ts'
 import { type GraphMailIndex, outboxAtMost } from './graphIndex.ts'
+import { graphPlaceOf } from './readGraphMail.ts'
 
 const recipientsAtMost = 50
 const subjectMaxLength = 998
@@ -18,6 +20,42 @@ function recipientsOf(text: string) {
   if (addresses.length > recipientsAtMost || !addresses.every(isPlain))
     throw refuse('Mail recipients must be valid email addresses')
   return addresses.map((address) => ({ emailAddress: { address } }))
+}
+
+type Fate = Pick<GraphMailIndex['outbox'][number], 'state' | 'sentCopy' | 'detail'>
+
+const sent: Fate = { state: 'sent', sentCopy: 'saved' }
+const refused: Fate = {
+  state: 'failed',
+  detail: 'Microsoft rejected this send; review authorization and recipients',
+}
+
+function isRefusal(error: unknown) {
+  const { status = 0 } = error as MobileGraphError
+  return status >= 400 && status < 500 && status !== 408
+}
+
+/** Browsers repeat a request whose line broke, and a draft that is sent by its id leaves once all the same. */
+async function sendAsDraft(client: GraphClient, message: object): Promise<Fate> {
+  let place: string
+  try {
+    const { id } = await client.post('/me/messages', message)
+    place = graphPlaceOf({ graphId: textUpTo(id) })
+  } catch (error) {
+    return isRefusal(error) ? refused : { state: 'failed' }
+  }
+  try {
+    await client.send('POST', `${place}/send`)
+    return sent
+  } catch (error) {
+    // Only the repetition may have been refused.
+    const { isDraft } = await client.get(`${place}?$select=isDraft`).catch(() => ({ isDraft: undefined }))
+    if (isDraft === false) return sent
+    if (isDraft !== true || !isRefusal(error))
+      return { state: 'unknown', detail: 'Delivery outcome is unknown; check Sent before sending again' }
+    await client.send('DELETE', place).catch(() => {})
+    return refused
+  }
 }
 
 /** Sends a mail once. What becomes of it is noted in the outbox before and after. */
@@ -46,17 +84,7 @@ export async function sendGraphMail(
   outbox.splice(outboxAtMost)
   await save()
   const message = { subject, body: { contentType: 'Text', content: body }, toRecipients, ccRecipients }
-  try {
-    await client.send('POST', '/me/sendMail', { message, saveToSentItems: true })
-    Object.assign(entry, { state: 'sent', sentCopy: 'saved' })
-  } catch (error) {
-    const { status = 0 } = error as MobileGraphError
-    const isRefused = status >= 400 && status < 500 && status !== 408
-    entry.state = isRefused ? 'failed' : 'unknown'
-    entry.detail = isRefused
-      ? 'Microsoft rejected this send; review authorization and recipients'
-      : 'Delivery outcome is unknown; check Sent before sending again'
-  }
+  Object.assign(entry, await sendAsDraft(client, message))
   await save()
   const { state: outcome, sentCopy, detail } = entry
   return {
