@@ -11,6 +11,7 @@ export default {
   '写邮件': 'Write mail',
   '邮件还没写完，会保留在手机上，下次打开邮箱可以接着写。确定离开？': 'Your mail isn\'t finished. It stays on this phone, and you can go on with it when you next open Mail. Leave anyway?',
   '邮件可能已经发出，离开后这里不再保留内容。确定离开？': 'This mail may have been sent already; leaving will drop its text here. Leave anyway?',
+  '邮件正在发送，离开会中断发送。确定离开？': 'Your mail is being sent; leaving will interrupt that. Leave anyway?',
   '手机存不下这封邮件，离开后这里不再保留内容。确定离开？': 'This phone has no room to keep the mail; leaving will drop its text. Leave anyway?',
   '没有保存的内容会丢掉。确定离开？': 'What you haven\'t saved will be lost. Leave anyway?',
   '附件不会一起发送': 'Attachments that won\'t be sent',

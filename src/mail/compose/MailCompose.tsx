@@ -23,6 +23,7 @@ const consequences = {
   kept: '邮件还没写完，会保留在手机上，下次打开邮箱可以接着写。确定离开？',
   tooBig: '手机存不下这封邮件，离开后这里不再保留内容。确定离开？',
   mayHaveLeft: '邮件可能已经发出，离开后这里不再保留内容。确定离开？',
+  isLeaving: '邮件正在发送，离开会中断发送。确定离开？',
 }
 
 /** The page on which a mail is written. */
@@ -31,9 +32,12 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
   const { busy, draft, fate, isGood, isUnsaved, note } = useStore(mail)
   const confirm = useConfirm()
   useEffect(mail.open, [mail])
-  const askToLeave = (consequence: string) => confirm({ message: tr(consequence), confirmText: tr('离开') })
+  const isLeaving = busy === 'sending' && fate === 'mayHaveLeft'
+  const confirmLeaving = useConfirm(isLeaving)
+  const askToLeave = (consequence: string) =>
+    confirmLeaving({ message: tr(isLeaving ? consequences.isLeaving : consequence), confirmText: tr('离开') })
   useLedAwayQuestion(fate !== undefined, () => askToLeave(consequences[fate ?? 'kept']))
-  useBackQuestion(isUnsaved, () => askToLeave('没有保存的内容会丢掉。确定离开？'))
+  useBackQuestion(isUnsaved || isLeaving, () => askToLeave('没有保存的内容会丢掉。确定离开？'))
   const text = useRef<HTMLTextAreaElement>(null)
   const isEntering = useRef(false)
   useEffect(() => {

@@ -84,3 +84,36 @@ test('an answer begins above what it cites, and going back drops nothing without
   await expect.element(page.getByText('草稿已保存')).toBeVisible()
   expect(await leave(back)).toBe(true)
 })
+
+test('who goes back while a mail is being sent is asked first, until there is an answer', async () => {
+  let answer = (_: object) => {}
+  const sending = new Promise<object>((resolve) => {
+    answer = resolve
+  })
+  const answers: Record<string, object> = {
+    'mail.draftSave': { draft: { id: 'd', to: 'ann@b.cn', cc: '', subject: '', body: '七点见。' } },
+    'mail.grant': { token: 't' },
+    'mail.send': sending,
+  }
+  const cancel = vi.fn()
+  const backend = { command: async (method: string) => answers[method], cancel }
+  const mail = new MailBeingWritten({ id: 'a', email: 'lin@b.cn' }, backend as unknown as MailBackend)
+  const [back, away] = [new LeaveQuestions(), new LeaveQuestions()]
+  const leave = () => new Promise<boolean>((hear) => askBefore(back.all, hear))
+  await render(
+    <LeavingContext value={{ onBack: back.add, onLedAway: away.add }}>
+      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} />
+    </LeavingContext>,
+  )
+  await page.getByLabelText('收件人').fill('ann@b.cn')
+  await button('发送').click()
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('button', { name: '发送' }).click()
+  await vi.waitFor(() => expect(back.all).toHaveLength(1))
+  const leaving = leave()
+  await expect.element(question).toHaveTextContent('邮件正在发送')
+  answer({ outcome: 'failed' })
+  expect(await leaving).toBe(false)
+  await expect.element(page.getByRole('status')).toHaveTextContent('发送失败')
+  expect([await leave(), cancel.mock.calls]).toEqual([true, []])
+})

@@ -69,6 +69,7 @@ test('the list tells what became of a mail that was left while it was sent', asy
   await screen.getByRole('alertdialog').getByRole('button', { name: '发送' }).click()
   await vi.waitFor(() => expect(count('mail.send')).toBe(1))
   await button('取消').click()
+  await screen.getByRole('alertdialog').getByRole('button', { name: '离开' }).click()
   await button(/^发件箱/).click()
   await expect.element(screen.getByText('七点见 · sending')).toBeVisible()
   entry.state = 'sent'
