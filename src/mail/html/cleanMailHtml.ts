@@ -9,8 +9,8 @@ const removed = new Set([
   ...['template', 'svg', 'math', 'head', 'title', 'base', 'link', 'meta', 'form', 'select', 'option'],
   ...['textarea', 'button', 'audio', 'video', 'source', 'input'],
 ])
-/** Their content is read like any other. */
-const unwrapped = new Set(['xmp', 'plaintext', 'noembed'])
+/** Their content is read like any other: it neither moves nor opens under a link that was measured before. */
+const unwrapped = new Set(['xmp', 'plaintext', 'noembed', 'marquee', 'details', 'summary'])
 
 /** They fetch something as soon as the mail shows, or tell of a tap. */
 const droppedAttributes = new Set(['srcset', 'poster', 'ping'])

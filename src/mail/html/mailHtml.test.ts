@@ -17,6 +17,7 @@ test.each([
 test.each([
   ['a script put together from halves', '<scr<script></script>ipt>alert(1)</script>.', 'ipt>alert(1).'],
   ['a style', '<style>p { color: red }</style>', ''],
+  ['what moves', '<marquee>Hi</marquee><details><summary>a</summary>b</details>', 'Hiab'],
   ['what a form asks for', '<form action="x"><input name="password"></form>Hi', 'Hi'],
   ['a select that never ends', 'Hi <select><option>there', 'Hi there'],
   ['a title that never ends', '<title>Hi <b>there</b>', 'Hi <b>there</b>'],

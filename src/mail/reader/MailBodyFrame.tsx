@@ -7,6 +7,7 @@ import { useTheme } from '#ui/theme/themes.ts'
 import { useStore } from '#ui/useStore.ts'
 import { injectLoadedImages, type MailHtmlBody, prepareMailHtml } from '../html/prepareMailHtml.ts'
 import { fitLetter, type LetterFit, tellHosts } from './fitLetter.ts'
+import { dropStyledWords } from './LetterSight.ts'
 import styles from './MailBodyFrame.module.css'
 import { RemoteImages } from './RemoteImages.ts'
 
@@ -89,6 +90,7 @@ function Letter({ page, isColoured }: LetterProps) {
           tabIndex={-1}
           srcDoc={isDark ? page.replace('<html>', '<html style="color-scheme: dark">') : page}
           onLoad={() => {
+            dropStyledWords(frame.current!.contentDocument!)
             tellHosts(frame.current!.contentDocument!)
             measure()
           }}

@@ -2,6 +2,7 @@ import { withoutInvisible } from '#shared/text/invisible.ts'
 import { parseUrl } from '#shared/text/links.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 import { namesOtherHost } from '#ui/links/linkClaim.ts'
+import { isReached, LetterSight } from './LetterSight.ts'
 
 interface LetterLink {
   href: string
@@ -66,22 +67,25 @@ export function fitLetter(frame: HTMLIFrameElement, place: { width: number; heig
   const { scrollWidth: width, scrollHeight } = root
   const height = Math.min(scrollHeight, mostHeight)
   resize({ width, height })
-  root.style.overflow = height < scrollHeight ? '' : 'hidden'
-  return { width, height, links: linksOf(root.ownerDocument) }
+  const isStill = height === scrollHeight
+  root.style.overflow = isStill ? 'hidden' : ''
+  return { width, height, links: linksOf(root.ownerDocument, isStill) }
 }
 
-function linksOf(page: Document): LetterLink[] {
+function linksOf(page: Document, isStill: boolean): LetterLink[] {
   const links = [...page.querySelectorAll('a[href]')].slice(0, mostLinks)
+  const sight = isStill && links.length > 0 ? new LetterSight(page) : undefined
   return links.flatMap((link) => {
     const href = link.getAttribute('href')!.trim()
     if (!openable.test(href)) return []
     const label = link.textContent.trim().slice(0, 200) || href
-    const host = /^http/i.test(href) && !told.has(link) ? parseUrl(href)?.host : undefined
-    const isVague = host !== undefined && !isPlain(link, host)
-    return piecesOf(link).map(({ left, top, width, height }) => ({
-      ...{ href, label, left, top, width, height },
-      ...(isVague && { host }),
-    }))
+    const host = /^http/i.test(href) ? parseUrl(href)?.host : undefined
+    const isHonest = host === undefined || told.has(link) || isPlain(link, host)
+    return piecesOf(link).map((piece) => {
+      const { left, top, width, height } = piece
+      const isSure = host === undefined || (isHonest && sight?.showsOnly(link, piece))
+      return { href, label, left, top, width, height, ...(!isSure && { host }) }
+    })
   })
 }
 
@@ -128,10 +132,4 @@ function covers(other: DOMRect, piece: DOMRect, isEarlier: boolean) {
     other.bottom >= piece.bottom
   const isSame = isAround && other.width === piece.width && other.height === piece.height
   return isSame ? isEarlier : isAround
-}
-
-/** Not when it is out of sight, or under something else. */
-function isReached(link: Element, { left, top, width, height }: DOMRect) {
-  const hit = link.ownerDocument.elementFromPoint(left + width / 2, top + height / 2)
-  return width > 0 && height > 0 && hit !== null && link.contains(hit)
 }

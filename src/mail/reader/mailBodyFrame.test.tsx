@@ -9,6 +9,23 @@ const { MailBodyFrame } = await import('./MailBodyFrame.tsx')
 
 const bodyOf = (html: string) => ({ html, remoteUrls: [], blockedRemote: 0, phoneImages: false })
 
+/** Taps the last link; answers whether it is opened at its word. */
+async function isTaken(html: string) {
+  const open = vi.spyOn(window, 'open').mockClear().mockReturnValue(null)
+  await render(<MailBodyFrame body={bodyOf(html)} />)
+  const link = page.getByRole('link').last()
+  await expect.element(link).toBeVisible()
+  window.addEventListener('click', (event) => event.preventDefault(), { once: true })
+  await link.click()
+  const question = page.getByRole('alertdialog', { name: '打开链接' })
+  if (!question.query()) return true
+  await expect.element(question).toHaveTextContent('evil.example')
+  expect(open).not.toHaveBeenCalled()
+  await question.getByRole('button', { name: '打开' }).click()
+  expect(open).toHaveBeenCalledWith('https://evil.example/a', '_blank', 'noopener')
+  return false
+}
+
 const frame = () => document.querySelector('iframe')!
 /** Where the letter scrolls. */
 const place = () => frame().parentElement!.parentElement!
@@ -64,20 +81,59 @@ test.each([
 ])(
   'a link tells its host before it opens, unless it can be taken at its word: %s',
   async (_, words, asks) => {
-    const open = vi.spyOn(window, 'open').mockClear().mockReturnValue(null)
-    await render(<MailBodyFrame body={bodyOf(`<p><a href="https://evil.example/a">${words}</a></p>`)} />)
-    const link = page.getByRole('link').last()
-    await expect.element(link).toBeVisible()
-    window.addEventListener('click', (event) => event.preventDefault(), { once: true })
-    await link.click()
-    const question = page.getByRole('alertdialog', { name: '打开链接' })
-    if (!asks) return expect(question.query()).toBeNull()
-    await expect.element(question).toHaveTextContent('evil.example')
-    expect(open).not.toHaveBeenCalled()
-    await question.getByRole('button', { name: '打开' }).click()
-    expect(open).toHaveBeenCalledWith('https://evil.example/a', '_blank', 'noopener')
+    expect(await isTaken(`<p><a href="https://evil.example/a">${words}</a></p>`)).toBe(!asks)
   },
 )
+
+const bank = 'https://www.bank.example/login'
+const link = (style: string, words = 'Read on') =>
+  `<a href="https://evil.example/a" style="${style}">${words}</a>`
+const over = 'position:absolute;left:0;top:0;width:260px;height:24px'
+const square = document.createElement('canvas').toDataURL()
+test.each([
+  ['transparent words over others', `${bank}${link(`${over};color:transparent`)}`],
+  ['faint words over others', `${bank}${link(`${over};opacity:0.01`)}`],
+  ['words of no size', `${bank}${link(`${over};font-size:0`)}`],
+  ['words out of their box', `${bank}${link(`${over};text-indent:-999px;overflow:hidden`)}`],
+  ['words under others', `${link(over)}<b style="${over};background:#fff;pointer-events:none">${bank}</b>`],
+  [
+    'words under a picture',
+    `${link(over)}<b style="${over};background:url(${square});pointer-events:none"></b>`,
+  ],
+  ['words of the colour behind them', link('color:#fff')],
+  [
+    'words in a box that scrolls',
+    `<div style="height:40px;overflow:auto">${link('')}<p style="height:90px">${bank}</div>`,
+  ],
+])('a link isn’t taken at its word where that isn’t what is seen: %s', async (_, html) => {
+  expect(await isTaken(`<div style="position:relative">${html}</div>`)).toBe(false)
+})
+
+test('no style writes words into a letter', async () => {
+  const marks = `<ul style="list-style: inside '${bank}'"><li>Hi</ul>`
+  await render(<MailBodyFrame body={bodyOf(`<q style="quotes: '${bank}' ''">Hi</q>${marks}`)} />)
+  const written = () => {
+    const letter = frame().contentDocument
+    const styleOf = (name: string) => {
+      const element = letter?.querySelector(name)
+      return element && letter?.defaultView?.getComputedStyle(element)
+    }
+    return [styleOf('q')?.quotes, styleOf('li')?.listStyleType]
+  }
+  await expect.poll(written).toEqual(['auto', 'disc'])
+})
+
+test.each([
+  ['between other words', `See ${link('')} and more`],
+  ['between tight lines', `<div style="line-height:1">${bank}<br>${link('')}<br>${bank}</div>`],
+  ['as a button', link('display:block;padding:12px;background:#06c;color:#fff')],
+  [
+    'in a dark table',
+    `<table bgcolor="#222"><tr><td>${bank}</td><td>${link('color:#9cf')}</td></tr></table>`,
+  ],
+])('a link is taken at its word %s', async (_, html) => {
+  expect(await isTaken(html)).toBe(true)
+})
 
 test('nothing is fetched before the user asks; then the letter stays where it was scrolled to', async () => {
   const canvas = document.createElement('canvas')
