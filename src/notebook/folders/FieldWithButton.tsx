@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import styles from './sheets.module.css'
@@ -9,7 +9,8 @@ interface Props {
   submit: string
   /** What the field begins with. */
   text?: string
-  autoFocus?: boolean
+  /** Whoever opens its sheet writes at once. */
+  isFirst?: boolean
   onChange?: (text: string) => void
   /** Hears what was typed, unless it is blank. That stays there if the answer is no. */
   onSubmit: (text: string) => unknown
@@ -17,7 +18,11 @@ interface Props {
 
 /** A line to write, and what is done with it. */
 export function FieldWithButton(props: Props) {
-  const { label, placeholder, submit, text = '', autoFocus, onChange, onSubmit } = props
+  const { label, placeholder, submit, text = '', isFirst = false, onChange, onSubmit } = props
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (isFirst) field.current?.focus()
+  }, [isFirst])
   const [typed, setTyped] = useState(text)
   const change = (next: string) => {
     setTyped(next)
@@ -36,12 +41,12 @@ export function FieldWithButton(props: Props) {
   return (
     <form className={styles.line} onSubmit={send}>
       <TextField
+        ref={field}
         label={label}
         labelHidden
         placeholder={placeholder}
         value={typed}
         onChange={change}
-        autoFocus={autoFocus}
         readOnly={isBusy}
         autoComplete="off"
         enterKeyHint="done"

@@ -68,7 +68,7 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
       )}
       {mode === 'subfolder' && (
         <FieldWithButton
-          autoFocus
+          isFirst
           label={titles.subfolder}
           placeholder={fillPlaceholders(tr('在「{name}」下新建…'), { name })}
           submit={tr('创建', 'Create')}
@@ -77,7 +77,7 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
       )}
       {mode === 'rename' && (
         <FieldWithButton
-          autoFocus
+          isFirst
           label={titles.rename}
           placeholder={tr('文件夹路径，如 产品/设计')}
           text={path}

@@ -14,7 +14,7 @@ export function NewFolderSheet({ desk, close }: { desk: NotebookDesk; close: Clo
   return (
     <Sheet title={tr('新建文件夹')} close={close}>
       <FieldWithButton
-        autoFocus
+        isFirst
         label={tr('文件夹名称')}
         placeholder={tr('输入文件夹名（支持 多级/路径）')}
         submit={tr('创建', 'Create')}

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { randomId } from '#platform/randomId.ts'
@@ -122,4 +122,16 @@ test('the question about a note that couldn’t be deleted stays', async () => {
   await question.getByRole('button', { name: '删除笔记' }).click()
   await expect.element(question).not.toBeInTheDocument()
   expect(notebook.snapshot().notes).toEqual([])
+})
+
+test('a new folder is named at once, and Escape gives the focus back', async () => {
+  const { desk } = await openSheets()
+  const button = document.createElement('button')
+  document.body.append(button)
+  button.focus()
+  desk.sheet.open({ kind: 'newFolder' })
+  await expect.element(page.getByRole('textbox', { name: '文件夹名称' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.elementLocator(button)).toHaveFocus()
+  button.remove()
 })
