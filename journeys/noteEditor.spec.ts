@@ -74,7 +74,7 @@ test('a saved reply stays as it was written but for the word that is added; menu
   })
 })
 
-test('a picture lands in the note that it was chosen for, or nowhere', async ({
+test('a picture lands in the note that it was chosen for, though that was left', async ({
   app: page,
   account,
   sandbox,
@@ -99,9 +99,8 @@ test('a picture lands in the note that it was chosen for, or nowhere', async ({
   await back(page)
   await card(page, '乙').click()
   release()
-  await expect(page.getByText('图片没有插入，请重新选择')).toBeVisible()
   await expect(text(page)).toHaveText('乙')
   await back(page)
   await card(page, '甲').click()
-  await expect(text(page).getByRole('img')).toHaveCount(1)
+  await expect(text(page).getByRole('img')).toHaveCount(2)
 })

@@ -8,10 +8,11 @@ import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { pastedText, pictureIn } from './document/clipboard.ts'
-import { between, insertBlock, inTurn, toLastLine } from './document/commands.ts'
+import { between, inTurn, toLastLine } from './document/commands.ts'
 import { formatsAt } from './document/formats.ts'
 import { itemLines } from './document/itemLines.ts'
 import { keys } from './document/keys.ts'
+import { PicturePlace, pictureAt } from './document/PicturePlace.ts'
 import { samePlace } from './document/samePlace.ts'
 import { drawOpened, nodes, opensSafely } from './document/schema.ts'
 import { typingRules } from './document/typingRules.ts'
@@ -62,8 +63,6 @@ export class NoteEditing extends Store<EditingView> {
   #wasEntered = false
   /** The place of a menu that was closed by hand. */
   #closedMenu = -1
-  /** Where pictures will stand that are on their way. */
-  readonly #awaited = new Set<{ at: number }>()
 
   constructor(given: Given) {
     super({ isEmpty: false, canUndo: false, canRedo: false, formats: '', menu: undefined, pictures: [] })
@@ -75,6 +74,7 @@ export class NoteEditing extends Store<EditingView> {
     const state = this.#opened()
     const view = drawOpened(state.doc, () => this.#draw(place, state))
     this.#view = view
+    this.#openPlaces()
     this.#given.onHistoryChange({ canUndo: false, canRedo: false })
     this.#refresh()
     const ended = new AbortController()
@@ -83,6 +83,7 @@ export class NoteEditing extends Store<EditingView> {
     return () => {
       ended.abort()
       this.#tell()
+      this.#closePlaces()
       this.#view = undefined
       view.destroy()
     }
@@ -132,13 +133,18 @@ export class NoteEditing extends Store<EditingView> {
   /** Takes in what the screen says now. The text is read again only for another note or version. */
   use(given: Given) {
     const { noteKey, externalVersion, disabled } = this.#given
-    if (noteKey !== given.noteKey) this.#tell()
+    const isOther = noteKey !== given.noteKey
+    if (isOther) {
+      this.#tell()
+      this.#closePlaces()
+    }
     this.#given = given
     const view = this.#view
     if (!view) return
-    if (noteKey !== given.noteKey || externalVersion !== given.externalVersion) {
-      const state = this.#opened(noteKey === given.noteKey ? view.state : undefined)
+    if (isOther || externalVersion !== given.externalVersion) {
+      const state = this.#opened(isOther ? undefined : view.state)
       drawOpened(state.doc, () => view.updateState(state))
+      if (isOther) this.#openPlaces()
       this.#refresh()
     } else if (disabled !== given.disabled) view.setProps({})
   }
@@ -159,7 +165,7 @@ export class NoteEditing extends Store<EditingView> {
       return EditorState.create({ doc, plugins })
     }
     const placeOf = (place: number) => samePlace(former.doc, doc, place)
-    for (const place of this.#awaited) place.at = placeOf(place.at)
+    for (const place of this.#given.pictures.awaited) place.moveTo(former.doc, doc)
     const { anchor, head } = former.selection
     return EditorState.create({ doc, plugins, selection: between(doc, placeOf(anchor), placeOf(head)) })
   }
@@ -168,8 +174,7 @@ export class NoteEditing extends Store<EditingView> {
     const view = this.#view!
     const { doc } = view.state
     const { state, transactions } = view.state.applyTransaction(transaction)
-    for (const place of this.#awaited)
-      for (const { mapping } of transactions) place.at = mapping.map(place.at)
+    for (const place of this.#given.pictures.awaited) for (const change of transactions) place.follow(change)
     view.updateState(state)
     this.#refresh()
     if (state.doc === doc) return
@@ -298,9 +303,11 @@ export class NoteEditing extends Store<EditingView> {
 
   async pickPicture() {
     this.#findCaret()
-    const insert = this.#placeAt(this.#view!.state.selection.to)
-    const file = await this.#given.pictures.pick()
-    if (file) this.#given.pictures.store(file, insert)
+    const { pictures } = this.#given
+    const place = this.#placeAt(this.#view!.state.selection.to)
+    const file = await pictures.pick()
+    if (file) pictures.store(file, place)
+    else pictures.awaited.delete(place)
   }
 
   #storePicture(file: File | undefined, at = this.#view!.state.selection.to) {
@@ -310,25 +317,28 @@ export class NoteEditing extends Store<EditingView> {
 
   /** Keeps a place for a picture, which lands nowhere else and in no other note. */
   #placeAt(at: number) {
-    const place = { at }
-    const { noteKey } = this.#given
-    this.#awaited.add(place)
-    return ({ id, name }: StoredPicture) => {
-      this.#awaited.delete(place)
-      const view = this.#view
-      if (!view || noteKey !== this.#given.noteKey) return false
-      const { state } = view
-      const $at = state.doc.resolve(Math.min(place.at, state.doc.content.size))
-      const there = state.apply(state.tr.setSelection(Selection.near($at, -1)))
-      const isAtCaret = there.selection.eq(state.selection)
-      const picture = nodes.noteImage!.create({ src: `nb-att://${id}`, alt: name })
-      insertBlock(picture)(there, (tr) =>
-        view.dispatch(isAtCaret ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping))),
-      )
-      this.#tell()
-      if (!isEditableElement(document.activeElement)) view.focus()
-      return true
-    }
+    const place = new PicturePlace(at)
+    this.#given.pictures.awaited.add(place)
+    place.open(this.#view!.state.doc, (at, picture) => {
+      this.#insertPicture(at, picture)
+      if (!isEditableElement(document.activeElement)) this.#view!.focus()
+    })
+    return place
+  }
+
+  #insertPicture = (at: number, picture: StoredPicture) => {
+    const view = this.#view!
+    view.dispatch(pictureAt(view.state, at, picture))
+    this.#tell()
+  }
+
+  /** Takes over what is on its way since this text was open before. */
+  #openPlaces() {
+    for (const place of this.#given.pictures.awaited) place.open(this.#view!.state.doc, this.#insertPicture)
+  }
+
+  #closePlaces() {
+    for (const place of this.#given.pictures.awaited) place.close(this.#view!.state.doc)
   }
 
   readonly #pictureChanged = ({ shown }: PictureView, isGone = false) => {

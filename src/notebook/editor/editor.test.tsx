@@ -44,7 +44,7 @@ async function openNote(markdown = '', load = async () => pixel) {
     externalVersion: 0,
     markdown,
     linkTitles: () => titles,
-    pictures: { pick: async () => undefined, store, load },
+    pictures: { pick: async () => undefined, store, load, awaited: new Set() },
     ...heard,
   }
   const screen = await render(<Page {...usual} />)
@@ -195,9 +195,9 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   await new Promise((resolve) => setTimeout(resolve, 50))
   paste(carried({ file, text: 'left out' }))
   await userEvent.keyboard('{Control>}{End}{/Control}d')
-  const [stored, insert] = note.store.mock.lastCall!
+  const [stored, place] = note.store.mock.lastCall!
   expect(stored.name).toBe('a.png')
-  expect(insert({ id: 'p1', name: 'a.png' })).toBe(true)
+  expect(place.insert({ id: 'p1', name: 'a.png' })).toBe(true)
   await userEvent.keyboard('e')
   await expect.poll(note.written).toBe('a\n\n![a.png](nb-att://p1)\n\nb\n\ncde')
   await page.getByRole('button', { name: 'a.png' }).click()
@@ -206,11 +206,12 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   await expect.poll(note.written).toBe('a\n\nb\n\ncde')
 
   paste(carried({ file }))
-  await note.change({ noteKey: 'b', markdown: 'other' })
-  expect(note.store.mock.lastCall![1]({ id: 'p2', name: '' })).toBe(false)
+  const pictures = { pick: async () => undefined, store: note.store, load: async () => pixel }
+  await note.change({ noteKey: 'b', markdown: 'other', pictures: { ...pictures, awaited: new Set() } })
+  expect(note.store.mock.lastCall![1].insert({ id: 'p2', name: '' })).toBe(false)
   paste(carried({ file }))
   await note.close()
-  expect(note.store.mock.lastCall![1]({ id: 'p3', name: '' })).toBe(false)
+  expect(note.store.mock.lastCall![1].insert({ id: 'p3', name: '' })).toBe(false)
 })
 
 test.each([
@@ -220,10 +221,10 @@ test.each([
 ])('a picture for a text that nobody has been in lands %s', async (_, markdown, result) => {
   const note = await openNote(markdown)
   const pick = async () => new File(['x'], 'a.png', { type: 'image/png' })
-  await note.change({ pictures: { pick, store: note.store, load: async () => pixel } })
+  await note.change({ pictures: { pick, store: note.store, load: async () => pixel, awaited: new Set() } })
   await page.getByRole('button', { name: '插入图片' }).click()
   await expect.poll(() => note.store.mock.calls.length).toBe(1)
-  note.store.mock.lastCall![1]({ id: 'p', name: '' })
+  note.store.mock.lastCall![1].insert({ id: 'p', name: '' })
   await expect.poll(note.written).toBe(result)
 })
 
@@ -234,7 +235,7 @@ test('a text that is changed from elsewhere leaves the caret and a picture on it
   await note.change({ externalVersion: 1, markdown: 'new\n\na\n\nbc\n\nd' })
   await type('!')
   await expect.poll(note.written).toBe('new\n\na\n\nbc!\n\nd')
-  note.store.mock.lastCall![1]({ id: 'p', name: '' })
+  note.store.mock.lastCall![1].insert({ id: 'p', name: '' })
   await expect.poll(note.written).toBe('new\n\na\n\nbc!\n\n![](nb-att://p)\n\nd')
 })
 
@@ -289,6 +290,20 @@ test('links lead to notes and pages, tasks are ticked off; a note at rest takes 
   await page.getByRole('checkbox').click()
   await expect.element(note.text).toHaveAttribute('contenteditable', 'false')
   expect(note.onChange).toHaveBeenCalledOnce()
+})
+
+test('high-contrast colours show the box of a task', async () => {
+  const setForcedColors = async (value: string) => {
+    await cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] })
+  }
+  await setForcedColors('active')
+  onTestFinished(() => setForcedColors(''))
+  await openNote('- [ ] a')
+  const box = page.getByRole('checkbox').element() as HTMLElement
+  const picture = () => page.screenshot({ element: box, save: false })
+  const seen = await picture()
+  box.style.opacity = '0'
+  expect(await picture()).not.toBe(seen)
 })
 
 test('the Enter that ends a Chinese composition chooses nothing', async () => {

@@ -1,4 +1,5 @@
 import type { Ref } from 'react'
+import type { PicturePlace } from './document/PicturePlace.ts'
 
 /** What the screen can ask of the open editor. */
 export interface EditorHandle {
@@ -24,11 +25,10 @@ export interface StoredPicture {
 interface EditorPictures {
   /** Lets the user choose one. */
   pick: () => Promise<File | undefined>
-  /**
-   * Stores a picture and then hands it to `insert`, which says whether the note that it was chosen for is still open:
-   * otherwise it stands nowhere, and the user has to be told.
-   */
-  store: (file: File, insert: (picture: StoredPicture) => boolean) => void
+  /** Stores a picture and then puts it in its place, though the text may have been closed, or opened again, by then. */
+  store: (file: File, place: PicturePlace) => void
+  /** The places of those that are on their way to this note. */
+  awaited: Set<PicturePlace>
   /** An address that shows a stored picture; it fails when the picture can't be had. */
   load: (id: string) => Promise<string>
 }

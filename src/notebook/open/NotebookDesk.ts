@@ -214,8 +214,7 @@ export class NotebookDesk extends Store<NotebookDeskView> {
     if (this.#open?.snapshot().isBusy) return
     this.#wasAnyOpened = true
     const left = 'id' in begin ? unstoredNote(this.notebook, begin.id) : undefined
-    // A locked one asks for its password again.
-    const note = left?.snapshot().isUnlocked === false ? left : new OpenNote(this.notebook, begin, this.world)
+    const note = left?.comeBack() ? left : new OpenNote(this.notebook, begin, this.world)
     this.pages.openFrom(undefined, note)
   }
 

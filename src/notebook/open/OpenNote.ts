@@ -4,6 +4,7 @@ import { randomId } from '#platform/randomId.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
+import type { PicturePlace } from '../editor/document/PicturePlace.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { noteAttachmentIds } from '../notes/links.ts'
 import {
@@ -70,6 +71,10 @@ export interface OpenNoteWorld {
 export class OpenNote extends Store<OpenNoteView> {
   /** Names this opening of the note, whose text may have to become another note meanwhile. */
   readonly key: string
+  /** Where pictures will stand that are on their way. */
+  readonly awaitedPictures = new Set<PicturePlace>()
+  /** Its page is there; what is on its way goes on without that. */
+  isOpen = false
   readonly #clock: Clock
   readonly #world: OpenNoteWorld
   readonly #inTurn = oneAfterAnother()
@@ -121,7 +126,9 @@ export class OpenNote extends Store<OpenNoteView> {
 
   /** Begins to keep step with the notebook; `onGone` hears when the note was deleted in another window of the app. */
   open(onGone: () => void) {
+    this.isOpen = true
     this.#onGone = onGone
+    this.#stopFollowing()
     this.#stopFollowing = this.notebook.subscribe(this.#follow)
     this.#stopWatching()
     this.#stopWatching = this.#lastWords.watch(this.#world.onAppActiveChange ?? onAppActiveChange)
@@ -129,11 +136,24 @@ export class OpenNote extends Store<OpenNoteView> {
     if (this.snapshot().isDirty) this.#autosaveIn(autosaveMs)
   }
 
-  /** The note is gone from the screen, whatever took it away: what isn't stored yet goes on being stored. */
+  /**
+   * The note is gone from the screen, whatever took it away: what isn't stored yet goes on being stored, and a picture
+   * still comes.
+   */
   close() {
-    this.#stopFollowing()
+    this.isOpen = false
+    const isAwaiting = this.#pictures > 0
+    if (!isAwaiting) this.#stopFollowing()
     const stopWatching = this.#stopWatching
-    void this.leave().then((isStored) => isStored && stopWatching())
+    void this.leave().then((isStored) => isStored && !isAwaiting && stopWatching())
+  }
+
+  /** For whoever returns to it: a locked one asks for its password again. Answers whether it can do that. */
+  comeBack() {
+    if (!this.snapshot().isUnlocked) return true
+    if (this.#hasToBeStored()) return false
+    this.#hide()
+    return true
   }
 
   /** Stores what there is for somebody who goes elsewhere; answers whether that worked. */
@@ -169,6 +189,17 @@ export class OpenNote extends Store<OpenNoteView> {
     this.edit(page)
     this.#reload()
     return this.store({ keepsFormer: true })
+  }
+
+  /** Puts something into the text that comes when no editor has it open. A locked text takes nothing. */
+  addLate = async (change: (markdown: string) => string) => {
+    const { draft, stored } = this.snapshot()
+    const isGone = stored ? !isThere(this.notebook.stored(stored.id)) : !draft
+    if (isGone || !draft) return isGone
+    this.edit({ markdown: change(draft.markdown) })
+    this.#reload()
+    await this.leave()
+    return true
   }
 
   /** Stores the draft. Answers whether that worked: else the view says why, and it is tried again by itself. */
@@ -235,6 +266,8 @@ export class OpenNote extends Store<OpenNoteView> {
     await add()
     this.#pictures--
     this.change({ isAddingPicture: this.#pictures > 0 })
+    this.#lastWords.renew()
+    if (!this.isOpen) this.close()
   }
 
   #hasToBeStored() {

@@ -1,4 +1,5 @@
 import type { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { notebookTr } from '../notebookTr.ts'
 import type { OpenNote } from './OpenNote.ts'
 
 /** What isn't stored yet of an open note, kept where it outlives a page that ends when the app goes out of sight. */
@@ -10,7 +11,8 @@ export class LastWords {
   /** Keeps them whenever the app is left, and has them stored; the answer ends that. */
   watch(onActive: typeof onAppActiveChange) {
     const leave = () => {
-      if (!this.note.snapshot().isDirty) return
+      const { isDirty, isAddingPicture } = this.note.snapshot()
+      if (!isDirty && !isAddingPicture) return
       this.#keep()
       void this.note.store()
     }
@@ -26,14 +28,15 @@ export class LastWords {
   /** What was kept goes along with its note, and goes away with whatever has made it needless. */
   renew = () => this.#drop && this.#keep()
 
-  /** Of a locked note nothing lies on the phone in clear. */
+  /** Of a locked note nothing lies on the phone in clear. A picture that is still on its way ends with the app. */
   #keep() {
     const { id, notebook } = this.note
-    const { draft, stored, isDirty, isUnlocked } = this.note.snapshot()
+    const { draft, stored, isAddingPicture, isDirty, isUnlocked } = this.note.snapshot()
     this.#drop?.()
-    this.#drop =
-      draft && isDirty && !isUnlocked
-        ? notebook.keepDraft({ id, updated: stored?.updated, page: draft })
-        : undefined
+    this.#drop = undefined
+    if (!draft || isUnlocked || !(isDirty || isAddingPicture)) return
+    const missing = isAddingPicture ? notebookTr('图片没有插入，请重新选择') : ''
+    const markdown = [draft.markdown, missing].filter(Boolean).join('\n\n')
+    this.#drop = notebook.keepDraft({ id, updated: stored?.updated, page: { ...draft, markdown } })
   }
 }

@@ -358,6 +358,58 @@ test('a locked note is read and written with its password only', async () => {
   expect(open().snapshot().draft?.markdown).toBe('secret too')
 })
 
+/** Has a picture on its way to a note that was left; the answer lets it end there. */
+async function leaveWithPicture({ desk, open }: Awaited<ReturnType<typeof openDesk>>, markdown: string) {
+  const note = open()
+  let arrive = () => {}
+  const arriving = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  const added = note.whileAddingPicture(async () => {
+    await arriving
+    await note.addLate((before) => before + markdown)
+  })
+  desk.newNote()
+  await vi.waitFor(() => expect(open()).not.toBe(note))
+  return () => {
+    arrive()
+    return added
+  }
+}
+
+test.each([
+  ['ends before', false, 'one\n\n图片没有插入，请重新选择'],
+  ['only rests until', true, 'one and a picture'],
+])('a note whose app %s its picture is there says what it has', async (_, arrives, markdown) => {
+  const opened = await openDesk()
+  await opened.write('Plan', 'one')
+  const arrive = await leaveWithPicture(opened, ' and a picture')
+  window.dispatchEvent(new Event('pagehide'))
+  if (arrives) await arrive()
+  await resumeNotes(await phone.signIn(opened.account))
+  await vi.waitFor(() => expect(opened.atRelay()).toEqual([['Plan', markdown]]))
+})
+
+test('a picture on its way to a locked note needs no password, but whoever returns does', async () => {
+  const opened = await openDesk()
+  const { desk, notebook, open, synced, write } = opened
+  const note = await write('Plan', 'one')
+  await note.lockWith('open')
+  await note.unlock('open')
+  await (await leaveWithPicture(opened, ' two'))()
+  desk.openNote(notebook.snapshot().notes[0]!)
+  await open().unlock('open')
+  expect(open().snapshot().draft?.markdown).toBe('one two')
+
+  const arrive = await leaveWithPicture(opened, ' three')
+  desk.openNote(notebook.snapshot().notes[0]!)
+  expect(open().snapshot()).toMatchObject({ draft: undefined, isAddingPicture: true })
+  await open().unlock('open')
+  await arrive()
+  await synced()
+  expect([open().snapshot().draft?.markdown, notebook.snapshot().notes.length]).toEqual(['one two three', 1])
+})
+
 test('the passkey of a locked note opens the copy that a conflict makes of it', async () => {
   const { notebook, order, synced, write } = await openDesk()
   const note = await write('Plan', 'one')

@@ -73,7 +73,8 @@ export function NotePaper({ desk, note, editor, barPlace, isSource, onUndoChange
           linkTitles={linkTitles}
           pictures={{
             pick: pickNoteImage,
-            store: (file, insert) => void addPicture(desk, note, file, insert),
+            store: (file, place) => void addPicture(note, file, place),
+            awaited: note.awaitedPictures,
             load: (id) => loadNoteAttachment(note.notebook.request, id, note.mayKeepPictures),
           }}
           onChange={(markdown) => note.edit({ markdown })}

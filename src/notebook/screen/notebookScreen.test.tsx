@@ -106,7 +106,7 @@ test('a photo that this phone can’t read comes into a note all the same', asyn
   await expect.element(page.getByText('图片已插入')).toBeVisible()
 })
 
-test('a picture that arrives when its note was left stands nowhere, and that is told', async () => {
+test('a picture that arrives when its note was left stands there, and nowhere else', async () => {
   const { open, back, text, stored, storePicture } = await openNotebook('First', 'Second')
   await open('First')
   paste(text, photo())
@@ -114,8 +114,26 @@ test('a picture that arrives when its note was left stands nowhere, and that is 
   await back()
   await open('Second')
   storePicture()
-  await expect.element(page.getByText('图片没有插入，请重新选择')).toBeVisible()
-  expect([stored('First'), stored('Second')]).toEqual(['First', 'Second'])
+  await expect.poll(() => stored('First')).toMatch(/nb-att:\/\/picture/)
+  expect(stored('Second')).toBe('Second')
+})
+
+test('whoever returns before a picture is there goes on writing, and has one note with both', async () => {
+  const { notebook, open, back, text, stored, storePicture } = await openNotebook('First')
+  await open('First')
+  paste(text, photo())
+  await expect.element(page.getByText('上传图片中…')).toBeVisible()
+  await back()
+  await open('First')
+  await expect.element(page.getByText('上传图片中…')).toBeVisible()
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control} more')
+  storePicture()
+  await expect.element(page.getByText('图片已插入')).toBeVisible()
+  await userEvent.keyboard('!')
+  await back()
+  await expect.poll(() => stored('First')).toBe('![a.png](nb-att://picture)\n\nFirst more!')
+  expect(notebook.snapshot().notes).toHaveLength(1)
 })
 
 test('a picture that fails when its note was left is told of', async () => {

@@ -146,8 +146,10 @@ export function makeList(tr: Transaction, pos: number, type: NodeType, attrs = {
 }
 
 /** Puts a block where the caret is and goes on behind it. */
-export function addBlock(tr: Transaction, block: Node) {
-  tr.replaceSelectionWith(block)
+export const addBlock = (tr: Transaction, block: Node) => goOnBehind(tr.replaceSelectionWith(block))
+
+/** Puts the caret behind what was just inserted. */
+export function goOnBehind(tr: Transaction) {
   let behind = 0
   tr.mapping.maps.at(-1)!.forEach((_from, _to, _newFrom, newTo) => {
     behind = newTo
