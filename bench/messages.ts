@@ -149,6 +149,7 @@ async function openWindow(context: BrowserContext) {
   } satisfies TroubledWindow & Record<string, unknown>
 }
 
-function start(page: Page) {
-  return page.goto(`${server.resolvedUrls?.local[0]}page.html`)
+async function start(page: Page) {
+  await page.goto(`${server.resolvedUrls?.local[0]}page.html`)
+  await page.waitForFunction('window.user')
 }

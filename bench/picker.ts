@@ -54,6 +54,7 @@ try {
   page.on('pageerror', (error) => console.error(error))
   const devTools = await context.newCDPSession(page)
   await page.goto(`${server.resolvedUrls?.local[0]}page.html`)
+  await page.waitForFunction('window.paintThumbnails')
   thumbnails.push(...(await paintThumbnails(page)))
 
   for (const side of [1568, 2560]) {

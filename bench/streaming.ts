@@ -35,6 +35,7 @@ try {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2 })
   page.on('pageerror', (error) => console.error(error))
   await page.goto(`${server.resolvedUrls?.local[0]}page.html`)
+  await page.waitForFunction('window.scenes')
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
   await devTools.send('Performance.enable')

@@ -38,6 +38,7 @@ try {
   const token = sandbox.world.tokens.issue(sandbox.world.accounts.get(sandbox.demo.username)!)
   const page = await browser.newPage()
   await page.goto(`${server.resolvedUrls?.local[0]}page.html`)
+  await page.waitForFunction('window.scenes')
   await page.setInputFiles('input', file)
   const devTools = await page.context().newCDPSession(page)
   const memory = async () => {
