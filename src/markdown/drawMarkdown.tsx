@@ -1,4 +1,4 @@
-import type { List, ListItem, Nodes, Parents, Root, Table, Text } from 'mdast'
+import type { List, ListItem, Nodes, Parents, Root, Table, TableCell, Text } from 'mdast'
 import { createElement, Fragment, type ReactNode } from 'react'
 import { findDiagramSources } from './code/findDiagramSources.ts'
 import { highlighterOf } from './code/highlighter.ts'
@@ -153,26 +153,29 @@ export function drawMarkdown(
     const [head, ...body] = table.children
     // A row that is still being written doesn't move the others.
     const whole = growing && body.length > 1 ? body.slice(0, -1) : body
-    const columns = (head?.children ?? []).map((_, column) => {
-      const given = table.align?.[column]
-      return given ?? (areNumbers(whole.map((row) => row.children[column])) ? 'right' : undefined)
+    const texts: string[][] = (head?.children ?? []).map(() => [])
+    for (const { children } of whole)
+      for (const [column, cell] of children.entries()) texts[column]?.push(plainText(cell).trim())
+    const columns = texts.map((cells, column) => {
+      const align = table.align?.[column] ?? (areNumbers(cells) ? 'right' : undefined)
+      return align && { style: { textAlign: align } }
     })
-    const row = (tag: 'th' | 'td', cells: Parents | undefined) =>
-      element(
-        'tr',
-        null,
-        columns.map((align, column) => {
-          const cell = cells?.children[column] as Parents | undefined
-          return element(tag, align ? { style: { textAlign: align } } : null, cell ? inside(cell) : [])
-        }),
-      )
+    const row = (tag: 'th' | 'td', cells: readonly TableCell[] = []) => {
+      const drawn = cells
+        .slice(0, columns.length)
+        .map((cell, column) => element(tag, columns[column] ?? null, inside(cell)))
+      const lacking = columns.length - drawn.length
+      // A single one for all that it lacks: a short text can have a wide head and thousands of rows.
+      if (lacking > 0) drawn.push(element(tag, { colSpan: lacking }))
+      return element('tr', null, drawn)
+    }
     return (
       <table>
-        <thead>{row('th', head)}</thead>
+        <thead>{row('th', head?.children)}</thead>
         {element(
           'tbody',
           null,
-          body.map((cells) => row('td', cells)),
+          body.map(({ children }) => row('td', children)),
         )}
       </table>
     )
@@ -191,10 +194,8 @@ const drawHtml = (value: string) =>
 const number = /^[-+−±≈<>¥$€£]?\s*\d[\d,.]*\s*(?:%|[a-zA-Z]{0,3})$/
 
 /** Numbers, with a gap or a dash here and there. */
-function areNumbers(cells: readonly (Nodes | undefined)[]) {
-  const texts = cells
-    .map((cell) => (cell ? plainText(cell).trim() : ''))
-    .filter((text) => !/^[-–—]*$/.test(text))
+function areNumbers(cells: readonly string[]) {
+  const texts = cells.filter((text) => !/^[-–—]*$/.test(text))
   return texts.length > 0 && texts.every((text) => number.test(text))
 }
 

@@ -170,10 +170,13 @@ test('a wide diagram opens as a whole, and can be enlarged until it is read', as
   expect(picture.clientWidth).toBeGreaterThan(window.innerWidth * 3)
 })
 
-test('a diagram that is refused leaves its source', async () => {
-  await render(<AssistantMarkdown text={'```mermaid\n%%{init: {}}%%\npie\n```'} />)
+test.each([
+  ['a directive', '%%{init: {}}%%\npie'],
+  ['centuries without their weekends', `gantt\nexcludes weekends\n${'a: 2026-01-01, 9000d\n'.repeat(10)}`],
+])('a diagram that is refused leaves its source: %s', async (_, source) => {
+  const { container } = await render(<AssistantMarkdown text={`\`\`\`mermaid\n${source}\n\`\`\``} />)
   await expect.element(page.getByText('暂时无法显示图表，已保留源码')).toBeVisible()
-  await expect.element(page.getByText('init: {}')).toBeVisible()
+  expect(container.querySelector('pre')!.textContent).toContain(source.trim())
 })
 
 test('what is finished stays the same element while the reply grows', async () => {
@@ -190,7 +193,15 @@ test('a row that is being written leaves the columns above as they are', async (
   const table = '| a | b |\n|---|---|\n| x | 12 |\n| y '
   const { container } = await render(<ReplyMarkdown text={table} growing />)
   const aligned = [...container.querySelectorAll('td')].map(({ style }) => style.textAlign)
-  expect(aligned).toEqual(['', 'right', '', 'right'])
+  expect(aligned).toEqual(['', 'right', '', ''])
+})
+
+test('a few letters under a wide head don’t become a page full of empty cells', async () => {
+  const container = await chat(`${'|a'.repeat(198)}\n${'|-'.repeat(198)}${'\nb'.repeat(50)}`)
+  const cells = container.querySelectorAll('td')
+  expect(cells).toHaveLength(100)
+  const { right } = container.querySelector('table')!.getBoundingClientRect()
+  expect(cells[99]!.getBoundingClientRect().right).toBeCloseTo(right, 0)
 })
 
 test('a source that nests without end takes nothing down', async () => {

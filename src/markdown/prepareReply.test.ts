@@ -9,6 +9,12 @@ test('the colours of code are there before anybody sees the reply, but not for c
   const highlight = highlighterOf('kotlin').snapshot()!
   expect(highlight('val a = 1 '.repeat(1000))).toContain('class=')
   expect(highlight(`val a = ${'a'.repeat(2000)}`)).toBeUndefined()
+
+  prepareReply('```md\n**a**\n```')
+  await vi.waitFor(() => expect(highlighterOf('md').snapshot()).toBeDefined())
+  const highlightMarkdown = highlighterOf('md').snapshot()!
+  expect(highlightMarkdown('**a** [b](c) '.repeat(300))).toContain('class=')
+  expect(highlightMarkdown('[a]( '.repeat(801))).toBeUndefined()
 })
 
 test('formulas are set before anybody sees the reply, but none that could stop the app', async () => {

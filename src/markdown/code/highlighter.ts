@@ -4,8 +4,11 @@ import { onFirstUse } from '#shared/onFirstUse.ts'
 /** Longer code is drawn in one colour, and so is code without a blank: some grammars look at each letter for all behind it. */
 const longest = 20_000
 const longestWord = 2000
-const isHeavy = (code: string) =>
-  code.length > longest || code.split(/\s/).some(({ length }) => length >= longestWord)
+/** Each "[" of Markdown may begin a link, which is looked for in all that follows. */
+const longestMarkdown = 4000
+const isHeavy = (code: string, language: string) =>
+  code.length > (language === 'markdown' ? longestMarkdown : longest) ||
+  code.split(/\s/).some(({ length }) => length >= longestWord)
 
 type Language = () => Promise<{ default: LanguageFn }>
 
@@ -88,7 +91,7 @@ export function highlighterOf(name: string) {
     ])
     core.registerLanguage(language, grammar)
     return (code) =>
-      isHeavy(code) ? undefined : core.highlight(code, { language, ignoreIllegals: true }).value
+      isHeavy(code, language) ? undefined : core.highlight(code, { language, ignoreIllegals: true }).value
   })
   highlighters.set(language, highlighter)
   return highlighter

@@ -37,6 +37,8 @@ export async function renderDiagram(
       suppressErrorRendering: true,
       maxTextSize: diagramSourceMaxChars,
       maxEdges: 150,
+      // A plan without weekends is counted day by day, however far away its end is.
+      limits: { maxLayoutWork: 50_000 },
       flowchart: { useMaxWidth: false, padding: 8, nodeSpacing: 32, rankSpacing: 36 },
       theme: 'base',
       themeVariables: colors,
