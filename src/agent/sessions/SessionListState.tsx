@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
@@ -37,7 +38,7 @@ export function SessionListState({ sessions, search }: Props) {
       <div role="status">
         {query && matches.length > 0 && (
           <p className={styles.found}>
-            {tr('找到')} {matches.length} {tr('个对话')}
+            {tr('找到')} {counted(matches.length, tr('个对话'))}
             {searchScopeNote(tr, scope, hostHasMore)}
           </p>
         )}

@@ -3,6 +3,7 @@ import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
+import { counted } from '#shared/text/translate.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import type { Additions } from '../shared/Additions.ts'
 import type { DriveDesk } from './DriveDesk.ts'
@@ -149,7 +150,8 @@ export class DriveActions {
     if (!answer?.ok) return this.#tellTrouble(answer)
     const { duplicate, files } = answer.ok
     const { desk, listing } = this.parts
-    if (typeof files === 'number') desk.say(`${tr('整个文件夹已分享到群文件')} (${files} ${tr('个文件')})`)
+    if (typeof files === 'number')
+      desk.say(`${tr('整个文件夹已分享到群文件')} (${counted(files, tr('个文件'))})`)
     else desk.say(tr(duplicate ? '群里已有同名同内容的文件' : '已分享到群文件'))
     if (listing.conv === conv) await listing.loadDriveListing()
   }
@@ -175,7 +177,7 @@ export class DriveActions {
     const consequence = isOwn ? '个文件将移入回收站(7 天内可恢复)。' : '个文件将从群里移除。'
     const agreed = await confirm({
       title: tr(isOwn ? '删除选中的文件?' : '删除选中的群文件?'),
-      message: `${length} ${tr(consequence)}`,
+      message: counted(length, tr(consequence)),
       confirmText: tr('删除'),
       danger: true,
     })
@@ -189,7 +191,7 @@ export class DriveActions {
     const share = (file: DriveFile) => this.#share(file, conv)
     const stopped = '已停止:分享了 {done} 个文件,还有 {left} 个没有分享'
     const { done, isWhole } = await this.#withEachSelected(share, stopped)
-    if (done > 0 && isWhole) this.parts.desk.say(`${tr('已分享')} ${done} ${tr('个文件到群')}`)
+    if (done > 0 && isWhole) this.parts.desk.say(`${tr('已分享')} ${counted(done, tr('个文件到群'))}`)
   }
 
   /**

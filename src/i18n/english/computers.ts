@@ -41,7 +41,7 @@ export default {
   '语音 · 音频': 'Voice · Audio',
   '缓存占用': 'Cache usage',
   '聊天媒体缓存 · 仅存于本机': 'Chat media cache · stored on this device only',
-  '个文件': 'file(s)',
+  '个文件': 'files',
   '最早': 'oldest',
   '还没有缓存 —— 打开过的图片、视频、语音会自动留在这里': 'No cache yet — images, videos and voice messages you open are kept here automatically',
   '各类占比': 'By type',

@@ -15,7 +15,7 @@ export default {
   '前': 'ago',
   '前{n}个': 'first {n}',
   '启用中': 'Active',
-  '{n} 个子账号还没验证手机号': '{n} member account(s) haven\'t verified a phone number',
+  '{n} 个子账号还没验证手机号': '{n} member accounts without a verified phone number',
   '按国家规定，每位成员都要用自己的手机号验证一次；成员登录后按提示操作即可。': 'Under Chinese regulations, each member verifies their own phone number once. Members just follow the prompt after signing in.',
   '搜索子账号名 / 备注': 'Search by name or note',
   '没有匹配的子账号': 'No matching sub-accounts',

@@ -12,7 +12,7 @@ export default {
   '♻️ 已压缩较早的上下文（约 {a}k → {b}k tokens），继续。': '♻️ Compacted earlier context (~{a}k → {b}k tokens), continuing.',
   '正在查看': 'Looking at',
   '第 {a}–{b} 张': 'No. {a}–{b}',
-  '正在查看{range}图片 · 共 {total} 张': 'Looking at{range} image(s) · {total} total',
+  '正在查看{range}图片 · 共 {total} 张': 'Looking at images{range} · {total} total',
   '图片查看未完成:{error}': 'Image reading did not finish: {error}',
   '上下文超出上限，已自动压缩，正在重试…': 'Context hit the limit — compacted automatically, retrying…',
   '请求体超出上游大小上限，已减少随历史重发的图片，正在重试…': 'Request body exceeded the upstream size limit; reduced the images re-sent with history and retrying…',

@@ -269,7 +269,7 @@ export default {
   '新开讨论，可 @ 多位同事…': 'Start a new thread or @ colleagues…',
   '批注': 'Add note',
   '发布批注': 'Post note',
-  '已选 {n} 个附件…': '{n} attachment(s) ready…',
+  '已选 {n} 个附件…': '{n} attachments ready…',
   '继续编辑': 'Continue',
   '取消回复': 'Cancel reply',
   '自动通知 AI 同事': 'Will notify AI',
@@ -390,7 +390,7 @@ export default {
   '已执行的工作台操作': 'Executed workbench actions',
   '问进度或安排代办…': 'Ask or delegate…',
   '小助手仅支持附带图片': 'Only images can be attached to the assistant.',
-  '已自动忽略非图片文件': 'Skipped non-image file(s).',
+  '已自动忽略非图片文件': 'Skipped non-image files.',
   '添加图片失败': 'Failed to add image',
   '关闭提示': 'Dismiss',
 }

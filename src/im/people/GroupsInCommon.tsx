@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
@@ -24,7 +25,7 @@ export function CommonGroupRows({ groups, onOpenGroup }: Props) {
       key={id}
       icon="users"
       title={title || tr('群聊')}
-      value={`${memberCount} ${tr('人')}`}
+      value={counted(memberCount, tr('人'))}
       onClick={() => onOpenGroup(id)}
     />
   ))

@@ -1,6 +1,6 @@
 import type { Organization } from '../office/orgDirectory.ts'
 import { isNumberBetween } from '../records.ts'
-import type { Translate } from '../text/translate.ts'
+import { counted, type Translate } from '../text/translate.ts'
 
 /** After how many days a temporary group may dissolve itself. */
 export const minGroupDissolveDays = 1
@@ -58,9 +58,9 @@ export function leftCompanyGroupsText(
 ): string {
   const { removed = 0, transferred = [] } = result ?? {}
   if (!(removed > 0)) return ''
-  const left = `${tr('已同时退出')} ${removed} ${tr('个公司群')}`
+  const left = `${tr('已同时退出')} ${counted(removed, tr('个公司群'))}`
   const owners = [...new Set(transferred.map(({ to }) => to).filter(Boolean))]
   if (owners.length === 0) return left
   const names = owners.slice(0, mostOwners).join('、') + (owners.length > mostOwners ? '…' : '')
-  return `${left},${transferred.length} ${tr('个群的群主已转给')} ${names}`
+  return `${left},${counted(transferred.length, tr('个群的群主已转给'))} ${names}`
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { type SlashMenu as Menu, type SlashCommand, slashMenu } from '../session/slashCommands.ts'
@@ -40,7 +41,7 @@ export function SlashMenu({ chat, menu }: { chat: ConversationCoordinator; menu:
       ))}
       {menu.hiddenSkills > 0 && (
         <p className={styles.head}>
-          {tr('继续输入以筛选其余')} {menu.hiddenSkills} {tr('条技能命令…')}
+          {tr('继续输入以筛选其余')} {counted(menu.hiddenSkills, tr('条技能命令…'))}
         </p>
       )}
     </div>

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
+import { thingsOf } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { MenuItem } from '#ui/kit/Menu.tsx'
 import type { ProjectGroup } from './projectGroups.ts'
@@ -26,7 +27,7 @@ export function ProjectGroupHeader({ group, isOpen, count, mark, actions, onTogg
   const name = [
     label,
     ...(group.pinned ? [tr('已置顶')] : []),
-    `${count} ${tr('个对话')}`,
+    `${count} ${thingsOf(Number(count), tr('个对话'))}`,
     tr(isOpen ? '收起' : '展开'),
   ].join(' · ')
   return (

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isRecord } from '#shared/records.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { NearViewport } from '../document/NearViewport.ts'
@@ -60,7 +60,7 @@ export function PdfPreview({ file, stage, sight, onFail }: Props) {
     (_, group) => group * pagesPerGroup + 1,
   )
   return (
-    <ol className={styles.pages} aria-label={`${pdf.pageCount} ${tr('页')}`}>
+    <ol className={styles.pages} aria-label={fillPlaceholders(tr('{n} 页'), { n: pdf.pageCount })}>
       {firsts.map((first) => (
         <PdfPageGroup
           key={first}

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { formatShortDuration } from '#shared/im/chatTimes.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { counted } from '#shared/text/translate.ts'
 import { LiveDots } from '#ui/kit/Dot.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -42,9 +43,7 @@ export function BusyLine({ fetchedAt, tasks }: TasksView) {
   return (
     <div role="status" className={styles.busy}>
       <LiveDots label={texts.working} />
-      <span className={styles.count}>
-        {count} {tr('位同事在处理')} ·
-      </span>
+      <span className={styles.count}>{counted(count, tr('位同事在处理'))} ·</span>
       <span key={`${key} ${turn}`} className={styles.entry} data-turns={turn > 0 || undefined}>
         <b>{name}</b> {tr(label)}
       </span>

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
+import { counted } from '#shared/text/translate.ts'
 import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
@@ -84,7 +85,7 @@ export function EarlierTasksButton({ count }: { count: number }) {
   return (
     <div className={styles.earlier}>
       <Button size="small" onClick={() => void loadEarlierMessages()}>
-        {count} {tr('张任务卡在更早的消息里 · 点击加载')}
+        {counted(count, tr('张任务卡在更早的消息里 · 点击加载'))}
       </Button>
     </div>
   )

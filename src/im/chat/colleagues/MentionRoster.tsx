@@ -1,5 +1,6 @@
 import { type ReactNode, type UIEvent, useId, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
@@ -41,7 +42,7 @@ export function MentionRoster<Member>({ renderRow, rowKey, rows, searchText, tit
   }
   const none = rows.length === 0 ? '群里还没有别人' : found.length === 0 && '没找到这个人'
   return (
-    <Section title={title ?? tr('谁可以 @ 她')} note={`${rows.length} ${tr('人')}`}>
+    <Section title={title ?? tr('谁可以 @ 她')} note={counted(rows.length, tr('人'))}>
       {isLong && (
         <div className={styles.search}>
           <SearchField

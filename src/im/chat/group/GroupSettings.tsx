@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -31,7 +32,7 @@ export function GroupSettings({ onBack }: ChatPageProps<'groupSettings'>) {
   const listedTitle = useChatTitle(useConv(), row)
   const count = info ? info.members.length + info.agents.length : row && row.memberCount + row.agentCount
   const name = info?.title || listedTitle || tr('群聊')
-  const title = count === undefined ? name : `${name} · ${count} ${tr('人')}`
+  const title = count === undefined ? name : `${name} · ${counted(count, tr('人'))}`
   return (
     <ChatSubpage title={title} onBack={onBack}>
       <div className={styles.content}>

@@ -6,6 +6,7 @@ import {
   maxGroupDissolveDays,
   minGroupDissolveDays,
 } from '#shared/im/groups.ts'
+import { counted } from '#shared/text/translate.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -64,7 +65,7 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
       firstDays.current = String(Math.max(1, left.days))
       setDays(firstDays.current)
     }
-    const parts = `${left.days} ${tr('天')} ${left.hours} ${tr('小时')} ${left.minutes} ${tr('分')}`
+    const parts = `${counted(left.days, tr('天'))} ${left.hours} ${tr('小时')} ${left.minutes} ${tr('分')}`
     const look = { title: tr('剩余时间'), value: left.ended ? tr('即将解散') : parts }
     return isOwner ? <Row {...look} onClick={begin} /> : <Row {...look} />
   }

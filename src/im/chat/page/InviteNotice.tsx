@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { counted } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { MemberAddBatch } from '../../data/groups/MemberAdditions.ts'
@@ -10,7 +11,7 @@ export function InviteNotice({ batch }: { batch: MemberAddBatch }) {
   const tr = useTr()
   const { additions } = useIm().messaging.groups
   const { added, failed, id, isPending, targets, title } = batch
-  const outcome = isPending ? tr('正在添加成员…') : `${tr('已拉入')} ${added} ${tr('人')}`
+  const outcome = isPending ? tr('正在添加成员…') : `${tr('已拉入')} ${counted(added, tr('人'))}`
   const failures = failed.map(({ error, name }) => `${name} (${error})`).join('、')
   return (
     <div className={`${styles.line} ${styles.addition}`} role="status">

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { meetingClockText } from '#shared/text/clockText.ts'
-import type { Translate } from '#shared/text/translate.ts'
+import { counted, type Translate } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './MeetingRecorderBar.module.css'
 import type { MeetingSegment } from './meetingCapture.ts'
@@ -61,7 +61,7 @@ export function MeetingRecorderBar({ meeting, onCancel }: Props) {
 function uploadText(segments: readonly MeetingSegment[], isFinishing: boolean, tr: Translate) {
   const count = (wanted: MeetingSegment['status']) =>
     segments.filter(({ status }) => status === wanted).length
-  if (count('failed') > 0) return `${count('failed')} ${tr('段上传失败')}`
+  if (count('failed') > 0) return counted(count('failed'), tr('段上传失败'))
   if (count('uploading') > 0) return tr(isFinishing ? '正在上传最后一段…' : '上传中…')
   if (count('uploaded') > 0) return `${tr('已传')} ${count('uploaded')} ${tr('段')}`.trim()
   return ''
