@@ -1,15 +1,17 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { ManualClock } from '#platform/manualClock.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { archiveOf } from './archive/testArchive.ts'
 import { FilePreviewScreen } from './FilePreviewScreen.tsx'
 import { DocumentViewerProvider } from './host/DocumentViewerProvider.tsx'
+import { openPdf } from './pdf/openPdf.ts'
 import { PagePainter } from './pdf/PagePainter.ts'
-import { picturePdf, testPdf } from './testPdf.ts'
+import { formsPdf, picturePdf, testPdf } from './testPdf.ts'
 
 beforeEach(() => setLocale('zh'))
 
@@ -53,9 +55,20 @@ test('a giant picture in a small PDF is left out, and a page that takes too long
   expect([await darkness(400), await darkness(8000)]).toEqual([true, false])
 
   const clock = new ManualClock()
-  const endless = { pageCount: 1, page: () => new Promise<never>(() => {}) }
+  const endless = { pageCount: 1, page: () => new Promise<never>(() => {}), inTurn: oneAfterAnother() }
   const painting = new PagePainter(endless, 1, document.body, clock).paint({ width: 300, zoom: 1 })
   await Promise.all([expect(painting).rejects.toThrow('解析超时'), clock.advance(30_000)])
+})
+
+test('a page whose forms draw forms ends after so many steps, and the next one is drawn', async () => {
+  const { opened, close } = openPdf(formsPdf(4))
+  onTestFinished(close)
+  const pdf = (await opened)!
+  const paint = (limit: number) =>
+    new PagePainter(pdf, 1, document.createElement('div'), undefined, limit).paint({ width: 300, zoom: 1 })
+  const [endless, whole] = await Promise.allSettled([paint(1000), paint(10_000)])
+  expect(endless).toMatchObject({ reason: { message: '解析超时' } })
+  expect(whole.status).toBe('fulfilled')
 })
 
 test.each([

@@ -33,6 +33,20 @@ export function picturePdf(side: number): Blob {
   ])
 }
 
+/** A form draws the next one ten times, and so on: each level makes ten times as much of a few letters. */
+export function formsPdf(levels: number): Blob {
+  const forms = Array.from({ length: levels }, (_, level) => {
+    const drawing = level < levels - 1 ? '/F Do '.repeat(10) : '0 0 9 9 re f'
+    return `<< /Type /XObject /Subtype /Form /BBox [0 0 595 842] /Resources << /XObject << /F ${level + 5} 0 R >> >> /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`
+  })
+  return pdfOf([
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
+    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /XObject << /F 5 0 R >> >> >>',
+    ...forms,
+  ])
+}
+
 function pdfOf(objects: readonly string[]) {
   let file = '%PDF-1.4\n'
   const offsets = objects.map((object, index) => {

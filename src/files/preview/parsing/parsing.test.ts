@@ -1,7 +1,7 @@
 import { utils, write } from '@e965/xlsx'
 import { zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { workbookOf } from '../archive/testArchive.ts'
+import { archiveOf, workbookOf } from '../archive/testArchive.ts'
 import { unpackArchive } from '../archive/unpackArchive.ts'
 import { decodePreviewText } from './decodePreviewText.ts'
 import { handlePreviewRequest } from './handlePreviewRequest.ts'
@@ -89,6 +89,22 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'biff8', 'ods'] as const)(
     })
   },
 )
+
+test('a sheet of the open format: a row that is there a billion times, and more in a cell than its words', async () => {
+  const cells = `
+    <t:table-cell t:number-columns-repeated="2"/>
+    <t:table-cell t:number-columns-repeated="900000000"><o:annotation><x:p>note</x:p></o:annotation><x:p>a <x:span>b</x:span><x:s x:c="3"/>c</x:p><x:p>d</x:p></t:table-cell>`
+  const content = `<o:document-content xmlns:o="o" xmlns:t="t" xmlns:x="x"><t:table t:name="One"><t:table-row t:number-rows-repeated="900000000">${cells}</t:table-row></t:table></o:document-content>`
+  const answer = await ask('sheet', archiveOf({ 'META-INF/manifest.xml': '<m/>', 'content.xml': content }))
+  expect(answer).toMatchObject({
+    sheetNames: ['One'],
+    total: { rows: 900_000_000, cols: 900_000_002 },
+    clipped: true,
+  })
+  const rows = 'rows' in answer ? answer.rows : []
+  expect(rows).toHaveLength(400)
+  expect(rows[399]).toEqual(['', '', ...Array(58).fill('a b   c\nd')])
+})
 
 test('one long text in thousands of cells is cut, and others stay whole; nobody has thousands of sheets', async () => {
   const strings = `<si><t>${'x'.repeat(32_000)}</t></si><si><t>${'y'.repeat(150)}</t></si>`

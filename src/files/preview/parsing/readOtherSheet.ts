@@ -2,6 +2,7 @@ import { type ParsingOptions, read, utils } from '@e965/xlsx'
 import { zipSync } from 'fflate'
 import { unpackArchive } from '../archive/unpackArchive.ts'
 import { PreviewError } from '../PreviewError.ts'
+import { readOpenSheet } from '../workbook/readOpenSheet.ts'
 import { localDate, type SheetPage, sheetPartsCap } from '../workbook/readXlsxPage.ts'
 
 /** Reads a sheet of the binary, the old and the open formats. */
@@ -11,9 +12,11 @@ export async function readOtherSheet(
   page: { rows: number; cols: number },
 ): Promise<Omit<SheetPage, 'offset' | 'colOffset' | 'clipped'>> {
   const bytes = new Uint8Array(await file.arrayBuffer())
-  const isArchive = bytes[0] === 0x50
+  const parts = bytes[0] === 0x50 ? unpackArchive(bytes, sheetPartsCap) : undefined
+  const openFormat = Object.entries(parts ?? {}).find(([name]) => name.toLowerCase() === 'content.xml')
+  if (openFormat) return readOpenSheet(openFormat[1], wanted, page)
   // Packed anew without compression: the reader trusts what an archive says of itself.
-  const book = isArchive ? zipSync(unpackArchive(bytes, sheetPartsCap), { level: 0 }) : bytes
+  const book = parts ? zipSync(parts, { level: 0 }) : bytes
   const { SheetNames: sheetNames } = open(book, { bookSheets: true })
   const sheet = Math.min(Math.max(0, wanted), Math.max(0, sheetNames.length - 1))
   const name = sheetNames[sheet]

@@ -10,6 +10,8 @@ interface Look {
 }
 
 const patienceMs = 30_000
+/** Plans and maps have some hundred thousand. Each takes memory until the page is done, and a tiny file can ask for any number. */
+const mostSteps = 1_000_000
 
 /** Gives back at once what a picture takes, without waiting until nobody refers to it. */
 const release = (canvas: HTMLCanvasElement) => {
@@ -26,6 +28,7 @@ export class PagePainter {
     private readonly number: number,
     private readonly box: HTMLElement,
     private readonly clock: Clock = systemClock,
+    private readonly limit = mostSteps,
   ) {}
 
   /** Answers the page's height by its width; nothing when something newer has taken its place. */
@@ -33,15 +36,20 @@ export class PagePainter {
     this.#stop()
     const turn = this.#turn
     try {
-      const painting = this.#paint(look, turn)
-      const ratio = await inTime<number | 'late' | undefined>(this.clock, patienceMs, painting, 'late')
-      if (ratio === 'late') throw new PreviewError(timeOutText)
-      return ratio
+      return await this.pdf.inTurn(() => this.#inTime(look, turn))
     } catch (error) {
       if (turn !== this.#turn) return undefined
       this.#stop()
       throw error
     }
+  }
+
+  async #inTime(look: Look, turn: number) {
+    if (turn !== this.#turn) return undefined
+    const painting = this.#paint(look, turn)
+    const ratio = await inTime<number | 'late' | undefined>(this.clock, patienceMs, painting, 'late')
+    if (ratio === 'late') throw new PreviewError(timeOutText)
+    return ratio
   }
 
   async #paint(look: Look, turn: number) {
@@ -56,7 +64,11 @@ export class PagePainter {
     const canvas = Object.assign(document.createElement('canvas'), size)
     try {
       const viewport = page.getViewport({ scale: (width / whole.width) * scale })
-      this.#task = page.render({ canvas, viewport })
+      const operationsFilter = (step: number) => {
+        if (step >= this.limit) throw new PreviewError(timeOutText)
+        return true
+      }
+      this.#task = page.render({ canvas, viewport, operationsFilter })
       await this.#task.promise
       if (turn === this.#turn) this.#show(canvas)
     } finally {

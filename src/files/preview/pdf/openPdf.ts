@@ -1,11 +1,14 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { mostPixels } from '#shared/media/pixelCount.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 
 export type { PDFPageProxy }
 
 export interface OpenPdf {
   pageCount: number
   page: (number: number) => Promise<PDFPageProxy>
+  /** Pages are drawn one at a time: any number of them may be in sight, and each takes memory meanwhile. */
+  inTurn: ReturnType<typeof oneAfterAnother>
 }
 
 /** Texts without fonts of their own, and rare kinds of pictures, need files that come with the library. */
@@ -39,7 +42,7 @@ export function openPdf(file: Blob) {
     })
     close = () => void task.destroy()
     const pdf: PDFDocumentProxy = await task.promise
-    return { pageCount: pdf.numPages, page: (number) => pdf.getPage(number) }
+    return { pageCount: pdf.numPages, page: (number) => pdf.getPage(number), inTurn: oneAfterAnother() }
   }
   return { opened: open(), close: () => close() }
 }

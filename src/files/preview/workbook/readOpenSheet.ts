@@ -1,0 +1,89 @@
+import { xmlEventStream } from '../archive/xmlEventStream.ts'
+import { PreviewError } from '../PreviewError.ts'
+import { extended } from './readCells.ts'
+import type { SheetPage } from './readXlsxPage.ts'
+
+const timesIn = (count: string | undefined) => Math.max(1, Number.parseInt(count ?? '', 10) || 1)
+const isCell = (name: string | undefined) => name === 'table-cell' || name === 'covered-table-cell'
+const mostSpaces = 100
+
+/**
+ * Reads the beginning of a sheet of the open format as texts. A few letters of such a file repeat a row a billion times:
+ * what isn't shown is counted, but never made.
+ */
+export function readOpenSheet(
+  content: Uint8Array,
+  wanted: number,
+  page: { rows: number; cols: number },
+): Omit<SheetPage, 'offset' | 'colOffset' | 'clipped'> {
+  const sheetNames: string[] = []
+  let isWanted = false
+  let rows: string[][] = []
+  let total = { rows: 0, cols: 0 }
+  let row = { at: 0, times: 1, cells: [] as string[], isBlank: true }
+  let cell = { at: 0, times: 1, text: '' }
+  /** The elements around what is being read. */
+  const path: string[] = []
+  /** How deep the cell's own words lie; its notes and drawings have some as well. */
+  let paragraph = 0
+
+  const write = (text: string) => {
+    if (paragraph && isWanted) cell.text = extended(cell.text, text)
+  }
+  const endCell = () => {
+    const next = cell.at + cell.times
+    if (cell.text) {
+      row.isBlank = false
+      total.cols = Math.max(total.cols, next)
+      for (let at = cell.at; at < Math.min(next, page.cols); at++) row.cells[at] = cell.text
+    }
+    cell = { at: next, times: 1, text: '' }
+  }
+  const endRow = () => {
+    const next = row.at + row.times
+    if (!row.isBlank) {
+      total.rows = next
+      for (let at = row.at; at < Math.min(next, page.rows); at++) rows[at] = row.cells
+    }
+    row = { at: next, times: 1, cells: [], isBlank: true }
+    cell = { at: 0, times: 1, text: '' }
+  }
+
+  const read = xmlEventStream({
+    open(name, attributes) {
+      if (name === 'table') {
+        // Where there are fewer sheets, the last one is read.
+        isWanted = sheetNames.length <= Math.max(0, wanted)
+        if (isWanted) [rows, total, row.at] = [[], { rows: 0, cols: 0 }, 0]
+        sheetNames.push(attributes.name ?? '')
+      } else if (name === 'table-row') row.times = timesIn(attributes['number-rows-repeated'])
+      else if (isCell(name)) cell.times = timesIn(attributes['number-columns-repeated'])
+      else if (name === 'p' && isCell(path.at(-1))) {
+        paragraph = path.length
+        if (cell.text) write('\n')
+      } else if (name === 's') write(' '.repeat(Math.min(mostSpaces, timesIn(attributes.c))))
+      else if (name === 'tab') write('\t')
+      else if (name === 'line-break') write('\n')
+      path.push(name)
+    },
+    text: (text) => write(text.replace(/[ \t\r\n]+/g, ' ')),
+    close(name) {
+      path.pop()
+      if (path.length === paragraph) paragraph = 0
+      if (isWanted && isCell(name)) endCell()
+      if (isWanted && name === 'table-row') endRow()
+    },
+  })
+  read(content, true)
+
+  if (!sheetNames.length) throw new PreviewError('空工作簿')
+  const shown = { rows: Math.min(total.rows, page.rows), cols: Math.min(total.cols, page.cols) }
+  return {
+    sheetNames,
+    sheet: Math.min(Math.max(0, wanted), sheetNames.length - 1),
+    rows: Array.from({ length: shown.rows }, (_, line) =>
+      Array.from({ length: shown.cols }, (_, column) => rows[line]?.[column] ?? ''),
+    ),
+    total,
+  }
+}
