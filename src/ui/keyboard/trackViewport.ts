@@ -2,6 +2,7 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import { isEditableElement } from '../editable.ts'
 import { setKeyboardState } from '../keyboard.ts'
 import { nativeScrollsRoot, readIpadKeyboard, subscribeIpadKeyboard } from './nativeKeyboard.ts'
+import { hasTouchKeyboard } from './touchKeyboard.ts'
 import { keyboardStateOf, nothingTracked, type Reading, settle, viewportStep } from './viewportStep.ts'
 
 const afterOpening = [0, 50, 150, 350, 700, 1000]
@@ -27,6 +28,7 @@ function read(viewport: VisualViewport, now: number): Reading {
     viewport,
     scrollY: window.scrollY,
     fieldFocused: isEditableElement(focused),
+    touchKeyboard: hasTouchKeyboard(),
     nativeScroll,
     ipad: nativeScroll ? readIpadKeyboard() : undefined,
   }

@@ -14,6 +14,8 @@ export interface Reading {
   viewport: { width: number; height: number; offsetTop: number; scale: number }
   scrollY: number
   fieldFocused: boolean
+  /** A field brings up a keyboard on the screen; elsewhere a window that gets lower is just that. */
+  touchKeyboard: boolean
   /** The native shell keeps the page in place by itself. */
   nativeScroll: boolean
   ipad?: IpadKeyboard
@@ -60,7 +62,7 @@ export interface Step {
 }
 
 export function viewportStep(last: Tracked, reading: Reading): Step {
-  const { innerHeight, viewport, fieldFocused, nativeScroll, ipad } = reading
+  const { innerHeight, viewport, fieldFocused, touchKeyboard, nativeScroll, ipad } = reading
   const width = Math.round(viewport.width)
   const { height } = viewport
 
@@ -71,7 +73,7 @@ export function viewportStep(last: Tracked, reading: Reading): Step {
 
   const hidden = innerHeight - height
   const covered = hidden - (nativeScroll ? 0 : viewport.offsetTop) > keyboardOpenThreshold
-  const squeezed = (fieldFocused || last.open) && shrunk > keyboardOpenThreshold
+  const squeezed = touchKeyboard && (fieldFocused || last.open) && shrunk > keyboardOpenThreshold
   const open = ipad ? ipad.visible : covered || squeezed
 
   const { fix, scrollToTop } = nextFix(last, reading, open, width)
