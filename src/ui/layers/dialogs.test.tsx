@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -105,6 +105,39 @@ test('after a look at another room the focus is where it was in the dialog', asy
   await expect.poll(() => document.activeElement).toBe(document.body)
   await rerender(inRoom(true))
   await expect.element(size).toHaveFocus()
+})
+
+function Rename() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        名字
+      </button>
+      {isOpen && (
+        <Sheet title="改名" close={closeWith(() => setIsOpen(false))}>
+          <input aria-label="新名字" />
+        </Sheet>
+      )}
+    </>
+  )
+}
+
+test('what gets the focus back shows it as before: whoever taps sees no ring, though they have typed', async () => {
+  await render(<Rename />)
+  const button = page.getByRole('button', { name: '名字' })
+  const isRingedAfter = async (open: () => Promise<unknown>) => {
+    await open()
+    await page.getByRole('textbox').click()
+    await userEvent.keyboard('a')
+    dispatchBack()
+    await expect.element(button).toHaveFocus()
+    return button.element().matches(':focus-visible')
+  }
+  await userEvent.tab()
+  expect(await isRingedAfter(() => userEvent.keyboard('{Enter}'))).toBe(true)
+  ;(button.element() as HTMLElement).blur()
+  expect(await isRingedAfter(() => button.click())).toBe(false)
 })
 
 test('a sheet that opens together with the dialog around it answers Back first', async () => {

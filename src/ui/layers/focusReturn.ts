@@ -9,6 +9,8 @@ import { tabStops } from './tabStops.ts'
 interface FocusPlace {
   element: WeakRef<HTMLElement>
   isField: boolean
+  /** Whether the focus could be seen there: whoever goes by taps has no use for its ring. */
+  isVisible: boolean
   /** What stands beside it, then what is around it, and so on up to its page or dialog. */
   nearby: readonly WeakRef<Element>[]
   within?: WeakRef<HTMLElement>
@@ -27,7 +29,12 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
 
 export function placeOf(element: HTMLElement): FocusPlace {
   const nearby: WeakRef<Element>[] = []
-  const place = { element: new WeakRef(element), isField: isEditableElement(element), nearby }
+  const place = {
+    element: new WeakRef(element),
+    isField: isEditableElement(element),
+    isVisible: element.matches(':focus-visible'),
+    nearby,
+  }
   let at = element
   while (!openers.has(at)) {
     const { nextElementSibling: next, parentElement: parent, previousElementSibling: previous } = at
@@ -41,9 +48,9 @@ export function placeOf(element: HTMLElement): FocusPlace {
 /** A field isn't gone to unasked: the keyboard would come up by itself. */
 const isButton = (stop: HTMLElement) => stop.tabIndex >= 0 && !isEditableElement(stop)
 
-function* waysBack({ element, nearby, opener, within }: FocusPlace): Generator<HTMLElement> {
+function* waysBack({ element, nearby, within }: FocusPlace): Generator<HTMLElement> {
   const itself = element.deref()
-  if (itself) yield itself
+  if (itself && isDisplayed(itself)) yield itself
   for (const known of nearby) {
     const beside = known.deref()
     if (beside instanceof HTMLElement && beside.isConnected)
@@ -51,22 +58,21 @@ function* waysBack({ element, nearby, opener, within }: FocusPlace): Generator<H
   }
   const around = within?.deref()
   if (around) yield around
-  if (opener) yield* waysBack(opener)
 }
 
 /** To the element, else to what stands there now, else to the page or dialog around it, else to what had opened that. */
 export function focusAgain(place: FocusPlace) {
   for (const element of waysBack(place)) {
-    element.focus({ preventScroll: true })
+    element.focus({ preventScroll: true, focusVisible: place.isVisible })
     if (document.activeElement === element) return
   }
+  if (place.opener) focusAgain(place.opener)
 }
 
 /** A field that was left isn't gone back to: the keyboard would come up by itself. */
 function focused() {
   const { activeElement, body } = document
-  if (activeElement instanceof HTMLElement && activeElement !== body)
-    return activeElement === last?.element.deref() ? last : placeOf(activeElement)
+  if (activeElement instanceof HTMLElement && activeElement !== body) return placeOf(activeElement)
   return last?.isField ? undefined : last
 }
 

@@ -66,3 +66,27 @@ test('a pointer that leads away from everything is believed', async () => {
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(document.activeElement).toBe(document.body)
 })
+
+function Calendar() {
+  const [isOpen, setIsOpen] = useState(false)
+  useEffect(() => findLostFocus(), [])
+  return (
+    <section aria-label="calendar" tabIndex={-1}>
+      <div hidden={isOpen}>
+        <button type="button" onClick={() => setIsOpen(true)}>
+          the first
+        </button>
+      </div>
+      <div hidden={!isOpen}>
+        <button type="button">back to the month</button>
+      </div>
+    </section>
+  )
+}
+
+test('whoever works by keys isn’t lost with a view that is hidden and not removed', async () => {
+  const screen = await render(<Calendar />)
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(screen.getByRole('button', { name: 'back to the month' })).toHaveFocus()
+})

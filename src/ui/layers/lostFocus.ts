@@ -10,12 +10,17 @@ import { isDisplayed } from './isDisplayed.ts'
 export function findLostFocus() {
   let place: ReturnType<typeof placeOf> | undefined
   const find = () => {
-    if (!place || document.activeElement !== document.body) return
+    if (!place) return
+    const { activeElement, body } = document
     const element = place.element.deref()
-    const isResting = element?.matches(':disabled') && element.isConnected && isDisplayed(element)
-    if (!isResting) focusAgain(place)
+    const isThere = element !== undefined && isDisplayed(element)
+    // What is hidden, and not removed, has the focus for a moment longer.
+    const isLost = activeElement === body || (activeElement === element && !isThere)
+    const isResting = isThere && element.matches(':disabled')
+    if (isLost && !isResting) focusAgain(place)
   }
-  const vanished = new ResizeObserver(find)
+  // In the next frame: what gets the focus is observed as well, which an observer mustn't begin by itself.
+  const vanished = new ResizeObserver(() => requestAnimationFrame(find))
   const enabled = new MutationObserver(find)
   const stop = () => {
     vanished.disconnect()

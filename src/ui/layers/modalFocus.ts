@@ -55,20 +55,22 @@ export function useModalFocus(
   }, [])
 
   const isShown = useContext(PaneActiveContext)
-  const left = useRef<HTMLElement>(undefined)
+  const left = useRef<{ element: HTMLElement; focusVisible: boolean }>(undefined)
   useLayoutEffect(() => {
     const container = dialog.current
     if (!container || !isShown) return
     if (left.current && open.findLast(isDisplayed) === container) {
       dialogIn(container).focus({ preventScroll: true })
-      left.current.focus({ preventScroll: true })
+      const { element, focusVisible } = left.current
+      element.focus({ preventScroll: true, focusVisible })
     }
     return () => {
       const { activeElement } = document
       // The keyboard of a phone would come up by itself.
       const isTyping = isEditableElement(activeElement) && hasTouchKeyboard()
       const isKept = container.contains(activeElement) && !isTyping
-      left.current = isKept ? (activeElement as HTMLElement) : dialogIn(container)
+      const element = isKept ? (activeElement as HTMLElement) : dialogIn(container)
+      left.current = { element, focusVisible: element.matches(':focus-visible') }
     }
   }, [isShown])
 }
