@@ -112,7 +112,7 @@ export function QuestionSheet({ questionId, request, error, auth, onAnswer, onFo
           />
         )}
         {takesText && (
-          <div className={own.free}>
+          <div ref={keepFree} className={own.free}>
             <TextArea label={tr(textLabel)} value={typed} onChange={type} placeholder={tr('在这里输入')} />
           </div>
         )}

@@ -2,6 +2,7 @@ import { useId, useState } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { QuestionOptions } from './QuestionOptions.tsx'
 import own from './QuestionsSheet.module.css'
@@ -71,7 +72,7 @@ export function QuestionsSheet({ title, questions, error, busy, onAnswer, onSkip
           {tr(error)}
         </p>
       )}
-      <div className={styles.choices}>
+      <div ref={keepFree} className={styles.choices}>
         <Button disabled={busy} onMouseDown={preventButtonFocusSteal} onClick={onSkip}>
           {tr('跳过')}
         </Button>

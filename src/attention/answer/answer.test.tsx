@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { ComposerCard } from '#composer/ComposerCard.tsx'
+import { PlusTray } from '#composer/tray/PlusTray.tsx'
 import { setLocale } from '#i18n/locale.ts'
 import { keptFree } from '#ui/keptFree.ts'
 import { answerDrafts } from './answerDrafts.ts'
@@ -139,11 +141,44 @@ test('the question stays in sight while one writes below its choices', async () 
   await expect.element(page.getByRole('heading')).toBeInViewport({ ratio: 1 })
 })
 
-test('nothing that floats over the page covers the answer’s buttons', async () => {
+test('nothing that floats over the page covers the answer’s field and buttons', async () => {
   await render(questionForm({ allowFreeText: true }))
   const { elements } = keptFree.snapshot()
-  for (const name of ['跳过', '发送'])
-    expect(elements.some((element) => element.contains(button(name).element()))).toBe(true)
+  for (const control of [page.getByRole('textbox'), button('跳过'), button('发送')])
+    expect(elements.some((element) => element.contains(control.element()))).toBe(true)
+})
+
+test('a request isn’t seen through the composer’s tray, however low the window is', async () => {
+  const composer = (open: boolean) => (
+    <div style={{ display: 'flex', flexDirection: 'column', height: 200 }}>
+      <PermissionSheet id="p1" request={{ command: 'ls' }} onDecide={() => {}} />
+      <ComposerCard
+        joined
+        tray={
+          <PlusTray
+            open={open}
+            onClose={() => {}}
+            label="更多"
+            items={[]}
+            above={<hr style={{ height: 150 }} />}
+          />
+        }
+      >
+        {null}
+      </ComposerCard>
+    </div>
+  )
+  const { rerender } = await render(composer(false))
+  const refuse = button('拒绝').element()
+  const isSeen = () => {
+    const { x, y, width, height } = refuse.getBoundingClientRect()
+    return document.elementsFromPoint(x + width / 2, y + height / 2).includes(refuse)
+  }
+  expect(isSeen()).toBe(true)
+  await rerender(composer(true))
+  expect(isSeen()).toBe(false)
+  await rerender(composer(false))
+  await expect.poll(isSeen).toBe(true)
 })
 
 test('a half-written answer is there again when its question is', async () => {
