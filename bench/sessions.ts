@@ -112,6 +112,6 @@ async function unfoldAll() {
   const open = Array.from({ length: folders - 1 }, (_, at) => folder(at + 1).toLowerCase())
   await page.addInitScript(
     ([key, keys]) => localStorage.setItem(key!, keys!),
-    [`tovra.code.projectGroups.v1:${computer.account.name}|${computer.device}`, JSON.stringify(open)],
+    [`tovra.code.projectGroups.v1:${computer.account.id}|${computer.device}`, JSON.stringify(open)],
   )
 }
