@@ -1,7 +1,7 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { RelayLinkError } from '../errors.ts'
-import type { CloudPart, HttpAuth } from '../link.ts'
+import type { HttpAuth } from '../link.ts'
 import type { HostCommand, HostMessage } from '../socket/frames.ts'
 import type { PendingCommands } from '../socket/PendingCommands.ts'
 import { CloudDiscovery, type CloudHostRow } from './discovery.ts'
@@ -21,7 +21,7 @@ export interface CloudOwner {
 const closed = () => new RelayLinkError('云 Nimbra 连接已关闭')
 
 /** The cloud-hosted assistants that a controller reaches over HTTP instead of the relay's socket. */
-export class CloudTargets implements CloudPart {
+export class CloudTargets {
   readonly cloudTargets = new Map<string, CloudRpcTransport>()
   /** Moves with each sign-out and change of account: what was asked for before is dropped. */
   cloudEpoch = 0

@@ -1,5 +1,5 @@
 import type { Speech } from '../http/Speech.ts'
-import type { ControllerLink, HostSettingsPart } from '../link.ts'
+import type { ControllerLink } from '../link.ts'
 import { ChatModelSetting } from './ChatModelSetting.ts'
 import { PermissionModes, permissionMode } from './PermissionModes.ts'
 
@@ -13,7 +13,7 @@ const isReasoningEffort = (value: unknown): value is ReasoningEffort =>
   (reasoningEfforts as readonly unknown[]).includes(value)
 
 /** How the assistant of the selected host is set: what the user changes wins until it is saved. */
-export class HostSettings implements HostSettingsPart {
+export class HostSettings {
   readonly permissionMode = permissionMode
   reasoningEffort: ReasoningEffort = 'standard'
   #effortSaves = 0

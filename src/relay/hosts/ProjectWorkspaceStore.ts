@@ -1,7 +1,7 @@
 import { type ProjectWorkspaceReply, parseProjectWorkspaceReply } from '#shared/hosts/projectWorkspace.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { errorMessage, isHostReplyError, ProjectWorkspaceNotSentError } from '../errors.ts'
-import type { ControllerLink, ProjectWorkspacesPart } from '../link.ts'
+import type { ControllerLink } from '../link.ts'
 import {
   ProjectWorkspaceEntry,
   type ProjectWorkspaceSaveRequest,
@@ -43,7 +43,7 @@ function parseReceipt(value: unknown, { sessionId, requestId }: ProjectWorkspace
 }
 
 /** The project folders of coding sessions: read, followed, and saved so that no save is lost or doubled. */
-export class ProjectWorkspaceStore implements ProjectWorkspacesPart {
+export class ProjectWorkspaceStore {
   readonly #entries = new Map<string, ProjectWorkspaceEntry>()
   readonly #listeners = new Listeners()
   readonly onProjectWorkspacesChanged = this.#listeners.add

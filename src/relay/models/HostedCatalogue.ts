@@ -8,7 +8,7 @@ import { parseProviderModels, type WithheldModels } from '#shared/models/withhel
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { RelayLinkError } from '../errors.ts'
 import { timedRequest } from '../http/timedRequest.ts'
-import type { ControllerLink, HostedCataloguePart } from '../link.ts'
+import type { ControllerLink } from '../link.ts'
 import { offeringsOf, readHostedModels, readHostView, withOfferings } from './hostedModels.ts'
 
 type CatalogueLink = Pick<
@@ -40,7 +40,7 @@ const retryMs = 2500
 const longestRetryMs = 60_000
 
 /** The models that the account may use for its credits, what goes with them, and the account's own state. */
-export class HostedCatalogue implements HostedCataloguePart {
+export class HostedCatalogue {
   /** What screens show: the account's models, or the selected host's view of them. */
   hostedModels: readonly HostedModel[] = []
   /** The account's models as the relay last listed them. */

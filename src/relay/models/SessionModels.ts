@@ -8,7 +8,7 @@ import {
 import type { LocalModel } from '#shared/models/localModels.ts'
 import { isRecord } from '#shared/records.ts'
 import { RelayLinkError } from '../errors.ts'
-import type { ControllerLink, SessionModelScope, SessionModelsPart } from '../link.ts'
+import type { ControllerLink, SessionModelScope } from '../link.ts'
 import { DefaultModels } from './DefaultModels.ts'
 import { accountKeyPrefix, modelScopeKey } from './modelScopes.ts'
 import {
@@ -42,7 +42,7 @@ export const localPick = ({ providerId, model, label, contextLength }: LocalMode
 })
 
 /** Which model each session runs with. */
-export class SessionModels implements SessionModelsPart {
+export class SessionModels {
   readonly defaults: DefaultModels
   readonly #store = new SessionModelStore()
   readonly #sessionModelListeners = new Listeners()

@@ -2,16 +2,12 @@ import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { imageRefLimit, validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import type { RelaySocket } from '../adapters.ts'
+import type { CloudTargets } from '../cloud/targets.ts'
 import { errorMessage, ProjectWorkspaceNotSentError, RelayLinkError, UnconfirmedError } from '../errors.ts'
-import type {
-  AiUse,
-  CloudPart,
-  ControllerLink,
-  HostedCataloguePart,
-  HostSettingsPart,
-  SessionModelScope,
-  SessionModelsPart,
-} from '../link.ts'
+import type { HostSettings } from '../hosts/HostSettings.ts'
+import type { AiUse, ControllerLink, SessionModelScope } from '../link.ts'
+import type { HostedCatalogue } from '../models/HostedCatalogue.ts'
+import type { SessionModels } from '../models/SessionModels.ts'
 import { encryptCommand } from './cipher.ts'
 import type { HostCommand, OutgoingFrame } from './frames.ts'
 import type { PendingCommands, TimeLimit } from './PendingCommands.ts'
@@ -72,13 +68,13 @@ interface CommandLink
 }
 
 interface CommandParts {
-  hosted: Pick<HostedCataloguePart, 'hostedEpoch' | 'workspaceOfferings'>
-  settings: Pick<HostSettingsPart, 'waitForPermissionModeSave'>
+  hosted: Pick<HostedCatalogue, 'hostedEpoch' | 'workspaceOfferings'>
+  settings: Pick<HostSettings, 'waitForPermissionModeSave'>
   sessionModels: Pick<
-    SessionModelsPart,
+    SessionModels,
     'observeSessionModel' | 'sessionModelGeneration' | 'waitForDefaultModelSave'
   >
-  cloud: Pick<CloudPart, 'cloudRequest'>
+  cloud: Pick<CloudTargets, 'cloudRequest'>
 }
 
 /** Sends commands to the user's hosts and brings back their answers. */

@@ -2,7 +2,9 @@ import { isCallAnnounce, isCallRead } from '#shared/calls/callNotices.ts'
 import { parseRunCut, type RunCut } from '#shared/hosts/runCut.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { isRecord } from '#shared/records.ts'
-import type { HostSettingsPart, ProjectWorkspacesPart, SessionModelsPart } from '../link.ts'
+import type { HostSettings } from '../hosts/HostSettings.ts'
+import type { ProjectWorkspaceStore } from '../hosts/ProjectWorkspaceStore.ts'
+import type { SessionModels } from '../models/SessionModels.ts'
 import type { HostMessage } from './frames.ts'
 import type { HostNotices, HostWatchHandlers, RunNotice, SessionNotice } from './HostNotices.ts'
 
@@ -19,9 +21,9 @@ export interface SelectedHostEvents {
 
 interface NoticeParts {
   notices: Pick<HostNotices, 'fanOut'>
-  projects: Pick<ProjectWorkspacesPart, 'observe'>
-  sessionModels: Pick<SessionModelsPart, 'observeSessionModel' | 'observeDefaultModel'>
-  settings: Pick<HostSettingsPart, 'observeConfig'>
+  projects: Pick<ProjectWorkspaceStore, 'observe'>
+  sessionModels: Pick<SessionModels, 'observeSessionModel' | 'observeDefaultModel'>
+  settings: Pick<HostSettings, 'observeConfig'>
 }
 
 type Fields = Record<string, unknown>

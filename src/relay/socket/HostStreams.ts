@@ -1,5 +1,8 @@
+import type { CloudTargets } from '../cloud/targets.ts'
 import { RelayLinkError, UnconfirmedError } from '../errors.ts'
-import type { CloudPart, ControllerLink, HostSettingsPart, SessionModelsPart } from '../link.ts'
+import type { HostSettings } from '../hosts/HostSettings.ts'
+import type { ControllerLink } from '../link.ts'
+import type { SessionModels } from '../models/SessionModels.ts'
 import { type HostCommands, imageRefMethod, isPhoneSession } from './HostCommands.ts'
 
 /** How long a run, a subscription or a coding agent may stay silent. */
@@ -20,9 +23,9 @@ interface SubscribeOptions {
 }
 
 interface StreamParts {
-  settings: Pick<HostSettingsPart, 'waitForPermissionModeSave'>
-  sessionModels: Pick<SessionModelsPart, 'waitForModelSaves'>
-  cloud: Pick<CloudPart, 'cloudRequest'>
+  settings: Pick<HostSettings, 'waitForPermissionModeSave'>
+  sessionModels: Pick<SessionModels, 'waitForModelSaves'>
+  cloud: Pick<CloudTargets, 'cloudRequest'>
 }
 
 const silentFor = (ms: number, error: () => Error) => ({ ms, error, renewed: true })
