@@ -97,14 +97,15 @@ export class Navigation extends Store<NavigationView> {
   /** Opens a result that no list on screen may have; `space` leads to where it lies. */
   openResultById = async (id: string, { findsSpace = false } = {}) => {
     const step = ++this.#steps
-    const known = resultsOf(this.workbench).find(id)
+    const results = resultsOf(this.workbench)
     const result =
-      known ??
-      (await resultsOf(this.workbench)
-        .readNewest(id)
-        .catch(() => undefined))
+      results.find(id) ??
+      (await results.readNewest(id).then(
+        (found) => found ?? workbenchTr('这项成果已删除或不可见'),
+        () => workbenchTr('无法打开，请重试。'),
+      ))
     if (step !== this.#steps) return
-    if (!result) return this.change({ error: workbenchTr('无法打开，请重试。') })
+    if (typeof result === 'string') return this.change({ error: result })
     const spaces = spacesOf(this.workbench)
     const { activeId, isUsable } = spaces.snapshot()
     if (findsSpace && isUsable && activeId !== result.workbenchId) spaces.choose(result.workbenchId)

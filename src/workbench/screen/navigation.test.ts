@@ -14,14 +14,17 @@ import { hasSomethingOpen, navigationOf } from './Navigation.ts'
 
 const result = (id: string, more = {}) => readResult({ id, ...more })!
 const clock = new ManualClock()
-let answer: (versions: WorkbenchResult[]) => void
+let answer: (versions?: WorkbenchResult[]) => void
 let workbench: Workbench
 
 vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 beforeEach(() => {
   const results = {
-    versions: () => new Promise((resolve) => (answer = (versions) => resolve({ versions }))),
+    versions: () =>
+      new Promise((resolve, reject) => {
+        answer = (versions) => (versions ? resolve({ versions }) : reject(new Error()))
+      }),
     list: async () => ({ results: [] }),
   }
   const news = { on: () => () => {} }
@@ -122,10 +125,18 @@ test('a result that comes late opens only while nobody has gone elsewhere', asyn
   answer([result('r1')])
   await late
   expect(navigation.snapshot()).toMatchObject({ task: 'wb-2', result: undefined })
-  const gone = navigation.openResultById('r2')
-  answer([])
-  await gone
-  expect(navigation.snapshot()).toMatchObject({ task: 'wb-2', error: '无法打开，请重试。' })
+})
+
+test.each([
+  ['is gone', [], '这项成果已删除或不可见'],
+  ['can’t be read', undefined, '无法打开，请重试。'],
+])('a result that %s doesn’t open, and says why', async (_, versions, error) => {
+  const navigation = navigationOf(workbench)
+  navigation.openTask('wb-2')
+  const opening = navigation.openResultById('r2')
+  answer(versions)
+  await opening
+  expect(navigation.snapshot()).toMatchObject({ task: 'wb-2', error })
 })
 
 test('a link to a result of another space leads into that space; a choice of space leads out of the result', async () => {

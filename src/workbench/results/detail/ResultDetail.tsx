@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ComposerHandle } from '#composer/result/resultComposerProps.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -46,7 +46,7 @@ function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
   const editor = useRef<ComposerHandle>(null)
   const { mark, sharedDiscussion } = useStore(open)
   const { newest, viewed } = useStore(open.version)
-  const { comments, error, isGone } = useStore(open.discussion)
+  const { comments, isGone } = useStore(open.discussion)
   const { hits, isOpen: isSearching } = useStore(open.search)
   useEffect(open.follow, [open])
   useEffect(() => open.version.learn(item), [open, item])
@@ -76,7 +76,7 @@ function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
     return (
       <article className={styles.page} aria-label={tr('成果详情')}>
         <PageHeader title={tr('成果详情')} onBack={onBack} />
-        <ErrorState scene="message" message={error} onRetry={() => void open.read()} />
+        <EmptyState scene="message" text={tr('这项成果已删除或不可见')} />
         <WordsLeft workbench={workbench} id={item.id} />
       </article>
     )

@@ -33,8 +33,10 @@ test('what is being written outlives a failed read, a new version and a result t
   await relay.clock.advance(12_000)
   await expect.element(screen.getByRole('textbox')).not.toBeInTheDocument()
   await expect.element(screen.getByText('十点半')).toBeVisible()
+  await expect.element(screen.getByText('这项成果已删除或不可见')).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '重试' })).not.toBeInTheDocument()
   relay.answers.comments = () => page([comment('a', { text: '几点？' })])
-  await screen.getByRole('button', { name: '重试' }).click()
+  await relay.clock.advance(12_000)
   await expect.element(screen.getByRole('textbox')).toHaveValue('十点半')
 
   relay.answers.comment = ({ text, targetId }) => ({ comment: comment('b', { text, targetId }) })

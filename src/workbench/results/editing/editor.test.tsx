@@ -63,7 +63,7 @@ test.each([
   if (typed) await page.getByRole('textbox', { name: '正文' }).fill(typed)
   answers.comments = () => refuse(404)
   await clock.advance(12_000)
-  await expect.element(page.getByRole('button', { name: '重试' })).toBeInTheDocument()
+  await expect.element(page.getByText('这项成果已删除或不可见')).toBeInTheDocument()
   if (stays) await expect.element(dialog).toBeVisible()
   else await expect.element(dialog).not.toBeInTheDocument()
 })

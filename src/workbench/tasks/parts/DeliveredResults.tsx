@@ -18,21 +18,27 @@ interface Props {
 /** What a task has brought, to be opened. */
 export function DeliveredResults({ workbench, task: { deliverables } }: Props) {
   const tr = useWorkbenchTr()
-  const [opening, setOpening] = useState<{ id: string; hasFailed: boolean }>()
+  const [opening, setOpening] = useState<{ id: string; problem?: string }>()
   /** Only the last press counts. */
   const presses = useRef(0)
   if (deliverables.length === 0) return null
   const open = async (id: string) => {
     const press = ++presses.current
-    setOpening({ id, hasFailed: false })
+    setOpening({ id })
     const navigation = navigationOf(workbench)
     const { steps } = navigation
     const results = resultsOf(workbench)
-    const result = results.find(id) ?? (await results.readNewest(id).catch(() => undefined))
+    const result =
+      results.find(id) ??
+      (await results.readNewest(id).then(
+        (found) => found ?? tr('这项成果已删除或不可见'),
+        () => tr('暂时无法查看该成果，可点击成果重试。'),
+      ))
     if (press !== presses.current) return
-    setOpening(result ? undefined : { id, hasFailed: true })
+    if (typeof result === 'string') return setOpening({ id, problem: result })
+    setOpening(undefined)
     // Whoever has gone elsewhere meanwhile stays there.
-    if (result && navigation.steps === steps) navigation.openDelivered(result)
+    if (navigation.steps === steps) navigation.openDelivered(result)
   }
   const label = ({ kind, title }: TaskDeliverable) =>
     [kind && tr(resultKindNames[kind]), redactUrls(title).trim()].filter(Boolean).join(' · ') || tr('成果')
@@ -42,7 +48,7 @@ export function DeliveredResults({ workbench, task: { deliverables } }: Props) {
       {deliverables.map((result) => {
         const { kind = 'file', resultId } = result
         const isAsked = opening?.id === resultId
-        const isBusy = isAsked && !opening.hasFailed
+        const isBusy = isAsked && !opening.problem
         return (
           <div key={resultId}>
             <button
@@ -55,9 +61,9 @@ export function DeliveredResults({ workbench, task: { deliverables } }: Props) {
               <span>{label(result)}</span>
               {isBusy ? <Spinner size={14} /> : <Icon name="chevronRight" size={16} />}
             </button>
-            {isAsked && opening.hasFailed && (
+            {isAsked && opening.problem && (
               <p role="alert" className={styles.trouble}>
-                {tr('暂时无法查看该成果，可点击成果重试。')}
+                {opening.problem}
               </p>
             )}
           </div>
