@@ -103,6 +103,15 @@ export class AssistantThread extends Store<View> {
     this.#writesLater ??= this.parts.clock.after(draftRestsMs, this.#write)
   }
 
+  /** Whoever was asking about a space that is gone goes on here. */
+  takeOver = (gone: AssistantThread) => {
+    const drafts = [this, gone].map((thread) => thread.snapshot().draft)
+    if (drafts[1]) this.setDraft(drafts.filter(Boolean).join('\n'))
+    gone.setDraft('')
+    const images = gone.images.uploads.take().map(({ item }) => item)
+    if (images.length > 0) this.images.add(images)
+  }
+
   /** Answers that come until the returned function is called are read at once. */
   show = () => {
     this.#visibleCount++

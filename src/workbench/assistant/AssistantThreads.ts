@@ -1,6 +1,7 @@
 import { currentLocale } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { watchKeyValue } from '#platform/keyValue.ts'
+import { homeOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { AssistantThread } from './AssistantThread.ts'
@@ -35,6 +36,12 @@ class AssistantThreads {
     })
     this.#threads.set(workbenchId, thread)
     return thread
+  }
+
+  /** A question that was begun for a space that is gone by now waits in the default one. */
+  takeOver = () => {
+    for (const [space, thread] of this.#threads)
+      if (homeOf(this.workbench, space) !== space) this.of('').takeOver(thread)
   }
 }
 

@@ -17,7 +17,8 @@ const bounceMs = 680
 /** The assistant that floats over a group's workbench, and the conversation with it. */
 export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
   const isWide = useWideLayout()
-  const thread = assistantThreadsOf(workbench).of(useStore(spacesOf(workbench), openSpace))
+  const { of, takeOver } = assistantThreadsOf(workbench)
+  const thread = of(useStore(spacesOf(workbench), openSpace))
   const talking = useOver()
   const isOpen = useStore(talking, ({ now }) => now !== undefined)
   const [isBouncing, bounce] = useBriefly(bounceMs)
@@ -25,6 +26,7 @@ export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
   const workingCount = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size)
   useEffect(() => (isOpen ? thread.show() : undefined), [isOpen, thread])
   useEffect(() => thread.images.leave, [thread])
+  useEffect(takeOver, [thread, takeOver])
 
   const open = () => {
     if (!thread.snapshot().messages.at(-1)?.error) bounce()

@@ -52,6 +52,28 @@ test('a picture for the assistant waits in its space, also while somebody looks 
   ])
 })
 
+test('what somebody is asking stays in its field, with its picture, when others delete the space', async () => {
+  const { answers, workbench } = testRelay()
+  let workbenches = [{ id: '' }, { id: 's1', name: '出差' }]
+  answers.undefined = () => ({ workbenches, tasks: [], workingIds: [] })
+  const spaces = spacesOf(workbench)
+  await spaces.refresh()
+  spaces.choose('s1')
+  await render(<WorkbenchAssistant workbench={workbench} />)
+  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  const field = page.getByRole('dialog').getByRole('textbox')
+  await field.fill('谁订了票？')
+  const picture = { name: '图.png', kind: 'image' as const, release: () => {}, upload: async () => 'f1' }
+  const { of } = assistantThreadsOf(workbench)
+  of('s1').images.add([picture])
+  workbenches = workbenches.slice(0, 1)
+  await spaces.refresh()
+  await expect.poll(() => of('').snapshot().draft).toBe('谁订了票？')
+  await expect.element(field).toHaveValue('谁订了票？')
+  await expect.element(page.getByRole('button', { name: /移除/ }).first()).toBeVisible()
+  expect(of('s1').snapshot().draft).toBe('')
+})
+
 test('a tap on the eraser deletes nothing before its question is answered', async () => {
   const { workbench } = testRelay()
   const thread = assistantThreadsOf(workbench).of('')
