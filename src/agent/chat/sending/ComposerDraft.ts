@@ -95,9 +95,15 @@ export class ComposerDraft extends Store<DraftView> {
     })
   }
 
-  /** Goes on with the files that were there when the conversation was last open; the answer ends that. */
+  /**
+   * Goes on with the files that were there when the conversation was last open; the answer ends that. A message that is
+   * sent before the phone has read them waits.
+   */
   start() {
-    return this.files?.start() ?? (() => {})
+    if (!this.files) return () => {}
+    const stop = this.files.start()
+    this.expectPictures(this.files.areRead())
+    return stop
   }
 
   /** Another window has changed what lies on the phone under a key: both show every letter. */
@@ -116,8 +122,12 @@ export class ComposerDraft extends Store<DraftView> {
     this.files?.othersTook(marks)
   }
 
-  /** Finds the pictures that were there when the conversation was last open. */
-  loadImages = () => this.images.load()
+  /** The same for its pictures. */
+  loadImages() {
+    const loading = this.images.load()
+    this.expectPictures(loading.then(() => true))
+    return loading
+  }
 
   /** The marks of its pictures, with those on their way. */
   get pictureMarks() {

@@ -18,6 +18,7 @@ import type { ConversationSurroundings } from '../surroundings.ts'
 import type { ConversationHistory } from '../sync/ConversationHistory.ts'
 import { ComposerDraft, unsettledComposer } from './ComposerDraft.ts'
 import type { RouteState } from './chooseRoute.ts'
+import { askAfterMessage } from './deliverPending.ts'
 import { EditsAdrift } from './EditsAdrift.ts'
 import { AwaitedPhotos } from './enclosures/AwaitedPhotos.ts'
 import { DraftFiles } from './enclosures/DraftFiles.ts'
@@ -64,7 +65,17 @@ interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
   }
 }
 
-/** What the user writes, says and adds, from the composer until the computer has it. */
+/**
+ * What the user writes, says and adds, from the composer until the computer has it. A message is in
+ * - `draft`, or `voice` if it was recorded, until it is sent and its pictures are small enough;
+ * - `pending` from then on, until the assistant has it;
+ * - `localQueue` if it may not leave yet or came back: there it waits for a turn of its own, or for the user;
+ * - `hostQueue` as well if the computer keeps it for its next turn, as it does for other devices.
+ *
+ * Two hand it to the computer: `turns` begins a turn with it, `courier` brings what was sent while something ran or was
+ * on its way already. `sender` chooses at the tap, `ConversationFlow` says when the courier and the queue go on, and
+ * `pending` keeps each from sending what the other has, or another window.
+ */
 export class Outgoing {
   readonly draft: ComposerDraft
   readonly pictures: DraftPictures
@@ -300,6 +311,10 @@ export class Outgoing {
       await history.transcript.nextAnswer()
     }
     this.hostQueue.letGo(ids)
+    for (const id of ids.filter(this.pending.isDue)) {
+      const isCancelled = (await askAfterMessage(this.parts.binding, id)) === 'unknown'
+      if (isCancelled && !this.edits.has(id)) this.pending.retire(id)
+    }
   }
 
   /** The assistant has read a message. */

@@ -157,7 +157,8 @@ export class TurnCourier {
   /** The messages that were waiting for that one to leave. */
   #behind({ id }: PendingUserMessage) {
     const { unconfirmed } = this.parts.pending
-    const later = unconfirmed.slice(unconfirmed.findIndex((message) => message.id === id) + 1)
+    const at = unconfirmed.findIndex((message) => message.id === id)
+    const later = at < 0 ? [] : unconfirmed.slice(at + 1)
     const place = later.findIndex(({ wasTried }) => wasTried)
     return place < 0 ? later : later.slice(0, place)
   }

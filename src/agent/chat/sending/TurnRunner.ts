@@ -381,7 +381,7 @@ export class TurnRunner {
     }
     transcript.withdraw(id)
     const state: PendingMessageState = type === 'queued' ? 'queued' : 'sent'
-    news.handedOver({ ...input, id, state, at: clock.now() })
+    news.handedOver({ ...input, id, state, wasTried: true, at: clock.now() })
   }
 
   #lacksCredits() {

@@ -51,7 +51,9 @@ export async function deliverPendingMessage(
   const known = checkFirst ? await askAfterMessage(binding, entry.id) : 'unknown'
   if (known === 'inserted') return undefined
   if (known === 'unanswerable' || known === 'not now') return known
-  const isCleared = checkFirst && known === 'unknown' && (await mayBeCleared())
+  // What it had and has no more was cancelled on another device, or went with the history.
+  const wasThere = entry.state !== 'unknown'
+  const isCleared = checkFirst && known === 'unknown' && (wasThere || (await mayBeCleared()))
   if (isCleared === undefined || !stillCurrent()) return 'not now'
   if (isCleared) return 'unanswerable'
   if (needsTurn()) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'

@@ -206,6 +206,31 @@ test.each([
   expect(next.isUnfinished).toBe(false)
 })
 
+test.each([
+  ['is gone at once', true, []],
+  ['waits for the user', false, [{ text: 'and this', isAside: true }]],
+])('a message that another device cancels isn’t sent again: it %s', async (_, isOpen, left) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const waiting = queueOn(computer)
+  const chat = await phone.open()
+  chat.draft.write('and this')
+  void chat.send()
+  await clock.advance(100)
+  computer.notify('queue')
+  await clock.advance(100)
+  if (!isOpen) chat.close()
+  waiting.clear()
+  computer.notify('queue')
+  await clock.advance(5000)
+  const next = isOpen ? chat : await phone.open()
+  phone.appActive.tell(true)
+  await clock.advance(5000)
+  expect([...waiting, ...next.pending.snapshot().items]).toEqual([])
+  expect(next.localQueue.snapshot().entries).toMatchObject(left)
+})
+
 test('a message that is cancelled while the computer is asked after it isn’t sent again', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -1,7 +1,6 @@
 import { type AlbumPick, pickedFromAlbum, readAlbumPick } from '#media/picker/handles/albumPick.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
-import type { Windows } from '#platform/windows.ts'
 import { parseJson } from '#shared/json.ts'
 import { fieldsOf, filledText, finiteNumber, readRows } from '#shared/records.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
@@ -10,8 +9,6 @@ import { markOf } from './ImageDraftStore.ts'
 interface AwaitedPhoto {
   id: string
   album: AlbumPick
-  /** The one that makes it ready. */
-  window: string
   /** How many starts of the app have tried it again. */
   tries: number
   /** Tells the picture that was made of it. */
@@ -21,12 +18,13 @@ interface AwaitedPhoto {
 interface Parts {
   storage: KeyValueStore
   key: string
-  windows: Pick<Windows, 'isAwake' | 'own' | 'whenClosed'>
   newId: () => string
 }
 
 /** A photo that is too much for the phone may have ended the app each time. */
 const mostTries = 3
+/** What this run of the app makes ready. Only phones have an album, and there the app has one window. */
+const underWay = new Set<string>()
 const unreadable = async () => ({ ok: false, reason: 'read_failed' }) as const
 
 /**
@@ -36,19 +34,27 @@ const unreadable = async () => ({ ok: false, reason: 'read_failed' }) as const
 export class AwaitedPhotos {
   readonly #ids = new WeakMap<PickedMedia, string>()
 
-  constructor(private readonly parts: Parts) {}
+  constructor(
+    private readonly parts: Parts,
+    private readonly inHand = underWay,
+  ) {}
 
-  get any() {
-    return this.#rows.length > 0
+  /** Whether an earlier run of the app has left some. */
+  get areLeft() {
+    return this.#left.length > 0
+  }
+
+  get #left() {
+    return this.#rows.filter(({ id }) => !this.inHand.has(id))
   }
 
   add(photos: readonly PickedMedia[]) {
-    const { newId, windows } = this.parts
     const added = photos.flatMap((photo) => {
       if (!photo.album) return []
-      const id = newId()
+      const id = this.parts.newId()
       this.#ids.set(photo, id)
-      return { id, album: photo.album, window: windows.own, tries: 0 }
+      this.inHand.add(id)
+      return { id, album: photo.album, tries: 0 }
     })
     this.#store([...this.#rows, ...added])
   }
@@ -72,30 +78,19 @@ export class AwaitedPhotos {
 
   /** Hands out what was left, but for the pictures that the composer turns out to have. */
   async takeOver(marksThere: Promise<readonly string[]>): Promise<PickedMedia[]> {
-    const { own } = this.parts.windows
-    const earlier = this.#rows
-    const closed = await this.#closedOf(new Set(earlier.map(({ window }) => window)))
+    const ids = this.#left.map(({ id }) => id)
+    for (const id of ids) this.inHand.add(id)
     const marks = await marksThere
-    const isLeft = ({ id, window, mark }: AwaitedPhoto) =>
-      earlier.some((row) => row.id === id) && closed.includes(window) && !(mark && marks.includes(mark))
+    const isLeft = ({ id, mark }: AwaitedPhoto) => ids.includes(id) && !(mark && marks.includes(mark))
     const rows = this.#rows
     const left = rows.filter(isLeft)
-    this.#store(rows.map((row) => (left.includes(row) ? { ...row, window: own, tries: row.tries + 1 } : row)))
+    this.#store(rows.map((row) => (left.includes(row) ? { ...row, tries: row.tries + 1 } : row)))
     return left.map(({ id, album, tries }) => {
       const picked = pickedFromAlbum(album)
       const photo = tries < mostTries ? picked : { ...picked, readFile: unreadable }
       this.#ids.set(photo, id)
       return photo
     })
-  }
-
-  /** Counts this window as closed: nothing is in its hands when it takes over. */
-  async #closedOf(names: ReadonlySet<string>) {
-    const { own, whenClosed, isAwake } = this.parts.windows
-    const isClosed = (name: string) =>
-      name === own || Promise.race([whenClosed(name).then(() => true), isAwake(name).then(() => false)])
-    const closed = await Promise.all([...names].map(async (name) => ((await isClosed(name)) ? [name] : [])))
-    return closed.flat()
   }
 
   get #rows() {
@@ -110,8 +105,8 @@ export class AwaitedPhotos {
 }
 
 function readPhoto(row: unknown): AwaitedPhoto | undefined {
-  const { id, album, window, tries, mark } = fieldsOf(row)
+  const { id, album, tries, mark } = fieldsOf(row)
   const pick = readAlbumPick(album)
-  if (!pick || typeof id !== 'string' || typeof window !== 'string') return undefined
-  return { id, album: pick, window, tries: finiteNumber(tries) ?? 0, mark: filledText(mark) }
+  if (!pick || typeof id !== 'string') return undefined
+  return { id, album: pick, tries: finiteNumber(tries) ?? 0, mark: filledText(mark) }
 }

@@ -7,7 +7,7 @@ import {
   isPickedMedia,
   releaseAttachment,
 } from '#media/picker/handles/attachments.ts'
-import { type Clock, sleep } from '#platform/clock.ts'
+import { type Clock, inTime, sleep } from '#platform/clock.ts'
 import { errorMessage, isHostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { videoMimeTypeOf } from '#shared/media/videoTypes.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
@@ -51,6 +51,8 @@ interface Parts {
 export class UnfitFile extends Error {}
 
 const restMs = 3000
+/** Some databases never answer. */
+const readWithinMs = 5000
 /** So often an upload may fail although the computer is there. */
 const mostFailures = 4
 
@@ -112,6 +114,15 @@ export class DraftFiles extends Store<DraftFilesView> {
   #wakeWaiting = () => this.change({ sent: [...this.snapshot().sent] })
 
   load = () => (this.#earlier ??= this.#load())
+
+  /** Settles once those are there that were chosen earlier. */
+  areRead = () =>
+    inTime(
+      this.parts.clock,
+      readWithinMs,
+      this.load().then(() => true),
+      true,
+    )
 
   async #load() {
     const kept = await this.parts.kept.load(this.parts.key).catch(() => [])

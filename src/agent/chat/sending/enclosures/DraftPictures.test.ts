@@ -113,21 +113,13 @@ describe('photos of the album', () => {
   /** A phone on which the app is started, and ends. */
   class Phone {
     readonly #storage = memoryKeyValue()
-    readonly #closed = new Set<string>()
     #ids = 0
     readonly #newId = () => `${++this.#ids}`
 
     /** Opens the conversation. What `stuck` names isn't ready before the app ends. */
     start(...stuck: readonly string[]) {
       const storage = this.#storage
-      const own = this.#newId()
-      const isClosed = (id: string) => this.#closed.has(id)
-      const windows = {
-        own,
-        whenClosed: (id: string) => new Promise<void>((resolve) => isClosed(id) && resolve()),
-        isAwake: async (id: string) => !isClosed(id),
-      }
-      const awaited = new AwaitedPhotos({ storage, windows, newId: this.#newId, key: 'awaited' })
+      const awaited = new AwaitedPhotos({ storage, newId: this.#newId, key: 'awaited' }, new Set())
       const store = new ImageDraftStore(storage, null)
       const images = new ImageDrafts(store, 'lin|s1', 's1', (marks) => awaited.settle(marks))
       const draft = new ComposerDraft(storage, 'draft', 'lin', images)
@@ -163,7 +155,6 @@ describe('photos of the album', () => {
           await allStored()
         },
         take: (name: string) => pictures.addPicked(pickedFromAlbum({ ...recent, id: name })),
-        end: () => this.#closed.add(own),
       }
     }
   }
@@ -178,7 +169,6 @@ describe('photos of the album', () => {
     await first.choose('b', 'c')
     void first.take('d')
     await expect.poll(() => first.encode.mock.calls.length).toBe(3)
-    first.end()
 
     const second = phone.start()
     // A message that is sent at once waits for them.
@@ -187,7 +177,6 @@ describe('photos of the album', () => {
     expect(second.names()).toEqual(['a', 'b', 'c', 'd'])
     expect(second.notes).toEqual(['正在处理 3 张图片…', undefined])
     await allStored()
-    second.end()
 
     const third = phone.start()
     await expect.poll(third.names).toEqual(['a', 'b', 'c', 'd'])
@@ -196,12 +185,11 @@ describe('photos of the album', () => {
 
   test.each(['removed', 'sent'])('that were %s stay away', async (fate) => {
     const phone = new Phone()
-    const { choose, draft, end } = phone.start()
+    const { choose, draft } = phone.start()
     await choose('a', 'b')
     const [first] = draft.snapshot().attachments
     if (fate === 'removed') draft.detach([first!.image])
     else draft.letGo(draft.take())
-    end()
     const next = phone.start()
     await next.draft.picturesArrive()
     await expect.poll(next.names).toEqual(fate === 'removed' ? ['b'] : [])
@@ -212,30 +200,25 @@ describe('photos of the album', () => {
     const phone = new Phone()
     const first = phone.start('a')
     await first.choose('a', 'b')
-    first.end()
     album.lost = 'a'
     const second = phone.start()
     expect(await second.draft.picturesArrive()).toBe(false)
     expect([second.names(), second.notes.at(-1)]).toEqual([['b'], '有 1 张照片已经不在相册里了'])
-    second.end()
     const third = phone.start()
     expect(await third.draft.picturesArrive()).toBe(true)
     expect(third.notes).toEqual([])
     album.lost = ''
   })
 
-  test('are left to the window that makes them ready, and to the one that takes over', async () => {
+  test('are made ready once, though the conversation is left and opened again meanwhile', async () => {
     const phone = new Phone()
     const first = phone.start('a')
     await first.choose('a')
-    const other = phone.start()
-    expect(await other.draft.picturesArrive()).toBe(true)
     first.resume()
-    first.end()
-    const later = [phone.start(), phone.start()]
-    await Promise.all(later.map(({ draft }) => draft.picturesArrive()))
-    expect(later.flatMap(({ names }) => names())).toEqual(['a'])
-    expect([first, other].map(({ encode }) => encode.mock.calls.length)).toEqual([1, 0])
+    const second = phone.start('a')
+    second.resume()
+    await allStored()
+    expect([first, second].map(({ encode }) => encode.mock.calls.length)).toEqual([1, 1])
   })
 
   test('are all there though the computer can’t say how many it takes', async () => {
@@ -243,7 +226,6 @@ describe('photos of the album', () => {
     const names = ['1', '2', '3', '4', '5', '6', '7']
     const first = phone.start('1')
     await first.choose(...names)
-    first.end()
     const second = phone.start()
     expect(await second.draft.picturesArrive()).toBe(true)
     expect(second.names()).toEqual(names)
@@ -253,11 +235,9 @@ describe('photos of the album', () => {
     const phone = new Phone()
     const first = phone.start('a')
     await first.choose('a')
-    first.end()
     for (let start = 0; start < 3; start++) {
-      const { encode, end } = phone.start('a')
+      const { encode } = phone.start('a')
       await expect.poll(() => encode.mock.calls.length).toBe(1)
-      end()
     }
     const last = phone.start('a')
     expect(await last.draft.picturesArrive()).toBe(false)

@@ -53,8 +53,7 @@ export class DraftPictures {
   /** Goes on with what was chosen before the app ended, once the composer's earlier pictures are there. */
   resume(areLoaded: Promise<void>) {
     const { awaited, draft } = this.parts
-    // Whoever left the conversation only and is back finds them under way.
-    if (!awaited?.any || draft.isPreparing) return
+    if (!awaited?.areLeft) return
     this.expect()
     const left = awaited.takeOver(areLoaded.then(() => draft.pictureMarks))
     draft.expectPictures(left.then((photos) => !photos.length || this.#prepareAgain(photos)))

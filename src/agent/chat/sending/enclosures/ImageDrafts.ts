@@ -20,6 +20,7 @@ export class ImageDrafts extends Store<ImageDraftsView> {
   /** The marks of all that this composer may have stored. Others are there for another window's. */
   #known: readonly string[] = []
   #saves = 0
+  #loading: Promise<void> | undefined
 
   constructor(
     private readonly store: Pick<ImageDraftStore, 'load' | 'save'>,
@@ -32,8 +33,9 @@ export class ImageDrafts extends Store<ImageDraftsView> {
   }
 
   /** Once is enough. */
-  async load() {
-    if (!this.#early) return
+  load = () => (this.#loading ??= this.#load())
+
+  async #load() {
     const { images, isLegacy } = await this.store.load(this.key, this.legacyKey)
     const early = this.#early ?? []
     this.#early = undefined

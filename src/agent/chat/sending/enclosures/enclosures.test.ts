@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ConversationCoordinator } from '#agent/chat/ConversationCoordinator.ts'
+import { TestAssistant } from '#agent/chat/testAssistant.ts'
 import { type TestComputer, TestPhone } from '#agent/chat/testComputer.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { sleep } from '#platform/clock.ts'
@@ -67,6 +68,34 @@ test('photos that their computer has given up after hours begin anew by themselv
   await clock.advance(60_000)
   expect(arrived(computer)).toEqual(['look+'])
   expect(new Set(uploads()).size).toBe(2)
+})
+
+test.each([
+  ['photo', 1000, 0],
+  ['file', 0, 1000],
+])('what is sent before the phone has read its %s takes that along', async (_, photoMs, fileMs) => {
+  const phone = new TestPhone()
+  const { clock, imageDrafts, keptFiles } = phone
+  const assistant = new TestAssistant(phone.computer)
+  const first = await phone.open()
+  first.draft.attach(photo)
+  first.draft.addFiles([new File(['1'], 'list.txt')])
+  first.draft.write('look')
+  await clock.advance(5000)
+  first.close()
+
+  const next = phone.create(undefined, {
+    imageDrafts: {
+      load: (...given) => sleep(photoMs, clock).then(() => imageDrafts.load(...given)),
+      save: (...given) => imageDrafts.save(...given),
+    },
+    keptFiles: { ...keptFiles, load: (draft) => sleep(fileMs, clock).then(() => keptFiles.load(draft)) },
+  })
+  next.start()
+  void next.send()
+  await clock.advance(10_000)
+  expect(assistant.heard).toEqual(['look+ list.txt'])
+  expect(next.draft.isEmpty).toBe(true)
 })
 
 test.each([
