@@ -127,7 +127,7 @@ export class ConversationCoordinator {
     this.#isShown = !this.#around.isUnseen
     const { clock, storage, mirror, rosterFor } = this.#around
     const binding = new ConversationBinding(ctl, place, storage)
-    const notices = new ConversationNotices(clock)
+    const notices = new ConversationNotices(clock, () => this.isInSight)
     this.binding = binding
     this.notices = notices
     const { run } = this

@@ -1,5 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 
 interface ConversationNoticesView {
   /** A line above the composer, translated; it stays until another takes its place. */
@@ -19,8 +20,12 @@ const shortNoteMs = 4000
 /** What the conversation has to say to its reader. */
 export class ConversationNotices extends Store<ConversationNoticesView> {
   #cancel = () => {}
+  readonly #tellLate = lateWord()
 
-  constructor(private readonly clock: Clock) {
+  constructor(
+    private readonly clock: Clock,
+    private readonly isInSight = () => true,
+  ) {
     super({})
   }
 
@@ -37,6 +42,13 @@ export class ConversationNotices extends Store<ConversationNoticesView> {
     this.#cancel()
     this.change({ screen: text })
     if (text && Number.isFinite(ms)) this.#cancel = this.clock.after(ms, () => this.screen(undefined))
+  }
+
+  /** Why something that the user wanted wasn't done: who looks elsewhere by then hears it, too. */
+  failed(text: string, ms?: number) {
+    const isInSight = this.isInSight()
+    this.screen(isInSight ? text : undefined, ms)
+    if (!isInSight) this.#tellLate(text)
   }
 
   run(text?: string, { isPassing = false } = {}) {

@@ -150,7 +150,7 @@ export class ConversationActions {
       const reason = isUnknownMethodError(error)
         ? tr('这台电脑上的 Pemberlo 版本旧，还不支持开始新话题，请先更新那台电脑')
         : tr('新话题失败：') + tr(errorMessage(error))
-      notices.screen(reason, longNoteMs)
+      notices.failed(reason, longNoteMs)
     }
   }
 
@@ -186,7 +186,7 @@ export class ConversationActions {
         const { id, compaction } = findLast() ?? {}
         if (compaction && id !== earlier?.id) return tellSizes(compaction)
       }
-      notices.screen(tr('压缩失败：') + tr(errorMessage(error)), longNoteMs)
+      notices.failed(tr('压缩失败：') + tr(errorMessage(error)), longNoteMs)
     }
   }
 

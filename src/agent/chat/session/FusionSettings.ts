@@ -119,7 +119,7 @@ export class FusionSettings extends Store<FusionView> {
       this.#unsaved = undefined
       this.change({ saved: readFusion(isRecord(reply) ? reply.fusion : undefined) })
     } catch {
-      if (isLatest()) this.notices.screen(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
+      if (isLatest()) this.notices.failed(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
     }
   }
 

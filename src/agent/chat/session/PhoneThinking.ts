@@ -57,7 +57,7 @@ export class PhoneThinking extends Store<{ on?: boolean }> {
     } catch (error) {
       if (request !== this.#request) return
       this.change(before)
-      this.notices.screen(tr(errorMessage(error)))
+      this.notices.failed(tr(errorMessage(error)))
     } finally {
       if (request === this.#request) this.#isSetting = false
     }

@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { showToast } from '#ui/layers/toast.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { said, TestPhone } from '../testComputer.ts'
 import { slashCommandsCode, slashMenu } from './slashCommands.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const refuse = (text: string) => () => {
   throw new Error(text)
@@ -170,6 +174,32 @@ test('models that couldn’t be saved stay chosen, and go again when the setting
   fusion.openFusionSettings()
   await fusion.close()
   expect(computer.asked('fusion.set')).toHaveLength(3)
+})
+
+test.each<[string, string, (chat: ConversationCoordinator) => Promise<void>]>([
+  [
+    'models that deliberate',
+    'fusion.set',
+    async ({ fusion }) => {
+      fusion.openFusionSettings()
+      fusion.toggle({ model: 'c' })
+      await fusion.close()
+    },
+  ],
+  ['a new topic', 'sessions.newTopic', ({ actions }) => actions.startNewTopic()],
+  ['a summary', 'agent.compact', ({ actions }) => actions.compact()],
+])('whoever has left the conversation hears that %s came to nothing', async (_, method, order) => {
+  const phone = new TestPhone()
+  const { answers } = phone.computer
+  answers['fusion.get'] = () => ({ supported: true })
+  answers[method] = () => Promise.reject(new Error('disk full'))
+  const chat = await phone.open()
+  const ordered = order(chat)
+  chat.close()
+  await ordered
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('失败'), expect.anything())
+  vi.mocked(showToast).mockClear()
+  expect(chat.notices.snapshot().screen).toBeUndefined()
 })
 
 test('another model is shown as chosen, and a failed choice is told', async () => {
