@@ -7,7 +7,8 @@ const leastHeight = 6
 /** The difference of all three colours from those behind them. */
 const leastContrast = 90
 
-const painted = /(?:url|gradient|image-set|cross-fade)\(/
+/** A single gradient shows no more than a colour does. */
+const painted = /(?:url|image-set|cross-fade)\(|gradient\(.*gradient\(/
 
 /** Styles that write words of their own, which no text holds. */
 const writing = ['quotes', 'hyphenate-character', '-webkit-hyphenate-character', 'text-emphasis-style']

@@ -128,6 +128,10 @@ test.each([
   ['between tight lines', `<div style="line-height:1">${bank}<br>${link('')}<br>${bank}</div>`],
   ['as a button', link('display:block;padding:12px;background:#06c;color:#fff')],
   [
+    'on a card over a gradient',
+    `<div style="background:linear-gradient(#66e,#74a);padding:9px"><p style="background:#fff">${link('')}</div>`,
+  ],
+  [
     'in a dark table',
     `<table bgcolor="#222"><tr><td>${bank}</td><td>${link('color:#9cf')}</td></tr></table>`,
   ],
