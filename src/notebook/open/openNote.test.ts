@@ -390,6 +390,18 @@ test.each([
   await vi.waitFor(() => expect(opened.atRelay()).toEqual([['Plan', markdown]]))
 })
 
+test('a picture for a note that was left comes into what another device has made of it', async () => {
+  const opened = await openDesk()
+  const { id } = await opened.write('Plan', 'one')
+  const arrive = await leaveWithPicture(opened, ' and a picture')
+  opened.order('edit-note', { markdown: 'theirs' })
+  const seen = () => opened.notebook.stored(id)!.content.document?.page.markdown
+  await vi.waitFor(() => expect(seen()).toBe('theirs'))
+  await arrive()
+  await opened.synced()
+  expect(opened.atRelay()).toEqual([['Plan', 'theirs and a picture']])
+})
+
 test('a picture on its way to a locked note needs no password, but whoever returns does', async () => {
   const opened = await openDesk()
   const { desk, notebook, open, synced, write } = opened
