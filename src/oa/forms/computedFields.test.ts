@@ -62,6 +62,7 @@ test.each<[string, FormFormula, Record<string, unknown>, unknown]>([
   ['a working day', lasts('12:00', '13:00'), { from: '2024-05-06T09:00', to: '2024-05-06T18:00' }, 480],
   ['two days', lasts('12:00', '13:00'), { from: '2024-05-06T09:00', to: '2024-05-07T18:00' }, 1860],
   ['dates alone', lasts('12:00', '13:00'), { from: '2024-05-06', to: '2024-05-07' }, 1380],
+  ['one date alone', lasts(), { from: '2024-05-06', to: '2024-05-06' }, ''],
   ['a night', lasts('23:00', '01:00'), { from: '2024-05-06T22:00', to: '2024-05-07T02:00' }, 120],
   ['no end yet', lasts(), { from: '2024-05-06' }, ''],
   ['exactly the longest', lasts(), { from: '2024-01-01', to: '2025-01-01' }, 366 * 1440],
@@ -76,7 +77,7 @@ test.each<[FormFormula, Record<string, unknown>, string]>([
   [groupSum, { rows: [[]] }, '「result」引用的明细行格式不正确'],
   [
     lasts(),
-    { from: '2024-05-06', to: '2024-05-06' },
+    { from: '2024-05-06', to: '2024-05-05' },
     '「result」需要有效的开始、结束时间，且结束必须晚于开始',
   ],
   [lasts(), { from: '2024-01-01', to: '2025-01-02' }, '「result」的单次时长不能超过 366 天'],

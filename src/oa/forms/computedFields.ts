@@ -39,17 +39,21 @@ function breakMs(from: number, to: number, { breakEnd, breakStart }: Duration) {
 
 const needsOrder = (label: string) => `「${label}」需要有效的开始、结束时间，且结束必须晚于开始`
 
-/** What is wrong with a stretch of time that ends before it begins, or at once. */
+/** What is wrong with a stretch of time that ends before it begins, or at once. One day may be named by dates alone. */
 export function orderProblem({ end, start }: Duration, values: FormValues, label: string) {
-  const [first, last] = [start, end].map((key) => fieldTimeEpoch(formValue(values, key)))
-  return last! <= first! ? needsOrder(label) : undefined
+  const first = fieldTimeEpoch(formValue(values, start))
+  const last = fieldTimeEpoch(formValue(values, end), { end: true })
+  return last <= first ? needsOrder(label) : undefined
 }
 
 function durationMinutes(formula: Duration, values: FormValues, label: string) {
   const [first, last] = [formValue(values, formula.start), formValue(values, formula.end)]
   if (isEmptyFormValue(first) || isEmptyFormValue(last)) return ''
   const [start, end] = [fieldTimeEpoch(first), fieldTimeEpoch(last)]
-  if (!(end > start)) throw new FormComputeError(needsOrder(label))
+  if (Number.isNaN(end - start) || orderProblem(formula, values, label))
+    throw new FormComputeError(needsOrder(label))
+  // Dates alone count from midnight to midnight, which says nothing about a single day.
+  if (end <= start) return ''
   if (end - start > longestMs) throw new FormComputeError(`「${label}」的单次时长不能超过 366 天`)
   const minutes = (end - start - breakMs(start, end, formula)) / minuteMs
   if (minutes <= 0 || !Number.isInteger(minutes))

@@ -116,6 +116,8 @@ test('a complaint about a field ends once that one is filled in', async () => {
 test.each([
   ['two days before', '2024-05-04T09:00', disorder, disorder],
   ['at once', '2024-05-06T09:00', disorder, disorder],
+  ['on the same day', '2024-05-06', undefined, ''],
+  ['on the day before', '2024-05-05', disorder, disorder],
   // That may be the fault of whoever has designed the form.
   ['after years', '2030-05-06T09:00', '「length」的单次时长不能超过 366 天', ''],
   ['an hour later', '2024-05-06T10:00', undefined, ''],
