@@ -99,7 +99,9 @@ test('a punch at a customer’s waits for its answer over a restart, and counts 
   const others = page.getByRole('group', { name: '考勤打卡' }).getByRole('button', { name: '云杉连锁' })
   await expect(others).toBeEnabled()
   await page.getByRole('button', { name: /^现场拍照/ }).click()
-  await page.getByRole('button', { name: 'Use this photo' }).click()
+  await page.getByRole('button', { name: 'Take it, while the phone ends the app' }).click()
+  await openClock(page)
+  await page.getByRole('button', { name: '外勤打卡' }).click()
   await expect(page.getByRole('img', { name: '现场照片 1' })).toBeVisible()
   // Another organisation would get nothing of the photos.
   await expect(others).toBeDisabled()

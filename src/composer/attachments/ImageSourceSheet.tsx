@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import type { ComposerPlace } from '#media/capture/camera/InterruptedPhotos.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -12,11 +13,13 @@ interface Props {
   title?: string
   /** What a message can take, translated. */
   note?: string
+  /** Where a photo is awaited during which the phone ends the app. */
+  composer?: ComposerPlace
   close: Close
 }
 
 /** Asks where a picture comes from. */
-export function ImageSourceSheet({ onPhoto, onAlbum, title, note, close }: Props) {
+export function ImageSourceSheet({ onPhoto, onAlbum, title, note, composer, close }: Props) {
   const tr = useTr()
   return (
     <Sheet title={title ?? tr('发送图片')} subtitle={note} close={close}>
@@ -26,7 +29,7 @@ export function ImageSourceSheet({ onPhoto, onAlbum, title, note, close }: Props
         leads="nowhere"
         onClick={() => {
           close()
-          void takePhotoFile().then(onPhoto)
+          void takePhotoFile(composer).then(onPhoto)
         }}
       />
       <Row

@@ -4,6 +4,7 @@ import type { PickedMedia } from '../picker/handles/PickedMedia.ts'
 import { openMediaPicker } from '../picker/openMediaPicker.ts'
 import { pickerPreset } from '../picker/options/pickerOptions.ts'
 import { imageByteCap } from '../picker/options/sizeChecks.ts'
+import type { ComposerPlace } from './camera/InterruptedPhotos.ts'
 import { openCamera } from './camera/openCamera.ts'
 import { encodeImage } from './encodeImage.ts'
 import { type ImagePayload, pictureTypeOf } from './imagePayload.ts'
@@ -14,6 +15,8 @@ interface CaptureOptions {
   /** The picture fits into these sides. */
   width?: number
   height?: number
+  /** Where a photo is awaited during which the phone ends the app. */
+  composer?: ComposerPlace
   /** Lets the relay convert what this device can't read. */
   auth?: HttpAuth | null
 }
@@ -29,8 +32,8 @@ const sideOf = ({ width, height }: CaptureOptions) =>
   width || height ? Math.max(width ?? 0, height ?? 0) : undefined
 
 async function fromCamera(options: CaptureOptions) {
-  const { quality = 85, width, height, auth } = options
-  const photo = await openCamera({ quality, ...(width && { width }), ...(height && { height }) })
+  const { quality = 85, width, height, auth, composer } = options
+  const photo = await openCamera({ quality, ...(width && { width }), ...(height && { height }) }, composer)
   if (!photo) return undefined
   return (
     (await unchanged(photo, imageByteCap)) ?? encodeImage(photo, { maxSide: sideOf(options), quality, auth })

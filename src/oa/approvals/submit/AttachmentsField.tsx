@@ -1,5 +1,6 @@
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { useInterruptedPhoto } from '#media/capture/camera/useInterruptedPhoto.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -24,7 +25,10 @@ export function AttachmentsField({ field, form, row }: FormFieldProps) {
   const isMissing = useStore(form, ({ gap }) => gap?.slot === slot)
   const isImage = field.kind === 'image'
   const sources = useOver()
+  const { organisation, type } = form
+  const place = [organisation.signIn.me, 'form', organisation.id, type.id, slot] as const
   const add = (chosen: readonly File[]) => void form.uploadFiles(slot, chosen)
+  useInterruptedPhoto(place, (photo) => add([photo]))
   const pick = () => void chooseFiles({ accept: isImage ? 'image/*' : '', multiple: true }).then(add)
   return (
     <Field
@@ -60,7 +64,9 @@ export function AttachmentsField({ field, form, row }: FormFieldProps) {
         </div>
       </div>
       <Opened over={sources}>
-        {(_, close) => <ImageSourceSheet title={field.label} onPhoto={add} onAlbum={pick} close={close} />}
+        {(_, close) => (
+          <ImageSourceSheet title={field.label} composer={place} onPhoto={add} onAlbum={pick} close={close} />
+        )}
       </Opened>
     </Field>
   )

@@ -85,15 +85,18 @@ test('a lost answer locks every other punch, and the retry sends the same bytes 
   expect(await Promise.all(doubleTap)).toEqual([false, false])
   expect(first.sent).toHaveLength(1)
   expect(first.field.snapshot()).toMatchObject({ isPending: true, isBusy: false, outcome: { isError: true } })
+  const kept = new Map(first.kept)
   first.leave()
   void forgetFieldPunches({ username: 'somebody' }, first.store)
 
-  const again = await setUp([{ body: receipt }], first.store)
+  const again = await setUp([{ body: receipt }], first.store, undefined, undefined, kept)
   expect(again.field.snapshot()).toMatchObject({ isPending: true, isOpen: true })
   expect(locksPunches(again.field.snapshot())).toBe(true)
   expect(await again.field.submit(eligibility)).toBe(true)
   expect(again.sent).toEqual(first.sent)
   expect(again.store.keys()).toEqual([])
+  // Its photos would pass for another punch at the next start.
+  expect(kept.size).toBe(0)
   expect(locksPunches(again.field.snapshot())).toBe(false)
 })
 
@@ -307,6 +310,15 @@ test.each<[string, (field: FieldPunch, leave: () => void) => void]>([
   await vi.waitFor(() => expect(field.snapshot().photos).toHaveLength(2))
   drop(field, leave)
   expect(kept.size).toBe(0)
+})
+
+test.each([
+  ['this day', nine, 1],
+  ['the day before', nine - 24 * hourMs, 0],
+])('of photos during which the phone had ended the app one of %s is there again', async (_, at, count) => {
+  const { field } = await setUp([])
+  field.takeBack(new File(['jpg'], 'photo.jpg', { type: 'image/jpeg', lastModified: at }))
+  expect(field.snapshot().photos).toHaveLength(count)
 })
 
 test('photos that have arrived are not sent again', async () => {

@@ -1,5 +1,6 @@
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
+import type { ComposerPlace } from '#media/capture/camera/InterruptedPhotos.ts'
 import { captureImage } from '#media/capture/captureImage.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
@@ -146,6 +147,12 @@ export class FieldPunch extends Store<FieldPunchView> {
     this.#unsent = unsent
   }
 
+  /** Who waits for its photos. */
+  get camera(): ComposerPlace {
+    const { id, signIn } = this.organisation
+    return [signIn.me, 'fieldPunch', id]
+  }
+
   /** Looks for an open request as soon as a page is there. Whatever is under way ends with the last page. */
   readonly whileShown = () => {
     if (this.#pages++ === 0) {
@@ -210,12 +217,21 @@ export class FieldPunch extends Store<FieldPunchView> {
     const { isBusy, isPending, photos } = this.snapshot()
     if (isBusy || isPending || photos.length >= mostPhotos) return
     const { signal } = this.#over
-    const taken = await this.#capture('camera', { quality: 85, width: 1920 })
+    const taken = await this.#capture('camera', { quality: 85, width: 1920, composer: this.camera })
     if (!taken || signal.aborted) return
-    const bytes = base64ToBytes(taken.dataBase64)
-    if (bytes.length === 0 || bytes.length > mostBytes || !taken.mediaType.startsWith('image/'))
+    this.#addPhoto(new Blob([base64ToBytes(taken.dataBase64)], { type: taken.mediaType }))
+  }
+
+  /** Takes a photo during which the phone had ended the app; one of an earlier day shows nothing of today. */
+  takeBack = (photo: File) => {
+    const { isBusy, isPending, photos } = this.snapshot()
+    if (isBusy || isPending || photos.length >= mostPhotos) return
+    if (attendanceDayOf(photo.lastModified) === this.#today()) this.#addPhoto(photo)
+  }
+
+  #addPhoto(file: Blob) {
+    if (file.size === 0 || file.size > mostBytes || !file.type.startsWith('image/'))
       return this.#fail(new Error(tr('照片须为不超过10MiB的图片')))
-    const file = new Blob([bytes], { type: taken.mediaType })
     const photo = { file, url: URL.createObjectURL(file) }
     this.#setPhotos([...this.snapshot().photos, photo])
     this.change({ outcome: undefined })

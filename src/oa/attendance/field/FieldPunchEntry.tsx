@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { useInterruptedPhoto } from '#media/capture/camera/useInterruptedPhoto.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { formatFieldValue } from '#shared/office/fieldDates.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -103,6 +104,7 @@ function tripText({ end, place, sn, start }: BusinessTrip) {
 function FieldPunchPanel({ field, eligibility, kind: next, onDone }: Props) {
   const tr = useTr()
   const view = useStore(field)
+  useInterruptedPhoto(field.camera, field.takeBack)
   const { isAbandonable, isBusy, isPending, kind, photos } = view
   const trip = tripOf(view, eligibility)
   const isSettled = isBusy || isPending
