@@ -205,9 +205,10 @@ test('an organisation that is dissolved though the answer got lost leads home, n
 })
 
 test.each([
-  ['home, not to the reports of another one', undefined, '远山读书会'],
-  ['nowhere from one’s own documents', { view: 'docs' }, '云文档'],
-])('being removed from an organisation leads %s', async (_, own, heading) => {
+  ['home, not to the reports of another one', {}, undefined, '远山读书会'],
+  ['home from reports at which the office was opened', { view: 'rep' }, undefined, '远山读书会'],
+  ['nowhere from one’s own documents', {}, { view: 'docs' }, '云文档'],
+])('being removed from an organisation leads %s', async (_, place, own, heading) => {
   const list = [...orgs]
   const detail = { members: [], departments: [], myRole: 'member' }
   const office = testOffice(detail, {
@@ -216,8 +217,8 @@ test.each([
     'GET /app/oa/orgs/o1/reports': { reports: [] },
   })
   Object.assign(office.ctl, { onDocs: () => () => {} })
-  const { page, button, reopen } = await open({}, office)
-  await button('汇报').click()
+  const { page, button, reopen } = await open(place, office)
+  if (!('view' in place)) await button('汇报').click()
   await button('写汇报').first().click()
   await page.getByRole('textbox', { name: '标题' }).fill('周报')
   if (own) await reopen(own)
