@@ -24,22 +24,20 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
   const [isEditing, setIsEditing] = useState(false)
   const { error, tell } = useRefusal()
   const [isSaving, setIsSaving] = useState(false)
-  /** May be what everybody reads now, although no answer came. */
-  const [sent, setSent] = useState<string>()
-  /** What was written, and over which announcement. */
-  const { base = published, text = published } = useStore(forms, () => forms.get(form)) ?? {}
+  /** What was written, over which announcement, and what may be there by now although no answer came. */
+  const { base = published, sent, text = published } = useStore(forms, () => forms.get(form)) ?? {}
   const typed = textOf(text)
   const write = (text: string) => {
     tell()
     if (text === published) forms.drop(form)
-    else forms.keep(form, { text, base })
+    else forms.keep(form, { text, base, sent })
   }
   const publish = async () => {
     setIsSaving(true)
     const newest = await group.loadGroupInfo()
     // Whoever writes over somebody else's words has read them.
-    if (newest && newest.announcement !== published) return setIsSaving(false)
-    setSent(typed.trim())
+    if (newest && ![published, sent].includes(newest.announcement)) return setIsSaving(false)
+    forms.keep(form, { text: typed, base, ...forms.get(form), sent: typed.trim() })
     const problem = await group.publishAnnouncement(typed)
     setIsSaving(false)
     tell(problem)

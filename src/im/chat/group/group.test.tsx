@@ -8,7 +8,7 @@ import { clearImAux } from '#shared/im/auxStore.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { bringLineBack } from '#ui/testLineBack.ts'
 import { useStore } from '#ui/useStore.ts'
-import { messagingFor } from '../../data/Messaging.ts'
+import { type Messaging, messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
 import { chatIn, Places } from '../../places/Places.ts'
 import { ImChatPage } from '../page/ImChatPage.tsx'
@@ -185,29 +185,40 @@ test('an announcement over which somebody else has written stands beside theirs'
   await vi.waitFor(() => expect(publish).toHaveBeenCalledWith({ text: '周六九点' }))
 })
 
-test('an announcement whose answer got lost in an outage isn’t taken for somebody else’s', async () => {
+test.each([
+  ['before anybody has read it', async () => {}],
+  ['once it was read', (messaging: Messaging) => messaging.groups.of(conv).loadGroupInfo()],
+])('an announcement whose answer got lost isn’t taken for somebody else’s, %s', async (_, read) => {
   const info = groupWith('owner')
   let isDown = false
   const { messaging, page, pages } = await openGroup(info, {
     'GET /app/im/groups/g%3Ahike': () => (isDown ? 502 : info),
-    'POST /app/im/groups/g%3Ahike/announcement': () => {
-      info.announcement = '周六八点'
-      isDown = true
-      return 502
+    'POST /app/im/groups/g%3Ahike/announcement': (body) => {
+      isDown = !info.announcement
+      info.announcement = (body as { text: string }).text
+      return isDown ? 502 : { ok: true }
     },
   })
   await messaging.groups.of(conv).loadGroupInfo()
-  pages.open({ kind: 'announcement' })
-  await page.getByRole('button', { name: '编辑' }).click()
+  const write = async (text: string) => {
+    pages.open({ kind: 'announcement' })
+    await page.getByRole('button', { name: '编辑' }).click()
+    await field.fill(text)
+  }
   const field = page.getByRole('textbox', { name: '群公告' })
-  await field.fill('周六八点')
-  await page.getByRole('button', { name: '发布' }).click()
+  const publish = page.getByRole('button', { name: '发布' })
+  await write('周六八点')
+  await publish.click()
   await expect.element(field).toHaveAttribute('aria-invalid', 'true')
   isDown = false
-  await messaging.groups.of(conv).loadGroupInfo()
-  await field.fill('周六八点，带伞')
-  await expect.element(field).toHaveValue('周六八点，带伞')
+  await read(messaging)
+  pages.closeAll()
+  await vi.waitFor(() => expect(field.query()).toBeNull())
+  await write('周六八点，带伞')
   expect(page.getByText(/已被别人修改/).query()).toBeNull()
+  await publish.click()
+  await expect.element(field).not.toBeInTheDocument()
+  expect(info.announcement).toBe('周六八点，带伞')
 })
 
 test('a question about one group closes when it is handed over, or another chat opens', async () => {
