@@ -445,6 +445,21 @@ test('others are where they were seen last, for a while; a deleted document says
   expect(item.snapshot()).toMatchObject({ gone: true, error: '文档已被创建者删除' })
 })
 
+test('whoever wrote without a line reads that the document was deleted meanwhile, and no more of the line', async () => {
+  const relay = new TestRelay()
+  const { item, texts } = relay.open()
+  await relay.clock.advance(0)
+  relay.isDown = true
+  item.write(set('a', '断网时写的'))
+  await relay.clock.advance(0)
+  expect(item.snapshot().error).toBe('网络错误')
+  relay.isDown = false
+  relay.isDeleted = true
+  await relay.clock.advance(20_000)
+  expect(item.snapshot()).toMatchObject({ gone: true, error: '文档不存在或已被删除/取消分享' })
+  expect(texts()).toEqual(['断网时写的', '乙'])
+})
+
 test('a document that was deleted is gone without a word, and also though the answer got lost', async () => {
   const [relay, other] = [new TestRelay(), new TestRelay()]
   const { item } = relay.open()

@@ -332,6 +332,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place, O
     if (now - this.#missingSince > restorableMs) this.#written.forget()
     else this.#written.store()
     this.#loadError = tr(this.#parts.kind.texts[how])
+    this.#sendError = ''
     this.#failure = undefined
     this.change({ gone: true })
     this.#show()
