@@ -3,6 +3,7 @@ import { fetchFileFromHost, sendFileToHost } from '#files/computer/hostFiles.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { tr } from '#i18n/locale.ts'
+import { onceInSight } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { errorMessage, isHostReplyError, isUnconfirmed } from '#relay/errors.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
@@ -61,14 +62,14 @@ export class Transfers extends Store<TransfersView> {
     }
   }
 
-  /** Tells something for a moment; with a percentage it stays until the next. */
+  /** Tells something for a moment in which the phone is looked at; with a percentage it stays until the next. */
   tell(text: string | undefined, { percent, ms = noteMs }: { percent?: number; ms?: number } = {}) {
     if (this.#hasEnded) return
     this.#hideToast()
     this.#hideToast = () => {}
     this.change({ toast: text ? { text, ...(percent !== undefined && { percent }) } : undefined })
     if (text && percent === undefined)
-      this.#hideToast = this.#clock.after(ms, () => this.change({ toast: undefined }))
+      this.#hideToast = onceInSight(() => this.#clock.after(ms, () => this.change({ toast: undefined })))
   }
 
   download = (path: string) =>

@@ -137,6 +137,21 @@ test('one transfer runs at a time, one that fails says so, and one that was left
   expect(shown(folder)).toEqual(['Users'])
 })
 
+test('how a transfer ended while the phone was put away is there for whoever returns', async () => {
+  const page = Object.assign(new EventTarget(), { visibilityState: 'hidden' })
+  vi.stubGlobal('document', page)
+  vi.stubGlobal('window', page)
+  const clock = new ManualClock()
+  const transfers = new Transfers(link(), windows, { clock })
+  await transfers.download('C:\\missing')
+  await clock.advance(60_000)
+  expect(transfers.snapshot().toast?.text).toMatch(/^下载失败：/)
+  page.visibilityState = 'visible'
+  page.dispatchEvent(new Event('visibilitychange'))
+  await clock.advance(60_000)
+  expect(transfers.snapshot().toast).toBeUndefined()
+})
+
 test('only the newest folder counts, and what is typed meanwhile stays', async () => {
   const answers = new Map<string, (listing: object) => void>()
   const folder = new RemoteFolder(
