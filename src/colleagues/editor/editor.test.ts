@@ -231,6 +231,17 @@ test('what another device has saved is read before it is written over; what it a
   expect(asked).toMatchObject([['colleagues.update', { persona: '多用比喻', kbIds: ['k2', 'k3'] }, 'a']])
 })
 
+test('a persona that was saved without an answer isn’t taken for another device’s when it is changed once more', async () => {
+  const now = { id: 'c1', hostId: 'a', name: '阿磊', title: '前端', persona: '严谨' }
+  const { asked, draft, rows } = setUp({ kind: 'edit', colleague: now as AiColleague }, [lost, {}])
+  draft.edit({ persona: '幽默' })
+  expect(await draft.save()).toBeUndefined()
+  rows.push({ ...now, persona: '幽默' })
+  draft.edit({ persona: '幽默，简短' })
+  expect(await draft.save()).toBe('all')
+  expect(asked[1]).toMatchObject(['colleagues.update', { persona: '幽默，简短' }, 'a'])
+})
+
 test('nothing is sent for a profile that lacks something, or to a computer that is off', async () => {
   const { asked, draft } = setUp({ kind: 'create' })
   expect(await draft.save()).toBeUndefined()

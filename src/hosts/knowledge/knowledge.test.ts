@@ -3,7 +3,7 @@ import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
-import { changedElsewhere, hostDraftId, hostDrafts } from '../hostDrafts.ts'
+import { changedElsewhere, hostDraftId, hostDrafts, stillMeant, writtenOver } from '../hostDrafts.ts'
 import { KnowledgeLibraries } from './KnowledgeLibraries.ts'
 import { KnowledgePairs } from './KnowledgePairs.ts'
 import { type KnowledgeController, knowledgeBaseScope } from './knowledgeBaseScope.ts'
@@ -214,7 +214,11 @@ test('what another device has made of a pair stays where nothing was typed, and 
 
   pairs.edit(pair)
   now = { ...pair, answer: '八点' }
+  const place = hostDraftId(pair.id)
+  hostDrafts.keep(place, writtenOver({ answer: typed.answer }, { answer: pair.answer }))
   expect(await pairs.save(typed, pair)).toBe(false)
+  // Also for whoever leaves the page to think about it.
+  expect(stillMeant(hostDrafts.get(place)!, { answer: now.answer })).toEqual({ answer: typed.answer })
   expect(pairs.snapshot()).toMatchObject({
     edited: now,
     newer: ['answer'],
@@ -223,6 +227,26 @@ test('what another device has made of a pair stays where nothing was typed, and 
   expect(updates).toHaveLength(1)
   expect(await pairs.save(typed, now)).toBe(true)
   expect(updates[1]).toEqual({ ...pair, answer: '九点半' })
+})
+
+test('what was saved without an answer isn’t taken for another device’s when it is changed once more', async () => {
+  const pair = { id: '1', question: 'q', answer: 'a', tags: [] }
+  let qa = [pair]
+  let isDown = false
+  const call = async (method: string, params?: object) => {
+    if (method === 'kb.qaUpdate') {
+      isDown = qa[0] === pair
+      qa = [{ ...pair, ...params }]
+    }
+    if (isDown) throw lost
+    return { qa }
+  }
+  const pairs = new KnowledgePairs(call, 'k', hostDraftId)
+  pairs.edit(pair)
+  expect(await pairs.save({ question: 'q', answer: 'b' }, pair)).toBe(false)
+  isDown = false
+  expect(await pairs.save({ question: 'q', answer: 'c' }, pair)).toBe(true)
+  expect(qa[0]?.answer).toBe('c')
 })
 
 test('a renewed token changes nothing, and an assistant in the cloud is told the world', async () => {

@@ -150,6 +150,27 @@ test('what another device has saved is read before it is written over, and stays
   expect(saved).toEqual(['多用比喻', '简短，准确'])
 })
 
+test('what was saved without an answer isn’t taken for another device’s when it is changed once more', async () => {
+  let text = '严谨'
+  let isDown = false
+  const ask = async (method: string, params: object) => {
+    if (method === 'persona.save') {
+      isDown = text === '严谨'
+      text = (params as { text: string }).text
+    }
+    if (isDown) throw new UnconfirmedError('连接已断开')
+    return { ok: true, text }
+  }
+  const persona = new AssistantPersona(ask, 'a pc', drafts())
+  await persona.load()
+  persona.type('幽默')
+  await persona.save()
+  isDown = false
+  persona.type('幽默，简短')
+  await persona.save()
+  expect(text).toBe('幽默，简短')
+})
+
 test('whoever goes back to the old text while the new one is being saved has the old one', async () => {
   const persona = new AssistantPersona(
     async (method) => (method === 'persona.get' ? { text: 'old' } : { ok: true }),
