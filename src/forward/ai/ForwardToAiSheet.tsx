@@ -52,6 +52,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
     forwarding.begin([label])
     try {
       await forwardToAi(forwarding, { conv, message }, recipient.ai, note.trim())
+      forwarding.reached(label)
       showToast(`${tr('已转给')} ${label}`)
       void messagingFor(ctl).chats.refreshConversations()
       onClose()

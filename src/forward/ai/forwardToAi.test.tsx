@@ -1,0 +1,34 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testRelay } from '#relay/testRelay.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { closeWith } from '#ui/layers/Over.tsx'
+import { ForwardToAiSheet } from './ForwardToAiSheet.tsx'
+
+test('an AI that got a message while the phone was put away isn’t named as one that may have missed it', async () => {
+  localStorage.clear()
+  vi.spyOn(aiConsentStore, 'ensure').mockResolvedValue(undefined as never)
+  const relay = testRelay('demo', {
+    'GET /app/im/conversations': { conversations: [] },
+    'GET /app/colleagues': { colleagues: [{ id: 'c1', name: '小满', hostId: 'desk' }] },
+    'POST /app/im/colleague-private/send': { ok: true, seq: 1 },
+  })
+  const more = { changes: new Changes(), hosts: [], colleagues: [], imStatus: 'online' }
+  const close = vi.fn()
+  const page = await render(
+    <ForwardToAiSheet
+      ctl={Object.assign(relay.ctl, more) as unknown as MultiNodeController}
+      conv="d:demo+lin"
+      message={{ seq: 1, id: '1', sender: 'lin', type: 'text', body: '七点见', at: 1 }}
+      onClose={closeWith(close)}
+    />,
+  )
+  await page.getByRole('checkbox', { name: /小满/ }).click()
+  const sight = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  onTestFinished(() => sight.mockRestore())
+  await page.getByRole('button', { name: '确认转发' }).click()
+  await vi.waitFor(() => expect(close).toHaveBeenCalled())
+  expect(Object.keys(localStorage).filter((key) => key.startsWith('tovra.forwarding.'))).toEqual([])
+})
