@@ -393,6 +393,23 @@ test('what an earlier version has left is read, and none of it sent anywhere by 
   expect(received).toEqual(['a', 'b'])
 })
 
+test('a file that is given up keeps what has waited for it as long, and nothing else', async () => {
+  const queue = open()
+  const recording = JSON.stringify({ fileId: 'local:voice', name: 'a.webm', voice: true })
+  await queue.enqueue(
+    photo('a'),
+    photo('b'),
+    message('words'),
+    { ...photo('voice'), localBody: recording },
+    { ...photo('elsewhere'), convKey: 'd:2' },
+  )
+  await clock.advance(40_000)
+  await queue.enqueue(message('late'))
+  await queue.giveUp('a', '网络错误')
+  const failed = queue.items().flatMap(({ clientId, error }) => (error ? `${clientId} ${error}` : []))
+  expect(failed).toEqual(['a 网络错误', 'b 发送失败', 'words 发送失败'])
+})
+
 test('all windows show what is unsent, and each sends its own', async () => {
   const [one, other] = [new TestWindow(), new TestWindow()]
   const [first, second] = [open(one), open(other)]
