@@ -5,6 +5,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { BrowserDirectSurface } from '../surface/BrowserDirectSurface.tsx'
 import { pageOf } from '../surface/browserFrame.ts'
@@ -49,6 +50,20 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
     if (handBack && !isTouched) void finish(handBack.knewDoubt)
   }, [handBack, isTouched])
 
+  /** The same for closing it, which gives it back as well. Whoever asks twice doesn't wait. */
+  const [isLeaving, setLeaving] = useState(false)
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    if (isLeaving && !isTouched) close()
+  }, [isLeaving, isTouched])
+  const hasToWait = isTouched && !isLeaving
+  const leave = () => {
+    if (hasToWait) setLeaving(true)
+    else onClose()
+    return true
+  }
+  useBackHandlerWhen(hasToWait, leave)
+
   const knows = (type: BrowserViewerInput['type']) => state?.capabilities.includes(type) ?? false
   const isOpen = !suspended && !error && !uncertain && !completing
   const canDo = (type: BrowserViewerInput['type']) => knows(type) && frame !== undefined && isOpen
@@ -72,7 +87,8 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
           icon="close"
           label={tr('收起浏览器')}
           title={tr(isHuman ? '关闭并交回AI' : '收起浏览器')}
-          onClick={onClose}
+          data-once
+          onClick={leave}
         />
         <div className={styles.who}>
           <h1 className={styles.host}>{hostLabel}</h1>
@@ -87,7 +103,7 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
               size="pill"
               icon="check"
               aria-label={tr('操作完成交回AI')}
-              busy={handBack !== undefined}
+              busy={handBack !== undefined || isLeaving}
               disabled={suspended}
               onClick={() => setHandBack({ knewDoubt: uncertain })}
             >
@@ -163,7 +179,10 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
             refresh={viewer.refresh}
             release={() => void viewer.reanchor()}
             onBusyChange={setTouched}
-            onTrouble={() => setHandBack(undefined)}
+            onTrouble={() => {
+              setHandBack(undefined)
+              setLeaving(false)
+            }}
             enabled={knows('direct') && isOpen}
             supported={knows('direct')}
             editable={knows('edit')}

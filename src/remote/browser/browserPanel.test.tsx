@@ -1,8 +1,9 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { commands, page } from 'vitest/browser'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { commands, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { BrowserViewer } from './BrowserViewer.ts'
 import { BrowserViewerPanel } from './BrowserViewerPanel.tsx'
 
@@ -27,11 +28,13 @@ async function open() {
   )
   onTestFinished(viewer.dispose)
   void viewer.open()
-  const panel = <BrowserViewerPanel viewer={viewer} hostLabel="Mac" onClose={() => {}} />
+  const onClose = vi.fn()
+  const panel = <BrowserViewerPanel viewer={viewer} hostLabel="Mac" onClose={onClose} />
   await render(<div style={{ display: 'flex', height: 844 }}>{panel}</div>)
   await expect.element(page.getByRole('textbox', { name: '网页地址' })).toBeEnabled()
   return {
     count,
+    onClose,
     async answer(isLost?: boolean) {
       answer(isLost)
       await expect.poll(() => viewer.snapshot().busy).toBe(false)
@@ -85,4 +88,33 @@ test('a browser goes back only after the last touch, and not when nobody knows w
   expect(count('complete')).toBe(0)
   await handBack.click()
   await expect.poll(() => count('complete')).toBe(1)
+})
+
+const close = page.getByRole('button', { name: '收起浏览器' })
+
+test.each([
+  ['“×”', () => close.click()],
+  ['Back', async () => void dispatchBack()],
+])('%s lets what was typed arrive first', async (_, leave) => {
+  const { answer, count, holding, onClose } = await open()
+  await page.getByRole('textbox', { name: '网页输入' }).first().click()
+  await expect.element(page.getByRole('button', { name: '操作完成交回AI' })).toBeVisible()
+  await holding(() => userEvent.keyboard('a'))
+  await userEvent.keyboard('b')
+  const before = count('input')
+  await leave()
+  expect(onClose).not.toHaveBeenCalled()
+  await answer()
+  await expect.poll(() => onClose.mock.calls.length).toBe(1)
+  expect(count('input')).toBe(before + 1)
+})
+
+test('whoever asks twice doesn’t wait for an answer', async () => {
+  const { answer, holding, onClose } = await open()
+  await holding(() => page.getByRole('textbox', { name: '网页输入' }).first().click())
+  await close.click()
+  expect(onClose).not.toHaveBeenCalled()
+  await close.click()
+  expect(onClose).toHaveBeenCalledOnce()
+  await answer()
 })
