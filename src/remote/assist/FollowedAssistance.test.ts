@@ -189,3 +189,14 @@ test('an answer for another chat is refused, and a step opens the computer only 
   expect(openComputer).toHaveBeenCalledTimes(1)
   leave()
 })
+
+test.each([
+  ['ends if the friend has just agreed to it', 'accepted', ['cancel', 'end'], {}],
+  ['stays if it couldn’t be', 'pending', ['cancel'], { error: '连不上服务器' }],
+] as const)('what is taken back %s', async (_, state, steps, outcome) => {
+  const { read, relay, session } = follow()
+  relay.current = record({ state })
+  read.mockRejectedValueOnce(new Error('连不上服务器'))
+  expect(await session.act('cancel', 'd:lin+me')).toMatchObject(outcome)
+  expect(read.mock.calls.flatMap(([, step]: unknown[]) => step ?? [])).toEqual(steps)
+})

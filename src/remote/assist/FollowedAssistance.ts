@@ -104,10 +104,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
     this.change({ busy: step })
     const askedAt = this.#clock.now()
     try {
-      const { requests } = this.around
-      const answer = await (step === 'connect'
-        ? requests.read(this.id)
-        : requests.take(this.id, step, hostDevice))
+      const answer = await this.#ask(step, hostDevice)
       if (answer.conv !== conv) throw new Error('请回到双方原始私聊中的邀请处理。')
       const session = this.#learn(answer)
       return { isOpened: this.#isPrompt(askedAt) && this.#openAfter(step, session) }
@@ -119,13 +116,24 @@ export class FollowedAssistance extends Store<AssistanceView> {
     }
   }
 
+  async #ask(step: AssistanceStep | 'connect', hostDevice: string | undefined) {
+    const { requests } = this.around
+    if (step === 'connect') return requests.read(this.id)
+    try {
+      return await requests.take(this.id, step, hostDevice)
+    } catch (error) {
+      // The friend may have agreed a moment before it was taken back.
+      if (step !== 'cancel' || !isAgreed(await requests.read(this.id))) throw error
+      return requests.take(this.id, 'end')
+    }
+  }
+
   #isPrompt = (since: number) => this.#clock.now() - since < promptMs
 
   #openAfter(step: AssistanceStep | 'connect', session: RemoteAssistanceSession) {
     const isMeant = step === 'connect' || step === 'accept'
-    const isAgreed = session.state === 'accepted' || session.state === 'active'
     const { isController } = assistanceRoles(session, this.around.me)
-    if (!isMeant || !isAgreed || !isController || !this.#isInSight) return false
+    if (!isMeant || !isAgreed(session) || !isController || !this.#isInSight) return false
     this.around.openComputer(session)
     return true
   }
@@ -172,3 +180,5 @@ export class FollowedAssistance extends Store<AssistanceView> {
     if (left > 0) this.#stopTime = this.#clock.after(left + 1, () => this.change({ isPast: true }))
   }
 }
+
+const isAgreed = ({ state }: RemoteAssistanceSession) => state === 'accepted' || state === 'active'
