@@ -67,10 +67,9 @@ export class Phone {
   /** Its user goes to another app, or comes back from there. */
   putAway(isAway: boolean) {
     this.isAway = isAway
-    Object.defineProperty(document, 'visibilityState', {
-      value: isAway ? 'hidden' : 'visible',
-      configurable: true,
-    })
+    const visibilityState = isAway ? 'hidden' : 'visible'
+    for (const [name, value] of Object.entries({ hidden: isAway, visibilityState }))
+      Object.defineProperty(document, name, { value, configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
     this.emit('App', 'appStateChange', { isActive: !isAway })
   }

@@ -81,8 +81,19 @@ test('a word that is still being composed comes before whatever is pressed next'
   await vi.waitFor(() => expect(done()).toEqual(['start', 'hello', 'start']))
 
   await field.click()
+  // What is typed waits for a look at the page.
+  const answer = command.getMockImplementation()!
+  let show = () => {}
+  const isShown = new Promise<void>((resolve) => {
+    show = resolve
+  })
+  command.mockImplementation(async (method, params) => {
+    if (method.endsWith('frame')) await isShown
+    return answer(method, params)
+  })
   await compose('world')
   await button('交回 AI').click()
+  show()
   await vi.waitFor(() => expect(onCompleted).toHaveBeenCalledOnce())
   expect(done().slice(3)).toEqual(['start', 'world', 'complete'])
 })
