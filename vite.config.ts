@@ -6,6 +6,9 @@ import { contentPolicy } from './scripts/contentPolicy.ts'
 import { diagramPatterns } from './scripts/diagramPatterns.ts'
 import { previewLibraries } from './scripts/previewLibraries.ts'
 
+/** Whoever builds the app waits for its address, not for the bundler's own timings. */
+const checks = { bundlerTimings: false }
+
 export default defineConfig({
   base: './',
   plugins: [
@@ -17,14 +20,14 @@ export default defineConfig({
     previewLibraries(),
   ],
   // Workers fetch what they need when they need it, as the page does.
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks } },
   build: {
     target: ['chrome107', 'safari16'],
     assetsInlineLimit: 0,
     // Large ones are meant; `npm run size` has the limits.
     chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
     rolldownOptions: {
-      checks: { pluginTimings: false },
+      checks,
       output: {
         entryFileNames: 'assets/[name]-[hash].js',
         chunkFileNames: 'assets/[name]-[hash].js',
