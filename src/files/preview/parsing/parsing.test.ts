@@ -106,6 +106,15 @@ test('a sheet of the open format: a row that is there a billion times, and more 
   expect(rows[399]).toEqual(['', '', ...Array(58).fill('a b   c\nd')])
 })
 
+test('a sheet of the open format: merged cells keep their columns, and values without words are shown as they are', async () => {
+  const cells = `
+    <t:table-cell o:value="1234.5"/><t:covered-table-cell/><t:table-cell o:date-value="2026-01-05"/>
+    <t:table-cell o:value="0"><x:p/></t:table-cell><t:table-cell o:value="0.5"><x:p>50%</x:p></t:table-cell>`
+  const content = `<o:document-content xmlns:o="o" xmlns:t="t" xmlns:x="x"><t:table t:name="One"><t:table-row>${cells}</t:table-row></t:table></o:document-content>`
+  const answer = await ask('sheet', archiveOf({ 'META-INF/manifest.xml': '<m/>', 'content.xml': content }))
+  expect(answer).toMatchObject({ rows: [['1234.5', '', '2026-01-05', '', '50%']] })
+})
+
 test('one long text in thousands of cells is cut, and others stay whole; nobody has thousands of sheets', async () => {
   const strings = `<si><t>${'x'.repeat(32_000)}</t></si><si><t>${'y'.repeat(150)}</t></si>`
   const row = `<row>${'<c t="s"><v>0</v></c>'.repeat(15)}<c t="s"><v>1</v></c></row>`

@@ -4,6 +4,9 @@ import { extended } from './readCells.ts'
 import type { SheetPage } from './readXlsxPage.ts'
 
 const timesIn = (count: string | undefined) => Math.max(1, Number.parseInt(count ?? '', 10) || 1)
+/** Scripts often leave out the words that show a value. */
+const valueIn = (cell: Readonly<Record<string, string>>) =>
+  cell.value ?? cell['date-value'] ?? cell['boolean-value'] ?? cell['string-value'] ?? ''
 const isCell = (name: string | undefined) => name === 'table-cell' || name === 'covered-table-cell'
 const mostSpaces = 100
 
@@ -21,7 +24,7 @@ export function readOpenSheet(
   let rows: string[][] = []
   let total = { rows: 0, cols: 0 }
   let row = { at: 0, times: 1, cells: [] as string[], isBlank: true }
-  let cell = { at: 0, times: 1, text: '' }
+  let cell = { at: 0, times: 1, text: '', value: '' }
   /** The elements around what is being read. */
   const path: string[] = []
   /** How deep the cell's own words lie; its notes and drawings have some as well. */
@@ -32,12 +35,13 @@ export function readOpenSheet(
   }
   const endCell = () => {
     const next = cell.at + cell.times
-    if (cell.text) {
+    const text = cell.text || cell.value
+    if (text) {
       row.isBlank = false
       total.cols = Math.max(total.cols, next)
-      for (let at = cell.at; at < Math.min(next, page.cols); at++) row.cells[at] = cell.text
+      for (let at = cell.at; at < Math.min(next, page.cols); at++) row.cells[at] = text
     }
-    cell = { at: next, times: 1, text: '' }
+    cell = { at: next, times: 1, text: '', value: '' }
   }
   const endRow = () => {
     const next = row.at + row.times
@@ -46,7 +50,7 @@ export function readOpenSheet(
       for (let at = row.at; at < Math.min(next, page.rows); at++) rows[at] = row.cells
     }
     row = { at: next, times: 1, cells: [], isBlank: true }
-    cell = { at: 0, times: 1, text: '' }
+    cell = { at: 0, times: 1, text: '', value: '' }
   }
 
   const read = xmlEventStream({
@@ -57,9 +61,12 @@ export function readOpenSheet(
         if (isWanted) [rows, total, row.at] = [[], { rows: 0, cols: 0 }, 0]
         sheetNames.push(attributes.name ?? '')
       } else if (name === 'table-row') row.times = timesIn(attributes['number-rows-repeated'])
-      else if (isCell(name)) cell.times = timesIn(attributes['number-columns-repeated'])
-      else if (name === 'p' && isCell(path.at(-1))) {
+      else if (isCell(name)) {
+        cell.times = timesIn(attributes['number-columns-repeated'])
+        if (isWanted) cell.value = extended('', valueIn(attributes))
+      } else if (name === 'p' && isCell(path.at(-1))) {
         paragraph = path.length
+        cell.value = ''
         if (cell.text) write('\n')
       } else if (name === 's') write(' '.repeat(Math.min(mostSpaces, timesIn(attributes.c))))
       else if (name === 'tab') write('\t')
