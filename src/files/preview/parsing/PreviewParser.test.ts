@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { PreviewParseRequest } from './messages.ts'
 import { PreviewParser } from './PreviewParser.ts'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 class FakeWorker {
   onmessage: Worker['onmessage'] = null
@@ -67,4 +72,18 @@ test.each([
   await clock.advance(1)
   expect(workers[0]!.ended).toBe(true)
   expect(await outcome).toBe('解析超时')
+})
+
+test('while the app is behind another one, no file takes too long', async () => {
+  vi.useFakeTimers()
+  const page = { visibilityState: 'hidden' }
+  vi.stubGlobal('document', page)
+  const failed = vi.fn()
+  new PreviewParser(undefined, () => new FakeWorker()).runPreviewParse(request).catch(failed)
+  await vi.advanceTimersByTimeAsync(9 * 3_600_000)
+  page.visibilityState = 'visible'
+  await vi.advanceTimersByTimeAsync(44_000)
+  expect(failed).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(failed).toHaveBeenCalledOnce()
 })

@@ -1,6 +1,7 @@
-import { type Clock, systemClock } from '#platform/clock.ts'
+import type { Clock } from '#platform/clock.ts'
 import { abortError } from '#shared/aborted.ts'
 import { PreviewError, timeOutText } from '../PreviewError.ts'
+import { timeInSight } from '../timeInSight.ts'
 import type { ParsedPreview, PreviewParseRequest, PreviewParseResult } from './messages.ts'
 
 type Helper = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage' | 'onerror'>
@@ -15,7 +16,7 @@ export class PreviewParser {
   #cancel = () => {}
 
   constructor(
-    private readonly clock: Clock = systemClock,
+    private readonly clock: Clock = timeInSight,
     private readonly start: () => Helper = startWorker,
   ) {}
 

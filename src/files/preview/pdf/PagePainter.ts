@@ -1,6 +1,7 @@
 import type { RenderTask } from 'pdfjs-dist'
-import { type Clock, inTime, systemClock } from '#platform/clock.ts'
+import { type Clock, inTime } from '#platform/clock.ts'
 import { PreviewError, timeOutText } from '../PreviewError.ts'
+import { timeInSight } from '../timeInSight.ts'
 import type { OpenPdf, PDFPageProxy } from './openPdf.ts'
 import { pdfCanvasSize } from './pdfCanvasSize.ts'
 
@@ -27,7 +28,7 @@ export class PagePainter {
     private readonly pdf: OpenPdf,
     private readonly number: number,
     private readonly box: HTMLElement,
-    private readonly clock: Clock = systemClock,
+    private readonly clock: Clock = timeInSight,
     private readonly limit = mostSteps,
   ) {}
 
