@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { Conversation } from './Conversation.ts'
+import { expect, signIn, tapUntil, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 interface PlayedPhone {
@@ -45,14 +46,16 @@ test('a photo is in the composer that had asked for it, though Android ended the
   account,
   sandbox,
 }) => {
+  test.slow()
   const chats = new Messenger(app)
+  const ending = app.getByRole('button', { name: 'Take it, while the phone ends the app' })
   const takePhoto = async () => {
     await app
       .getByRole('button', { name: /^(更多|发送图片或文件)$/ })
       .last()
       .click()
     await app.getByRole('menuitem', { name: '拍照' }).click()
-    await app.getByRole('button', { name: 'Take it, while the phone ends the app' }).click()
+    await ending.click()
   }
   const remove = app.getByRole('button', { name: /^(移除|删除)/ })
   await app.goto(`${sandbox.url}/?shell=android`)
@@ -68,4 +71,27 @@ test('a photo is in the composer that had asked for it, though Android ended the
   await chats.tab('助理').click()
   await takePhoto()
   await expect(remove).toBeVisible()
+
+  await remove.click()
+  await new Conversation(app).sayFirst('提问')
+  const camera = app.getByRole('button', { name: '拍照', exact: true })
+  await tapUntil(app.getByRole('button', { name: '添加图片' }), camera)
+  await camera.click()
+  await ending.click()
+  await expect(remove).toBeVisible()
+
+  sandbox.control({ action: 'organisation', account: account.username })
+  const openClaim = async () => {
+    await chats.tab('我的').click()
+    await app.getByRole('button', { name: /^组织 / }).click()
+    await app.getByRole('button', { name: '发起审批' }).click()
+    await app.getByRole('button', { name: /报销/ }).click()
+  }
+  await openClaim()
+  await app.getByRole('button', { name: /增加明细/ }).click()
+  await app.getByRole('button', { name: '拍照/选图' }).click()
+  await app.getByRole('button', { name: '拍照', exact: true }).click()
+  await ending.click()
+  await openClaim()
+  await expect(app.getByText('photo.jpg')).toBeVisible()
 })

@@ -245,6 +245,7 @@ export function AgentChatScreen(props: Props) {
                   <Opened over={addingImage}>
                     {(_, close) => (
                       <ImageSourceSheet
+                        composer={[chat.binding.account, chat.binding.imageDraftKey]}
                         onPhoto={(files) => void chat.pictures.add(files)}
                         onAlbum={() => void chat.pictures.addImagesFromSource()}
                         close={close}

@@ -3,6 +3,8 @@ import { AttachmentTile } from '#composer/attachments/AttachmentTile.tsx'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import type { ComposerPlace } from '#media/capture/camera/InterruptedPhotos.ts'
+import { useInterruptedPhoto } from '#media/capture/camera/useInterruptedPhoto.ts'
 import { encodeImage } from '#media/capture/encodeImage.ts'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
@@ -16,6 +18,7 @@ const mostAnswerImages = 2
 
 interface Props {
   images: readonly ImagePart[]
+  place: ComposerPlace
   /** Lets the relay convert what this phone can't read. */
   auth: () => HttpAuth | null
   onChange: (change: (images: readonly ImagePart[]) => readonly ImagePart[]) => void
@@ -24,7 +27,7 @@ interface Props {
 }
 
 /** Pictures that go along with an answer. */
-export function AnswerImages({ images, auth, onChange, onExpect }: Props) {
+export function AnswerImages({ images, place, auth, onChange, onExpect }: Props) {
   const tr = useTr()
   const choosing = useOver()
   const [note, setNote] = useState<string>()
@@ -41,6 +44,7 @@ export function AnswerImages({ images, auth, onChange, onExpect }: Props) {
     add(image ? [image] : [], image ? undefined : tr('图片无法解码或压缩到 2MiB，请换一张图片'))
     return image !== undefined
   }
+  useInterruptedPhoto(place, (photo) => onExpect(read(photo)))
   const pick = async (onPicked: (count: number) => void) => {
     const batch = await pickImagesForAi({ entry: 'ask', staged: images.length, auth: auth(), onPicked })
     const problem = preparedImagesError(batch)
@@ -87,6 +91,7 @@ export function AnswerImages({ images, auth, onChange, onExpect }: Props) {
       <Opened over={choosing}>
         {(_, close) => (
           <ImageSourceSheet
+            composer={place}
             onPhoto={([photo]) => photo && onExpect(read(photo))}
             onAlbum={choose}
             close={close}

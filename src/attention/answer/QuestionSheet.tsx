@@ -25,6 +25,7 @@ import own from './QuestionSheet.module.css'
 import styles from './request.module.css'
 
 interface Props {
+  account: string
   questionId: string
   request: QuestionRequest
   /** Why the last answer didn't arrive. */
@@ -50,7 +51,7 @@ function writtenAnswer(draft: AnswerDraft, options: QuestionRequest['options']):
 }
 
 /** The assistant asks the user something. */
-export function QuestionSheet({ questionId, request, error, auth, onAnswer, onFold }: Props) {
+export function QuestionSheet({ account, questionId, request, error, auth, onAnswer, onFold }: Props) {
   const tr = useTr()
   const id = useId()
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)) ?? blank
@@ -118,6 +119,7 @@ export function QuestionSheet({ questionId, request, error, auth, onAnswer, onFo
         )}
         <AnswerImages
           images={images}
+          place={[account, 'answer', questionId]}
           auth={auth}
           onChange={(change) => {
             // The user may have gone on writing while a picture was read.

@@ -103,6 +103,7 @@ const questionForm = (
   id = `q${++questions}`,
 ) => (
   <QuestionSheet
+    account="acct-1"
     questionId={id}
     request={{ options, ...asked }}
     auth={() => auth}

@@ -97,6 +97,7 @@ export function AssistantRequest({ chat, field }: Props) {
   return (
     <QuestionSheet
       key={questionId}
+      account={chat.binding.account}
       questionId={questionId}
       request={request}
       error={error}
