@@ -41,7 +41,7 @@ const commandReplies = {
 }
 
 /** Commands that change nothing. */
-const isReading = (command: string) => /\.(list|get|status|info|models)$/.test(command)
+const isReading = (command: string) => /\.(\w*List|list|get|status|info|models)$/.test(command)
 
 /** Whoever gives up doesn't wait for the answer. */
 const aborted = (signal?: AbortSignal | null) =>
