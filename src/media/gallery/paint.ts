@@ -44,9 +44,11 @@ export async function film(width: number, height: number, ms = 2000) {
   const ended = new Promise((resolve) => {
     recorder.onstop = resolve
   })
-  recorder.start()
+  recorder.start(100)
   const start = performance.now()
-  for (let at = 0; at < ms; at = performance.now() - start) {
+  // A busy machine takes its time over the first frames.
+  const isEmpty = () => pieces.every(({ size }) => size === 0)
+  for (let at = 0; at < ms || isEmpty(); at = performance.now() - start) {
     pen.fillStyle = '#87a86d'
     pen.fillRect(0, 0, width, height)
     pen.fillStyle = '#fff3d2'
