@@ -11,6 +11,7 @@ import {
   policyLabel,
   quotaOf,
 } from '../../data/live/cards/mentionGrants.ts'
+import { isFieldLeft } from '../isFieldLeft.ts'
 import styles from './MentionRoster.module.css'
 
 const firstQuota = 3
@@ -84,7 +85,9 @@ interface QuotaProps {
 function QuotaField({ onChange, onClear, onType, quota, typed }: QuotaProps) {
   const tr = useTr()
   const shown = typed ?? String(quota ?? firstQuota)
-  const commit = ({ relatedTarget }: FocusEvent) => {
+  const commit = (event: FocusEvent) => {
+    if (!isFieldLeft(event)) return
+    const { relatedTarget } = event
     // Those buttons set something else, except for the one that is chosen.
     if (relatedTarget instanceof Element && relatedTarget.closest('[data-grant]:not([aria-pressed="true"])'))
       return

@@ -226,6 +226,8 @@ test('a number that is being written stays while the member uses up what was lef
   const { rerender } = await render(dialog('quota', 2))
   const field = page.getByRole('textbox')
   await field.fill('1')
+  // As when the phone is put away.
+  field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
   await rerender(dialog('quota', 1))
   await userEvent.type(field, '0')
   await rerender(dialog('ask'))

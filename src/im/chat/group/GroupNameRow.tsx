@@ -5,6 +5,7 @@ import { isComposingKey } from '#ui/composingKey.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useIm } from '../../Im.ts'
+import { isFieldLeft } from '../isFieldLeft.ts'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 import { useRefusal } from './useRefusal.ts'
@@ -60,7 +61,11 @@ export function GroupNameRow({ title }: { title: string }) {
           forms.keep(form, { text })
         }}
         // A name that was left half typed isn't saved by a look at it.
-        onBlur={() => (typed === first.current && !isSaving.current ? setTyped(undefined) : void commit())}
+        onBlur={(event) => {
+          if (!isFieldLeft(event)) return
+          if (typed === first.current && !isSaving.current) setTyped(undefined)
+          else void commit()
+        }}
         onKeyDown={(event) => {
           if (isComposingKey(event.nativeEvent)) return
           if (event.key === 'Enter') void commit()

@@ -12,6 +12,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useNow } from '#ui/useNow.ts'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
+import { isFieldLeft } from '../isFieldLeft.ts'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 
@@ -83,7 +84,11 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
         value={days}
         onChange={setDays}
         // The hours that are left would be lost to whoever only had a look.
-        onBlur={() => (days === firstDays.current ? close() : commit())}
+        onBlur={(event) => {
+          if (!isFieldLeft(event)) return
+          if (days === firstDays.current) close()
+          else commit()
+        }}
         onKeyDown={(event) => {
           if (isComposingKey(event.nativeEvent)) return
           if (event.key === 'Enter') commit()

@@ -406,6 +406,32 @@ test('looking at how long a group still lasts changes nothing', async () => {
   await vi.waitFor(() => expect(dissolve).toHaveBeenCalledWith({ days: 30 }))
 })
 
+test.each([
+  ['a name', 'title', '群聊名称', 'textbox', '周末', '周末去爬山', { title: '周末去爬山' }],
+  ['the days that a group has left', 'dissolve', '剩余时间', 'spinbutton', '1', '14', { days: 14 }],
+] as const)(
+  '%s half typed is kept to oneself while the phone is put away',
+  async (_, path, label, role, half, whole, sent) => {
+    const save = vi.fn(() => ({ ok: true }))
+    const { page, pages } = await openGroup(
+      groupWith('owner', { dissolveAt: Date.now() + 6.9 * 86_400_000 }),
+      {
+        [`POST /app/im/groups/g%3Ahike/${path}`]: save,
+      },
+    )
+    pages.open({ kind: 'groupSettings' })
+    await page.getByRole('button', { name: label }).click()
+    const field = page.getByRole(role, { name: label })
+    await field.fill(half)
+    // The page loses the focus, but the field is still the one that has it there.
+    field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+    await field.fill(whole)
+    await userEvent.keyboard('{Enter}')
+    await vi.waitFor(() => expect(save).toHaveBeenCalled())
+    expect(save.mock.calls).toEqual([[sent]])
+  },
+)
+
 test('settings and hits that could not be had come by themselves once the line is back', async () => {
   let isDown = true
   const { layers, page, pages } = await openGroup(() => (isDown ? 502 : groupWith('owner')), {
