@@ -1,6 +1,7 @@
 import type { ComposerField } from '#composer/composerText.ts'
 import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
@@ -29,6 +30,8 @@ interface ChatVisitView {
   highlighted: number | undefined
   /** Grows each time the user is led to one. */
   jumps: number
+  /** What the user hadn't read when it was opened, or came back into sight. */
+  firstUnread: UnreadPill | undefined
 }
 
 /** Where reading goes on, and how much there was to read. */
@@ -56,29 +59,49 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly field: { current: ComposerField | null } = { current: null }
   /** The element in which the thread scrolls. */
   readonly scroller: { current: HTMLDivElement | null } = { current: null }
-  /** What the user hadn't read when it was opened. */
-  readonly firstUnread: UnreadPill | undefined
   readonly #stops: readonly (() => void)[]
   #hasEnded = false
   #cancelHighlight = () => {}
   /** The last place that the user asked for counts. */
   #way = 0
+  /** How far the thread went when the phone was put away, if it was read to its end. */
+  #leftAt: number | undefined
 
   constructor(
     readonly messaging: Messaging,
     conv: string,
   ) {
-    super({ conv: messaging.threads.currentId(conv), highlighted: undefined, jumps: 0 })
-    const row = messaging.chats.find(this.conv)
+    const id = messaging.threads.currentId(conv)
+    const row = messaging.chats.find(id)
     const seq = row && firstUnreadSeqOf(row)
-    this.firstUnread = seq ? { seq, count: row.unread } : undefined
+    const firstUnread = seq ? { seq, count: row.unread } : undefined
+    super({ conv: id, highlighted: undefined, jumps: 0, firstUnread })
     this.#stops = [
       messaging.renamed.add((from, to) => {
         if (from === this.conv) this.change({ conv: to })
       }),
       this.mediaClock.subscribe(() => this.layers.closeExpired(this.mediaClock.snapshot().now)),
       messaging.surroundings.onSeen(this.mediaClock.tick),
+      messaging.surroundings.onPutAway(() => {
+        if (!this.position.snapshot().away) this.#leftAt ??= this.thread.lastServerSeq
+      }),
+      messaging.threads.caughtUp.add((conv, { complete }) => {
+        if (complete && conv === this.conv) this.#noteMissed()
+      }),
     ]
+  }
+
+  /** The thread goes on to its end by itself: where the reader left off stays marked. */
+  #noteMissed() {
+    const { signIn, surroundings } = this.messaging
+    if (this.#leftAt === undefined || surroundings.isHidden()) return
+    const { lastServerSeq } = this.thread
+    const own = this.thread
+      .snapshot()
+      .rows.findLast(({ agent, sender }) => !agent && sameAccount(sender, signIn.me))
+    const seq = Math.max(this.#leftAt, own?.seq ?? 0) + 1
+    this.#leftAt = undefined
+    if (lastServerSeq >= seq) this.change({ firstUnread: { seq, count: lastServerSeq - seq + 1 } })
   }
 
   get conv() {

@@ -203,6 +203,30 @@ test('in a chat that was left open overnight yesterday’s messages have their d
   await expect.element(page.getByText('23:50 12/24', { exact: true })).toBeVisible()
 })
 
+test('in a chat that was left open overnight one finds where the night’s messages begin', async () => {
+  const pulled = { messages: Array.from({ length: 20 }, (_, at) => message(at + 1)), latest: 20 }
+  const row = chat({ id: 'd:demo+qin', peer: 'qin' })
+  const { messaging, page, places } = await openChat(
+    relayWith({ 'GET /app/im/pull': () => pulled }, row),
+    row.id,
+  )
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  const putAway = (isAway: boolean) => {
+    const visibilityState = isAway ? 'hidden' : 'visible'
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  putAway(true)
+  pulled.messages = Array.from({ length: 24 }, (_, at) => message(21 + at))
+  pulled.latest = 44
+  putAway(false)
+  await messaging.threads.catchUp(places.visit!.conv, 44)
+  await expect.element(page.getByText('第 44 条')).toBeInViewport()
+  await page.getByRole('button', { name: '24 条新消息' }).click()
+  await expect.element(page.getByText('第 21 条')).toBeInViewport()
+  await expect.element(page.getByText('以下是新消息')).toBeInViewport()
+})
+
 test('messages that don’t come can be asked for again, also while a computer has to approve the phone', async () => {
   const row = chat({ id: 'd:demo+zhou', peer: 'zhou' })
   const relay = relayWith({ 'GET /app/im/pull': 500 }, row)

@@ -19,13 +19,15 @@ const mostInSight = 15
 /** Help with what has come since the last visit: a way to its beginning, and a recap. */
 export function UnreadPills() {
   const tr = useTr()
-  const { firstUnread, jumpToMessage } = useVisit()
+  const visit = useVisit()
+  const { firstUnread } = useStore(visit)
   const conv = useConv()
   const title = useChatTitle(conv, useConversation())
   const recaps = useController(useIm().ctl, recapsFor)
   const { busy, card } = useStore(recaps)
-  const [hasJumped, setHasJumped] = useState(false)
-  const { count, seq } = (!hasJumped && firstUnread) || { count: 0, seq: 0 }
+  /** The place to which the user was led. */
+  const [reached, setReached] = useState<number>()
+  const { count, seq } = (reached !== firstUnread?.seq && firstUnread) || { count: 0, seq: 0 }
   return (
     <>
       {count >= recapUnreadMin && (
@@ -34,8 +36,8 @@ export function UnreadPills() {
             <Chip
               icon="chevronUp"
               onClick={async () => {
-                setHasJumped(true)
-                setHasJumped(await jumpToMessage(seq))
+                setReached(seq)
+                if (!(await visit.jumpToMessage(seq))) setReached(undefined)
               }}
             >
               {counted(count, tr('条新消息'))}

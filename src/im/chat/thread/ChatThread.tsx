@@ -68,7 +68,7 @@ function FirstMessages() {
 function Messages() {
   const visit = useVisit()
   const { isKnown, rows: known } = useStore(useThread())
-  const { highlighted, jumps } = useStore(visit)
+  const { firstUnread, highlighted, jumps } = useStore(visit)
   const isOpening = useStore(visit.window, () => !visit.window.hasOpened)
   const rows = useRowsAtEase(known, isOpening || highlighted !== undefined)
   const start = useStore(visit.window, () => visit.window.startIn(rows))
@@ -77,7 +77,7 @@ function Messages() {
   const isSelecting = useStore(visit.selection, ({ seqs }) => seqs !== undefined)
   const items = threadItems(rows, {
     start,
-    firstUnread: visit.firstUnread?.seq,
+    firstUnread: firstUnread?.seq,
     openStacks: isSelecting ? 'all' : open,
   })
   const keyEntry = useKeyEntry(items)
