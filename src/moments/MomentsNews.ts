@@ -1,6 +1,6 @@
 import type { Messaging } from '#im/data/Messaging.ts'
 import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
-import type { Clock } from '#platform/clock.ts'
+import type { Surroundings } from '#im/data/surroundings.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -19,7 +19,8 @@ interface MomentsBadge {
 export class MomentsNews extends Store<MomentsBadge> {
   /** Hears of each post that is gone, or that I may no longer see. */
   readonly momentRemovalListeners = new Listeners<[id: string]>()
-  #areSeen = false
+  /** Everybody's posts are on screen, if that is on. */
+  #areOpen = false
   /** Grows whenever the numbers change or are asked for: an older answer doesn't count any more. */
   #run = 0
   /** The newest post that was seen again, since the relay didn't know of it. */
@@ -27,7 +28,7 @@ export class MomentsNews extends Store<MomentsBadge> {
 
   constructor(
     private readonly signIn: MessagingSignIn,
-    private readonly clock: Clock,
+    private readonly surroundings: Pick<Surroundings, 'clock' | 'isHidden'>,
   ) {
     super({ unseen: 0, notices: 0, tick: 0 })
     const stop = signIn.ctl.onIm(({ event, id, op }) => {
@@ -55,9 +56,14 @@ export class MomentsNews extends Store<MomentsBadge> {
   }
 
   /** Whether the user is looking at everybody's posts. */
-  attend(areSeen: boolean) {
-    this.#areSeen = areSeen
-    if (areSeen) this.#markMomentsSeen()
+  attend(areOpen: boolean) {
+    this.#areOpen = areOpen
+    if (this.#areSeen) this.#markMomentsSeen()
+  }
+
+  /** On a phone that is put away nobody sees them: the next look at the numbers tells. */
+  get #areSeen() {
+    return this.#areOpen && !this.surroundings.isHidden()
   }
 
   /** The user has read who liked and commented. */
@@ -90,7 +96,7 @@ export class MomentsNews extends Store<MomentsBadge> {
     this.#run++
     this.change({ unseen: 0 })
     // The phone's clock may be late.
-    const at = Math.max(this.clock.now(), latestAt)
+    const at = Math.max(this.surroundings.clock.now(), latestAt)
     void this.signIn.ask('POST', '/app/im/moments/seen', { body: { at } })
   }
 }
@@ -101,7 +107,7 @@ const made = new WeakMap<MessagingSignIn, MomentsNews>()
 
 /** The one of a sign-in: the app's tab and the view tell the same. */
 export function momentsNewsFor({ signIn, surroundings }: Pick<Messaging, 'signIn' | 'surroundings'>) {
-  const news = made.get(signIn) ?? new MomentsNews(signIn, surroundings.clock)
+  const news = made.get(signIn) ?? new MomentsNews(signIn, surroundings)
   made.set(signIn, news)
   return news
 }

@@ -52,7 +52,7 @@ async function open(username = 'demo') {
     stop()
     it.close()
   }
-  return { moments, feed, find, end, phone: it.phone, messaging: it.messaging }
+  return { moments, feed, find, end, phone: it.phone, hide: it.hide, messaging: it.messaging }
 }
 
 let page: Awaited<ReturnType<typeof open>>
@@ -437,6 +437,17 @@ test('new posts are unseen until the user looks at them', async () => {
   news.attend(true)
   newPost('更新的')
   await page.feed.refresh()
+  await news.fetchMomentsBadge()
+  expect(news.snapshot().unseen).toBe(0)
+})
+
+test('posts that come while the phone is put away are new until it is looked at again', async () => {
+  const { news } = page.moments
+  page.hide(true)
+  news.attend(true)
+  newPost('半夜发的')
+  await vi.waitFor(() => expect(news.snapshot().unseen).toBeGreaterThan(0))
+  page.hide(false)
   await news.fetchMomentsBadge()
   expect(news.snapshot().unseen).toBe(0)
 })
