@@ -4,6 +4,7 @@ import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { onceInSight } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useLateWord } from '#ui/layers/lateWord.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
@@ -152,10 +153,15 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   )
 }
 
-/** One notice at a time: how something went that a page has done. */
+/** One notice at a time: how something went that a page has done. Whoever has left the office hears it elsewhere. */
 function usePassingNotice() {
+  const tr = useTr()
   const [notice, setNotice] = useState<{ text: string }>()
-  const say = (text: string) => setNotice({ text })
+  const order = useLateWord()
+  const say = (text: string) => {
+    setNotice({ text })
+    order(tr('组织'))(text)
+  }
   useEffect(
     () => notice && onceInSight(() => systemClock.after(noticeMs, () => setNotice(undefined))),
     [notice],

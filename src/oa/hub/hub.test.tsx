@@ -186,6 +186,24 @@ test.each([
   expect(office.count('DELETE /app/oa/orgs/desktop')).toBe(0)
 })
 
+test('whoever leaves the office while somebody is being removed hears that they weren’t', async () => {
+  const lin = { memberId: 'm1', username: 'lin', realName: '林夏', role: 'member' }
+  const refusal = heldReply<number>()
+  const office = testOffice(
+    { myRole: 'owner', members: [lin] },
+    { 'POST /app/oa/orgs/o1/kick': () => refusal.reply },
+  )
+  const { page, button } = await open({ view: 'members' }, office)
+  await button('未分部门').click()
+  await button('林夏 · 成员详情').click()
+  await button('移出企业').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '移出' }).click()
+  await vi.waitFor(() => expect(office.count('POST /app/oa/orgs/o1/kick')).toBe(1))
+  await page.unmount()
+  refusal.give(403)
+  await expect.poll(() => document.body.textContent).toContain('组织: HTTP 403')
+})
+
 test('an organisation that is dissolved though the answer got lost leads home, not to the settings of another', async () => {
   const list = [...orgs]
   const detail = { members: [{ username: 'me' }], departments: [], myRole: 'owner' }

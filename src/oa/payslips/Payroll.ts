@@ -62,7 +62,7 @@ export class Payroll extends Store<PayrollView> {
   reload = async () => {
     const [trouble] = await Promise.all([this.#load(), this.#loadMine()])
     // What is wrong with the user’s own payslips stands beside them.
-    if (trouble && !this.snapshot().mineError) this.say(trouble)
+    if (trouble && !this.isLeft && !this.snapshot().mineError) this.say(trouble)
   }
 
   choose = async (month: string) => {
@@ -149,7 +149,7 @@ export class Payroll extends Store<PayrollView> {
 
   async #show() {
     const trouble = await this.#load()
-    if (trouble) this.say(trouble)
+    if (trouble && !this.isLeft) this.say(trouble)
   }
 
   /** Answers with why the month can’t be shown. */
