@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { currentLocale } from '#i18n/locale.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
 import { openExternal } from '#platform/openExternal.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -40,6 +41,8 @@ export function AiConsentHost({ ctl, connected }: { ctl: MultiNodeController; co
     if (!connected || !account) return
     aiConsentStore.reset()
     void aiConsentStore.refresh()
+    // It may have been withdrawn on another device.
+    return onPageSeen(() => void aiConsentStore.refresh())
   }, [connected, account])
 
   const base = ctl.httpAuth()?.base

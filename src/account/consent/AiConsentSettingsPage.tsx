@@ -9,6 +9,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { useLateWord } from '#ui/layers/lateWord.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { legalPageUrl } from '../legalPages.ts'
 import styles from './AiConsent.module.css'
@@ -79,6 +80,7 @@ function Agreement() {
   const confirm = useConfirm()
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
+  const order = useLateWord()
   const { accepted, local, server, syncIssue } = consent
   const agreedAt = local?.at ?? server?.acceptedAt
 
@@ -92,9 +94,12 @@ function Agreement() {
     if (!(await confirm({ title, message, confirmText: title, danger: true }))) return
     setBusy(true)
     setError('')
+    const tell = order(texts.settingsTitle)
     const result = await aiConsentStore.withdraw()
     setBusy(false)
-    if (!result.ok) setError(result.error)
+    if (result.ok) return
+    setError(result.error)
+    tell(result.error)
   }
   return (
     <Card>

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
@@ -101,18 +102,45 @@ test('a question that goes with its screen counts as declined, and may be put ag
   await expect(again).resolves.toBe(true)
 })
 
+test('what was withdrawn on another device counts here as soon as somebody returns', async () => {
+  const state = { version: 'ai-2026-10-21', recorded: true, providers: [], services: [] }
+  let agreement: object = { accepted: true, acceptedAt: Date.now() }
+  vi.stubGlobal('fetch', async () => Response.json({ ...state, ...agreement }))
+  const ctl = controller({ username: 'eve' })
+  bindAiConsentController(ctl)
+  const { unmount } = await render(<AiConsentHost ctl={ctl} connected />)
+  const isAccepted = () => aiConsentStore.snapshot().accepted
+  await expect.poll(isAccepted).toBe(true)
+  agreement = { accepted: false, withdrawnAt: Date.now() + 1 }
+  window.dispatchEvent(new Event('focus'))
+  await expect.poll(isAccepted).toBe(false)
+  await unmount()
+  vi.unstubAllGlobals()
+})
+
 test('an agreement that can’t be taken back now still holds, and the user hears why', async () => {
   vi.stubGlobal('fetch', async (_: string, { method }: RequestInit = {}) =>
     Response.json({ error: '稍后再试' }, { status: method === 'GET' ? 404 : 503 }),
   )
   const ctl = controller({ username: 'ann' })
   bindAiConsentController(ctl)
-  await render(<AiConsentSettingsPage ctl={ctl} onBack={() => {}} />)
+  const { unmount } = await render(<AiConsentSettingsPage ctl={ctl} onBack={() => {}} />)
+  const withdraw = async () => {
+    await button('撤回同意').click()
+    await page.getByRole('alertdialog').getByRole('button', { name: '撤回同意' }).click()
+  }
   await button('同意').click()
-  await button('撤回同意').click()
-  await page.getByRole('alertdialog').getByRole('button', { name: '撤回同意' }).click()
+  await withdraw()
   await expect.element(page.getByRole('alert')).toHaveTextContent('稍后再试')
   await expect.element(button('撤回同意')).toBeEnabled()
   expect(aiConsentStore.snapshot().accepted).toBe(true)
+
+  const { reply, give } = heldReply<Response>()
+  vi.stubGlobal('fetch', () => reply)
+  await withdraw()
+  await expect.element(button('撤回同意')).toBeDisabled()
+  await unmount()
+  give(Response.json({ error: '稍后再试' }, { status: 403 }))
+  await expect.element(page.getByRole('status')).toHaveTextContent('没有撤回成功：稍后再试')
   vi.unstubAllGlobals()
 })

@@ -8,6 +8,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { useLateWord } from '#ui/layers/lateWord.ts'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
@@ -53,6 +54,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   const sheets = useOver<SecuritySheet>()
   const confirm = useConfirm()
   const [note, setNote] = useState<{ text: string }>()
+  const order = useLateWord()
   const refresh = () => {
     ctl.fetchHosted().catch(() => {})
     void links.load()
@@ -98,7 +100,10 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
       cancelText: tr('取消'),
       danger: true,
     })
-    if (confirmed && (await links.unbind(provider))) done(named('已解绑 {provider}', provider))
+    if (!confirmed) return
+    const tell = order(named('解绑 {provider}', provider))
+    if (await links.unbind(provider)) return done(named('已解绑 {provider}', provider))
+    tell(links.snapshot().error)
   }
   const withdrawConsent = async () => {
     const confirmed = await confirm({

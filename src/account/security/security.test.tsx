@@ -43,14 +43,14 @@ async function open(regime: 'mainland' | 'overseas', authMethods: AccountSecurit
     identity: { regime },
     authMethods,
   }
-  await render(
+  const { unmount } = await render(
     <AccountSecurityPage
       ctl={ctl as unknown as MultiNodeController}
       onBack={() => {}}
       onDeleteAccount={() => {}}
     />,
   )
-  return Object.assign(ctl, { restoreLink: () => links.tell() })
+  return Object.assign(ctl, { restoreLink: () => links.tell(), unmount })
 }
 
 test.each([
@@ -181,4 +181,16 @@ test.each([
   await question.getByRole('button', { name: '解绑', exact: true }).click()
   await expect.element(page.getByRole('status')).toHaveTextContent(told)
   expect(page.getByRole('alert').query()).toBeNull()
+})
+
+test('whoever leaves while a link is being removed hears that it is still there', async () => {
+  const { unmount } = await open('overseas', { ...none, googleLinked: true })
+  const { reply, give } = heldReply<Response>()
+  replies['/account/google/unbind'] = () => reply
+  await button('解绑').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '解绑' }).click()
+  await expect.element(button('解绑')).toBeDisabled()
+  await unmount()
+  give(Response.json({ error: '这是最后一种登录方式' }, { status: 409 }))
+  await expect.element(page.getByRole('status')).toHaveTextContent('解绑 Google: 这是最后一种登录方式')
 })
