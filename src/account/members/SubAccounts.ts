@@ -53,7 +53,8 @@ export class SubAccounts extends Store<SubAccountsView> {
   /** Counts the loads: only the newest one's answer is taken. */
   #loads = 0
   #isLoading = false
-  #isRead = false
+  /** The day of the last load, whose figures are shown; empty when it failed. */
+  #readOn = ''
   /** What is searched for, be it answered or not. */
   #wanted = ''
   /** The last load failed, as the user knows. */
@@ -78,11 +79,12 @@ export class SubAccounts extends Store<SubAccountsView> {
     this.#cancelSearch()
   }
 
-  /** Reads the list until that has worked, later whether it has changed. */
+  /** Reads the list until that has worked, and anew each day; else only whether it has changed. */
   look = async () => {
     // A change reads the list itself, to see what has become of it.
     if (this.snapshot().isBusy) return
-    await (this.#isRead && this.snapshot().query === this.#wanted ? this.#poll() : this.load())
+    const isCurrent = this.#readOn === this.#today() && this.snapshot().query === this.#wanted
+    await (isCurrent ? this.#poll() : this.load())
   }
 
   load = async (query = this.#wanted) => {
@@ -92,12 +94,12 @@ export class SubAccounts extends Store<SubAccountsView> {
     if (load !== this.#loads || !reply) return
     this.#isLoading = false
     if (!reply.ok) {
-      this.#isRead = false
+      this.#readOn = ''
       if (!this.#isTroubled) this.tell(reply.error)
       this.#isTroubled = true
       return
     }
-    this.#isRead = true
+    this.#readOn = this.#today()
     this.#isTroubled = false
     const page = parseSubAccountList(reply.ok, { limit: pageSize, offset: 0 })
     const { subs, total, capacity, unverifiedCount } = page
@@ -161,7 +163,7 @@ export class SubAccounts extends Store<SubAccountsView> {
     const { rows = [], total } = this.snapshot()
     const member = rows.find((row) => row.id === id)
     if (body) return member !== undefined && sameJson({ ...member, ...body }, member)
-    return this.#isRead && !member && rows.length >= total
+    return this.#readOn !== '' && !member && rows.length >= total
   }
 
   async #send({ method, id, body }: Change): Promise<Answer | undefined> {
@@ -169,6 +171,8 @@ export class SubAccounts extends Store<SubAccountsView> {
     const answer = await this.#signIn.ask(method, `/account/subs/${encodeURIComponent(id)}`, { body })
     return method === 'DELETE' && answer?.status === 404 ? { ok: {} } : answer
   }
+
+  #today = () => new Date(this.clock.now()).toDateString()
 
   #begin() {
     this.#isLoading = true

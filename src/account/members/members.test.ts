@@ -127,9 +127,9 @@ test('members that couldn’t be read aren’t none, and a search that failed is
   expect([shown(), members.snapshot().query]).toEqual([['b'], 'b'])
 })
 
-test('the list is read again only when the number of members has changed', async () => {
+test('the list is read again only when the number of members has changed, or another day has begun', async () => {
   const capacity = 'GET /account/subs/capacity'
-  const { members, replies, count } = begin({
+  const { members, clock, replies, count } = begin({
     [list]: { subs: rows('a'), capacity: { used: 1, effectiveLimit: 5 } },
     [capacity]: { capacity: { used: 1, effectiveLimit: 9 } },
   })
@@ -138,6 +138,10 @@ test('the list is read again only when the number of members has changed', async
   await members.look()
   expect([count(list), members.snapshot().capacity?.effectiveLimit]).toEqual([0, 9])
   replies[capacity] = { capacity: { used: 2, effectiveLimit: 9 } }
+  await members.look()
+  expect(count(list)).toBe(1)
+  // What was spent yesterday isn't today's.
+  await clock.advance(86_400_000)
   await members.look()
   expect(count(list)).toBe(1)
 })
