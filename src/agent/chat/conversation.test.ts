@@ -231,6 +231,27 @@ test('a conversation that is opened again in mid-run shows what it had', async (
   expect(second.run.running).toBe(true)
 })
 
+test('a message that has arrived is there when its conversation is opened again without a link', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'earlier'))
+  const first = await phone.open()
+  first.draft.write('hello')
+  void first.send()
+  await clock.advance(0)
+  computer.runs[0]?.emit(...answering('a1', 'Hi'))
+  await clock.advance(16)
+  first.close()
+  computer.cutLink()
+  const second = await phone.open()
+  expect(shown(second)).toEqual(['earlier', 'hello'])
+
+  computer.write(said('m2', 'hello'), said('a1', 'Hi', 'assistant'))
+  computer.restoreLink()
+  await clock.advance(100)
+  expect(shown(second)).toEqual(['earlier', 'hello', 'Hi'])
+})
+
 test('a conversation that was to begin anew and didn’t shows its old messages again, beside what began there', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -8,6 +8,15 @@ export interface CachedTranscript {
   window: ChatWindow
   shownCount: number
   archiveTotal: number
+  /** Sent messages that reached the computer, and that its transcript doesn't have yet. */
+  arrived?: readonly Proposal[]
+}
+
+/** What the phone shows of a turn before the computer has it in the transcript. */
+export interface Proposal {
+  messages: readonly SessionMessage[]
+  /** The message that the user wrote anew: it and all after it are out of sight. */
+  replaces?: string
 }
 
 const transcriptCacheBudget = 24 * 1024 * 1024

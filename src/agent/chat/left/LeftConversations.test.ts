@@ -4,6 +4,7 @@ import type { AiColleague } from '#people/roster/colleague.ts'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { TestLocks } from '#platform/testLocks.ts'
+import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import { NewSession } from '../../sessions/list/NewSession.ts'
 import type { ConversationCoordinator, ConversationOptions } from '../ConversationCoordinator.ts'
 import { forgetConversations } from '../forgetConversations.ts'
@@ -292,6 +293,23 @@ test.each([
   }
   await clock.advance(10_000)
   expect(heard(computer)).toEqual(['hello'])
+})
+
+test('what arrives after its conversation was left is there when that is opened again without a link', async () => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'before'))
+  const { chat, leave } = await phone.show()
+  say(chat, 'hello')
+  await clock.advance(10)
+  leave()
+  computer.write(said(String(computer.runs[0]?.params.clientMessageId), 'hello'))
+  const { messages, revision } = computer
+  computer.answers['sessions.get'] = () => sleep(3000, clock).then(() => ({ id: 's1', revision, messages }))
+  await clock.advance(20_000)
+  computer.cutLink()
+  const next = await phone.show()
+  expect(next.chat.transcript.snapshot().messages.map(visibleText)).toEqual(['before', 'hello'])
 })
 
 test('a conversation that another window shows is left to it', async () => {

@@ -186,7 +186,7 @@ export class LeftConversations {
       if (chat.run.running || chat.draft.snapshot().sendWhenUploaded) looks = 0
     } while (
       chat.isOpen &&
-      (chat.isUnfinished || chat.run.running) &&
+      (chat.isUnfinished || chat.run.running || chat.sync.snapshot().syncing) &&
       ctl.boundCloudCurrent &&
       looks < mostLooks
     )

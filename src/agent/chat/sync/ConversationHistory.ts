@@ -65,10 +65,11 @@ export class ConversationHistory {
   }
 
   #saveTranscriptWindow = () => {
-    const { currentWindowRecord: record, window } = this.transcript
+    const { arrived, currentWindowRecord: record, window } = this.transcript
     const { shownCount } = this.transcript.snapshot()
     const archiveTotal = this.archive.snapshot().total
     if (!record) return
-    transcriptWindowCache.set(this.parts.binding.cacheKey, { record, window, shownCount, archiveTotal })
+    const { cacheKey } = this.parts.binding
+    transcriptWindowCache.set(cacheKey, { record, window, shownCount, archiveTotal, arrived })
   }
 }

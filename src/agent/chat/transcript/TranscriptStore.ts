@@ -1,4 +1,4 @@
-import type { CachedTranscript } from '#agent/mirror/TranscriptCache.ts'
+import type { CachedTranscript, Proposal } from '#agent/mirror/TranscriptCache.ts'
 import type { ChatWindow, TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
@@ -18,13 +18,6 @@ export interface TranscriptView extends ChatWindow {
   shownCount: number
   /** There is something to draw, even if it is an empty conversation. */
   loaded: boolean
-}
-
-/** What the phone shows of a turn before the computer has it in the transcript. */
-export interface Proposal {
-  messages: readonly SessionMessage[]
-  /** The message that the user wrote anew: it and all after it are out of sight. */
-  replaces?: string
 }
 
 interface ShownProposal extends Proposal {
@@ -64,14 +57,17 @@ export class TranscriptStore extends Store<TranscriptView> {
     cached?: CachedTranscript,
   ) {
     const window = cached?.window ?? emptyWindow
+    const arrived = cached?.arrived ?? []
     super({
       ...window,
+      messages: withProposals(window.messages, arrived),
       ...(cached && { record: cached.record }),
       shownCount: cached?.shownCount ?? transcriptPageSize,
       loaded: Boolean(cached),
     })
     this.#window = window
     this.#record = cached?.record
+    this.#proposals = arrived.map((proposal) => ({ ...proposal, isSettled: true }))
   }
 
   /** The confirmed messages. */
@@ -82,6 +78,11 @@ export class TranscriptStore extends Store<TranscriptView> {
   /** The last record with all of the messages that are loaded; none before the first. */
   get currentWindowRecord(): TranscriptWindow | undefined {
     return this.#record && { ...this.#record, ...this.#window }
+  }
+
+  /** What the computer has been sent, and hasn't confirmed yet. */
+  get arrived(): readonly Proposal[] {
+    return this.#proposals.filter(({ messages }) => !messages.some(({ isLeaving }) => isLeaving))
   }
 
   /** The confirmed messages without those that the user is writing anew. */
