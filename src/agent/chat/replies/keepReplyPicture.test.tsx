@@ -7,12 +7,14 @@ import { TooLongAnswer } from '#agent/render/picture/TooLongAnswer.ts'
 import { photoSaveError } from '#files/phone/photoSaveError.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { ConversationNotices } from '../ConversationNotices.ts'
 import { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { keepReplyPicture } from './keepReplyPicture.ts'
 
 const keepAnswer = vi.hoisted(() => vi.fn(async (_: Omit<Answer, 'time'>) => {}))
 vi.mock('#agent/render/picture/keepAnswer.ts', () => ({ keepAnswer }))
+vi.mock('#ui/layers/toast.ts', { spy: true })
 
 test('the picture of an answer names its model as people know it', async () => {
   const chat = { notices: new ConversationNotices(systemClock), transcript: new TranscriptStore('s1') }
@@ -34,6 +36,14 @@ test('a picture that the phone may not keep among its photos is told of once', a
   expect(await keep(photoSaveError({ code: 'PHOTOS_DENIED' }, 'a.png', true))).toBeUndefined()
   expect(await keep(new Error('full'))).toBe('存图失败,请稍后再试')
   expect(await keep(new TooLongAnswer())).toBe('回复太长，存不成图片')
+})
+
+test('whoever has left the conversation hears that no picture was kept', async () => {
+  const notices = new ConversationNotices(systemClock, () => false)
+  const reply = { id: 'a1', role: 'assistant' as const, content: [{ type: 'text' as const, text: '好' }] }
+  keepAnswer.mockRejectedValueOnce(new Error('full'))
+  await keepReplyPicture({ notices, transcript: new TranscriptStore('s1') }, [], reply, undefined)
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('存图失败,请稍后再试', expect.anything())
 })
 
 test('a chart comes in full, and small only where the phone has no more of it', async () => {

@@ -50,6 +50,6 @@ export async function keepReplyPicture(
     })
   } catch (error) {
     if (isToastedSaveError(error)) return
-    notices.screen(tr(error instanceof TooLongAnswer ? '回复太长，存不成图片' : '存图失败,请稍后再试'))
+    notices.failed(tr(error instanceof TooLongAnswer ? '回复太长，存不成图片' : '存图失败,请稍后再试'))
   }
 }
