@@ -277,6 +277,10 @@ async function playTwo(seed: number) {
     expect(one).toEqual(other)
     expect(one).toHaveLength(relay.current().length)
   })
+  // Whoever moves a note sends what the other phone has written there meanwhile.
+  for (const { line, name } of phones)
+    for (const text of line.taken.join().match(/[ab]-\d+\./g) ?? [])
+      if (!text.startsWith(name)) moved.add(text)
   const left = all()[0]!.snapshot().notes.map(textOf)
   expect(left).toEqual(expect.arrayContaining([...last]))
   expect(left.filter((text) => !last.has(text) && !moved.has(text))).toEqual([])

@@ -190,6 +190,43 @@ test.each([
   expect([atRelay(), notebook.snapshot().notes.length]).toEqual([left, left.length])
 })
 
+test('what another device writes in a note that is moved here meanwhile stands there alone, where it was put', async () => {
+  const { notebook, atRelay, order } = await openNotebook()
+  await inFolder(notebook, 'one')
+  await synced(notebook)
+  order('silence', { ms: 6000 })
+  order('edit-note', { markdown: 'theirs' })
+  await notebook.renameFolder('f', 'g')
+  await synced(notebook)
+  expect(atRelay()).toEqual([['Plan', 'theirs']])
+  const { document } = notebook.stored('a')!.content
+  expect(document).toMatchObject({ page: { folder: 'g' }, history: [{ page: { markdown: 'one' } }] })
+})
+
+test('what is written in a note that another device moves meanwhile stands there alone, where it was put', async () => {
+  const sent: Change[] = []
+  const notebook = notebookAt(async (method, _path, body) => {
+    if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
+    const change = body as Change
+    sent.push(change)
+    const { baseRevision, id } = change
+    if (sent.length !== 2) return { id, revision: baseRevision + 1 }
+    const [{ content }] = sent as [Change]
+    const moved = { ...content, body: content!.body.replace('%22f%22', '%22g%22') }
+    return { error: 'revision_conflict', current: { id, revision: 2, updatedAt: 1, content: moved } }
+  })
+  await inFolder(notebook, 'one')
+  await notebook.syncNow()
+  const base = notebook.stored('a')!
+  const { document } = contentOf('Plan', 'mine', { folder: 'f' })
+  const history = [{ at: base.updated, page: pageOf(base)! }]
+  await notebook.save({ id: 'a', base, content: { document: { ...document, history } } })
+  await notebook.syncNow()
+  expect(shown(notebook)).toEqual([['Plan', 'mine']])
+  expect(pageOf(notebook.stored('a')!)?.folder).toBe('g')
+  expect(sent[2]).toMatchObject({ id: 'a', baseRevision: 2 })
+})
+
 test.each([
   ['goes on writing', false],
   ['starts the app anew and goes on writing', true],

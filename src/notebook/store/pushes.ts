@@ -1,6 +1,8 @@
 import { sameJson } from '#shared/sameJson.ts'
 import { boundId, type NotebookNote, newNotebookPage, pageOf, type ServerContent } from '../notes/note.ts'
 import { contentDigest, noteFromServer, noteToServer, type ServerRow } from '../notes/serverNote.ts'
+import { draftAfterMove } from '../open/draftAfterMove.ts'
+import { changeNotePage } from './changes.ts'
 import type { NotebookEdit } from './NotebookEdit.ts'
 
 /** One change on its way to the relay. */
@@ -72,26 +74,46 @@ function goOnFrom(notebook: NotebookEdit, note: NotebookNote, { content, revisio
   return isOwn === true
 }
 
+/** Whether another device has only moved what the text from here was written over: then the note goes along. */
+function goAlong(notebook: NotebookEdit, note: NotebookNote, current: ServerRow) {
+  const theirs = noteFromServer(current)
+  const [own, moved] = [pageOf(note), theirs && pageOf(theirs)]
+  const { document } = note.content
+  if (note.deleted || note.moved || !document || !own || !moved) return false
+  const [page] = document.history.flatMap(({ page }) => draftAfterMove(own, page, moved) ?? [])
+  if (!page) return false
+  notebook.putChanged({
+    ...settled(note),
+    version: current.revision,
+    content: { document: { ...document, page } },
+  })
+  return true
+}
+
 /**
  * The relay has another text than the one that the push was based on. Unless that came from here, another device was
- * quicker: its text takes the note's place, and the one from here becomes a note of its own. A deletion gives way, and
- * whoever has only moved a note brings nothing back that was locked or deleted there.
+ * quicker: its text takes the note's place, and the one from here becomes a note of its own. A deletion gives way.
+ * Whoever has only moved a note moves the text from there, and brings nothing back that was locked or deleted.
  */
 export function yieldToServer(notebook: NotebookEdit, push: Push, current: ServerRow | undefined): Outcome {
   const note = pushedNote(notebook, push)
   if (!note) return 'done'
   if (current?.content && sameJson(current.content, push.content))
     return acceptPush(notebook, push, current.revision)
-  if (current && goOnFrom(notebook, note, current)) return 'again'
-  const theirs = current && noteFromServer(current, note.deleted && note)
-  const givesWay = note.deleted || (note.moved && current && !(theirs && pageOf(theirs)))
+  if (current && (goOnFrom(notebook, note, current) || goAlong(notebook, note, current))) return 'again'
+  const givesWay = note.deleted || (note.moved && current !== undefined)
+  const theirs = current && noteFromServer(current, givesWay ? note : undefined)
   if (!givesWay) {
     const copy = { ...settled(note), id: notebook.newId(), sourceId: boundId(note), version: 0 }
     notebook.put({ ...copy, mutation: notebook.newId() })
   }
   if (theirs) notebook.putApart(theirs)
   else notebook.remove(note.id)
-  return givesWay ? 'done' : 'copied'
+  if (!givesWay) return 'copied'
+  const own = note.deleted ? undefined : pageOf(note)
+  if (!own) return 'done'
+  const { folder, pinned, tags } = own
+  return changeNotePage(notebook, note.id, (page) => ({ ...page, folder, pinned, tags })) ? 'again' : 'done'
 }
 
 /**
