@@ -80,6 +80,7 @@ function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
         {(src, close) => (
           <VideoViewerPortal
             src={src}
+            renew={() => videoStreamUrl(ctl, fileId)}
             name={name}
             duoImFullscreen
             savePct={savePct}

@@ -1,5 +1,5 @@
 import { FilePreviewScreen } from '#files/preview/FilePreviewScreen.tsx'
-import { docBytesFor } from '#files/relay/chatFiles.ts'
+import { docBytesFor, videoStreamUrl } from '#files/relay/chatFiles.ts'
 import { resolvedImageUrl } from '#files/relay/chatMedia.ts'
 import { canForward } from '#forward/canForward.ts'
 import { MapOpenSheet } from '#location/maps/MapOpenSheet.tsx'
@@ -57,12 +57,14 @@ export function ImageLayer({ layer: { gallery, isInChat }, onClose }: LayerProps
 }
 
 export function VideoLayer({ layer: { message, name, url }, onClose }: LayerProps<'video'>) {
-  const { files, sending } = useIm().messaging
+  const { ctl, messaging } = useIm()
+  const { files, sending } = messaging
   const fileId = parseFileBody(message.body)?.fileId ?? ''
   const savePct = useStore(sending.transfers, ({ running }) => running.get(fileId)?.pct)
   return (
     <VideoViewerPortal
       src={url}
+      renew={() => videoStreamUrl(ctl, fileId)}
       name={name}
       savePct={savePct}
       onSave={() => void files.openMessageFile(message)}

@@ -137,6 +137,7 @@ export class SoundTrack extends Store<SoundView> {
     if (this.#audio) return this.#audio
     const audio = new Audio(address)
     audio.preload = 'metadata'
+    audio.currentTime = this.snapshot().position
     this.#audio = audio
     const { signal } = this.#detach
     const on = (event: string, listener: () => void) => audio.addEventListener(event, listener, { signal })
@@ -186,8 +187,10 @@ export class SoundTrack extends Store<SoundView> {
 
   #fail(why: 'missing' | 'broken', error: string) {
     const source = this.#source
+    const { position } = this.snapshot()
     this.#drop()
-    this.change({ error })
+    // The next tap goes on from there: the address of a long recording ends after a while.
+    this.change({ error, position })
     source?.onUnplayable?.(why)
   }
 

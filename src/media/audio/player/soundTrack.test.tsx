@@ -24,3 +24,18 @@ test('a recording that was still loading when its pane was hidden stays silent, 
   expect(onPlay).toHaveBeenCalledOnce()
   end()
 })
+
+test('a recording whose address has ended meanwhile goes on where it was left', async () => {
+  const addresses = [silence(), silence()]
+  const track = new SoundTrack(2000)
+  const onUnplayable = vi.fn()
+  const end = track.attach({ load: async () => addresses.shift()!, onUnplayable })
+  URL.revokeObjectURL(addresses[0]!)
+  await track.seek(1.5)
+  await vi.waitFor(() => expect(onUnplayable).toHaveBeenCalledWith('missing'))
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  await track.toggle()
+  expect(play.mock.contexts).toMatchObject([{ currentTime: 1.5 }])
+  play.mockRestore()
+  end()
+})

@@ -17,6 +17,8 @@ import { VideoStage } from './VideoStage.tsx'
 export interface VideoViewerProps {
   /** An address that plays. */
   src: string
+  /** Finds another address, for one that ends after a while. */
+  renew?: () => Promise<string>
   name: string
   onClose: () => void
   /** Starts without sound. */
@@ -30,9 +32,9 @@ export interface VideoViewerProps {
 }
 
 export function FullscreenVideoViewer(props: VideoViewerProps) {
-  const { src, name, onClose, muted = false, onSave, savePct, duoImFullscreen = false } = props
+  const { src, renew, name, onClose, muted = false, onSave, savePct, duoImFullscreen = false } = props
   const tr = useTr()
-  const [playback] = useState(() => new VideoPlayback(muted))
+  const [playback] = useState(() => new VideoPlayback(muted, renew))
   const [outcomes] = useState(() => new Outcomes(systemClock, showToast))
   const { saving, note } = useStore(outcomes)
   const unfolded = useDuoDisplayMode() !== undefined && duoImFullscreen

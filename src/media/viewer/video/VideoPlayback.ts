@@ -26,8 +26,14 @@ export class VideoPlayback extends Store<View> {
   #measuring = false
   /** Where it begins once its length is known. */
   #beginning = 0
+  /** Once after each success and each wish to try again: a file that is gone isn't asked for without end. */
+  #mayRenew = false
 
-  constructor(muted: boolean) {
+  constructor(
+    muted: boolean,
+    /** Finds another address, for one that ends after a while. */
+    private readonly renew?: () => Promise<string>,
+  ) {
     super({ playing: true, muted, rate: 1, position: 0, duration: 0, ready: false, failure: undefined })
   }
 
@@ -38,12 +44,15 @@ export class VideoPlayback extends Store<View> {
       video.addEventListener(name, action, { signal: ended.signal })
     this.#video = video
     on('loadedmetadata', () => this.#measure(video))
-    on('loadeddata', () => this.change({ ready: true }))
+    on('loadeddata', () => {
+      this.#mayRenew = true
+      this.change({ ready: true })
+    })
     on('timeupdate', () => this.#moved(video))
     on('seeked', () => this.#moved(video))
     on('play', () => this.#started(video))
     on('pause', () => this.#measuring || this.change({ playing: false }))
-    on('error', () => void this.#failed(video, src))
+    on('error', () => void this.#failed(video))
     window.addEventListener('online', this.#retry, { signal: ended.signal })
     video.muted = this.snapshot().muted
     video.src = src
@@ -84,11 +93,18 @@ export class VideoPlayback extends Store<View> {
     this.change({ muted })
   }
 
-  async #failed(video: HTMLVideoElement, src: string) {
+  async #failed(video: HTMLVideoElement) {
+    const { playing } = this.snapshot()
     this.#measuring = false
     this.change({ playing: false })
-    const failure = (await canBeFetched(src)) ? 'broken' : 'missing'
-    if (this.#video === video && video.error) this.change({ failure })
+    const failure = (await canBeFetched(video.src)) ? 'broken' : 'missing'
+    const address = failure === 'missing' && this.#mayRenew && (await this.renew?.().catch(() => undefined))
+    if (this.#video !== video || !video.error) return
+    if (!address) return this.change({ failure })
+    this.#mayRenew = false
+    this.#beginning = this.snapshot().position
+    video.src = address
+    if (playing) this.#play(video)
   }
 
   /** Goes on where a video broke off that couldn't be fetched any further. */
@@ -96,6 +112,7 @@ export class VideoPlayback extends Store<View> {
     const video = this.#video
     if (!video || this.snapshot().failure !== 'missing') return
     this.#beginning = this.snapshot().position
+    this.#mayRenew = true
     this.change({ failure: undefined })
     video.load()
     this.#play(video)

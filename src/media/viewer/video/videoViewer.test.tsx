@@ -94,8 +94,25 @@ test('a video that breaks off goes on where it was', async () => {
   vi.restoreAllMocks()
   video().loop = false
   await button('播放').click()
-  await vi.waitFor(() => expect(video().currentTime).toBeGreaterThan(0.9))
-  expect(video().played.start(video().played.length - 1)).toBeCloseTo(0.9, 1)
+  await vi.waitFor(() => expect(video().played.start(video().played.length - 1)).toBeCloseTo(0.9, 1))
+})
+
+test('a video whose address has ended meanwhile waits where it was left, and goes on from there', async () => {
+  const ended = URL.createObjectURL(await (await fetch(src)).blob())
+  const renew = vi.fn(async () => src)
+  await open({ src: ended, renew })
+  const slider = viewer.getByRole('slider', { name: '播放进度' })
+  await vi.waitFor(() => expect(Number(slider.element().getAttribute('max'))).toBeGreaterThan(1))
+  await button('暂停').click()
+  await slider.fill('0.9')
+  await vi.waitFor(() => expect(video().currentTime).toBe(0.9))
+  URL.revokeObjectURL(ended)
+  vi.spyOn(video(), 'error', 'get').mockReturnValue({ code: 2 } as MediaError)
+  video().dispatchEvent(new Event('error'))
+  await vi.waitFor(() => expect([video().src, video().currentTime]).toEqual([src, 0.9]))
+  await expect.element(button('播放')).toBeVisible()
+  await expect.element(viewer.getByRole('alert')).not.toBeInTheDocument()
+  expect(renew).toHaveBeenCalledTimes(1)
 })
 
 test('the caller saves in its own way and tells how far it is', async () => {

@@ -42,9 +42,10 @@ function OpenedResult({ workbench, what, close }: Props) {
     case 'image':
       return <OpenedPicture workbench={workbench} file={what.file} close={close} />
     case 'video': {
-      const { name } = what.file
+      const { fileId, name } = what.file
       const save = () => void workbench.files.downloadOriginal(what.file).catch(lateWord(name))
-      return <VideoViewer src={what.url} name={name} onSave={save} onClose={close} />
+      const renew = () => workbench.files.original(fileId)
+      return <VideoViewer src={what.url} renew={renew} name={name} onSave={save} onClose={close} />
     }
   }
 }
