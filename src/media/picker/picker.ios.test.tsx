@@ -5,6 +5,7 @@ import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 const phone = playPhone('ios', '?items=500')
 const { setLocale } = await import('#i18n/locale.ts')
 const { onAppActiveChange } = await import('#platform/appLifecycle.ts')
+const { ManualClock } = await import('#platform/manualClock.ts')
 const { mediaLibraryPlugin } = await import('#platform/plugins/mediaLibrary.ts')
 const { emit } = await import('#shared/events.ts')
 const { dispatchBack } = await import('#ui/layers/back.ts')
@@ -245,6 +246,22 @@ test('another quality for videos asks for them anew', async () => {
   await said('视频画质已更改，请重新选择视频')
   await expect.element(button('完成')).toBeDisabled()
   expect(localStorage.getItem('tovra.ai.video-quality')).toBe('standard')
+})
+
+test('whoever returns to the picker reads what has gone from the album meanwhile', async () => {
+  const clock = new ManualClock()
+  void openMediaPicker(pickerPreset('im'), { ...deps, clock }).then((answer) => results.push(answer))
+  await expect.element(cells().first()).toBeVisible()
+  await pick(2)
+  phone.putAway(true)
+  phone.photos.remove([phone.photos.all('mixed')[0]!.id])
+  const gone = page.getByText('有 1 张照片已经不在相册里了')
+  await expect.element(gone).toBeInTheDocument()
+  await clock.advance(60_000)
+  await expect.element(gone).toBeVisible()
+  phone.putAway(false)
+  await clock.advance(60_000)
+  await expect.element(gone).not.toBeInTheDocument()
 })
 
 test('there is one picker at a time', async () => {

@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { onceInSight } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { type LibraryItem, onLibraryEvent } from '#platform/plugins/mediaLibrary.ts'
 import { errorMessage } from '#relay/errors.ts'
@@ -318,7 +319,7 @@ export class MediaPicker extends Store<PickerView> {
     if (!text || this.#settled) return
     this.#endToast()
     this.change({ toast: { text, key: (this.snapshot().toast?.key ?? 0) + 1 } })
-    this.#endToast = this.#clock.after(toastMs, () => this.change({ toast: undefined }))
+    this.#endToast = onceInSight(() => this.#clock.after(toastMs, () => this.change({ toast: undefined })))
   }
 
   #orToast = (action: Promise<unknown>) =>

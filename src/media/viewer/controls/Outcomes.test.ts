@@ -31,6 +31,22 @@ test('what was saved is told for a moment, what failed too, and what the user ca
   expect(outcomes.snapshot().saving).toBe(false)
 })
 
+test('what ends while the phone is put away is told to whoever returns', async () => {
+  const page = Object.assign(new EventTarget(), { visibilityState: 'hidden' })
+  vi.stubGlobal('document', page)
+  vi.stubGlobal('window', page)
+  const clock = new ManualClock()
+  const outcomes = new Outcomes(clock, () => {})
+  outcomes.subscribe(() => {})
+  await outcomes.run('saving', () => Promise.reject(new Error('no room')), '保存失败：')
+  await clock.advance(60_000)
+  expect(outcomes.snapshot().note).toBe('保存失败：no room')
+  page.visibilityState = 'visible'
+  page.dispatchEvent(new Event('visibilitychange'))
+  await clock.advance(60_000)
+  expect(outcomes.snapshot().note).toBe('')
+})
+
 test('what fails after the viewer has closed is told elsewhere', async () => {
   const say = vi.fn()
   const outcomes = new Outcomes(new ManualClock(), say)

@@ -1,3 +1,4 @@
+import { onceInSight } from '#platform/appLifecycle.ts'
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { errorMessageOf, isShareCancelled } from '#ui/texts/share.ts'
@@ -7,7 +8,7 @@ const shownFor = 2500
 interface View {
   saving: boolean
   sharing: boolean
-  /** How it went, for a moment. */
+  /** How it went, for a moment in which the phone is looked at. */
   note: string
 }
 
@@ -50,6 +51,6 @@ export class Outcomes extends Store<View> {
     if (note && !this.#isSeen) return this.sayElsewhere(note)
     this.#hush()
     this.change({ note })
-    this.#hush = this.clock.after(shownFor, () => this.change({ note: '' }))
+    this.#hush = onceInSight(() => this.clock.after(shownFor, () => this.change({ note: '' })))
   }
 }
