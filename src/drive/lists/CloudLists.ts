@@ -10,6 +10,7 @@ import { Store } from '#shared/Store.ts'
 import { calmly } from '#shared/sync/calmly.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
 import { type CloudList, readCloudList } from './cloudList.ts'
 import { cloudListCacheKey, cloudListScope, readCachedCloudList } from './cloudListCopies.ts'
@@ -23,6 +24,7 @@ interface View {
 }
 
 interface Act {
+  path?: string
   body?: object
   hasHappened: (lists: CloudList) => boolean
 }
@@ -70,13 +72,14 @@ export class CloudLists extends Store<View> {
 
   /** Lets everybody in a group write in one. */
   attach = (id: string, conv: string) =>
-    this.#act('POST', `/${encodeURIComponent(id)}/groups`, {
+    this.#act('POST', id, {
+      path: '/groups',
       body: { conv, attach: true },
       hasHappened: ({ inGroups }) => inGroups.some((item) => item.id === id && item.conv === conv),
     })
 
   delete = (id: string) =>
-    this.#act('DELETE', `/${encodeURIComponent(id)}`, {
+    this.#act('DELETE', id, {
       hasHappened: ({ mine, sharedOut }) => [...mine, ...sharedOut].every((item) => item.id !== id),
     })
 
@@ -133,8 +136,10 @@ export class CloudLists extends Store<View> {
   }
 
   /** Where the answer gets lost, the lists tell whether it has happened. */
-  async #act(method: string, path: string, { body, hasHappened }: Act) {
-    const answer = await this.#ask(method, path, body)
+  async #act(method: string, id: string, { path = '', body, hasHappened }: Act) {
+    const { mine = [], sharedOut = [] } = this.snapshot().lists ?? {}
+    const tell = lateWord([...mine, ...sharedOut].find((item) => item.id === id)?.title)
+    const answer = await this.#ask(method, `/${encodeURIComponent(id)}${path}`, body)
     // An earlier request may have deleted it, whose answer got lost.
     let isDone = Boolean(answer?.ok) || (method === 'DELETE' && answer?.status === 404)
     if (isDone) void this.#loads.refresh()
@@ -143,7 +148,9 @@ export class CloudLists extends Store<View> {
       const { lists } = this.snapshot()
       isDone = !this.#loadError && lists !== undefined && hasHappened(lists)
     }
-    this.#tell(isDone ? '' : (answer?.error ?? ''))
+    const error = isDone ? '' : (answer?.error ?? '')
+    this.#tell(error)
+    if (error && this.isLeft) tell(error)
     return isDone
   }
 

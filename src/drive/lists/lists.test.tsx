@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import { wsToHttpUrl } from '#relay/http/addresses.ts'
@@ -275,6 +275,18 @@ test('what was deleted or put into a group though the answer got lost isn’t sa
   expect(await lists.attach('a', 'g1')).toBe(true)
   expect(await lists.delete('a')).toBe(true)
   expect(lists.snapshot().error).toBe('')
+})
+
+test('whoever has gone back to the group’s chat hears that a table didn’t get there', async () => {
+  const relay = testRelay({ mine: [{ id: 'a', title: '进货' }] })
+  const lists = cloudListsFor.tables(relay.ctl)
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} conv="g1" />)
+  await expect.poll(() => lists.snapshot().lists?.mine).toHaveLength(1)
+  relay.troubles.set('POST /app/tables/a/groups', 'refused')
+  const attached = lists.attach('a', 'g1')
+  await screen.unmount()
+  expect(await attached).toBe(false)
+  await expect.element(page.getByRole('status')).toHaveTextContent('进货: 不行')
 })
 
 test('one that is shared with others and still there isn’t said to be deleted', async () => {
