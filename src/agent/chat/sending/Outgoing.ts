@@ -31,7 +31,7 @@ import { uploadDraftFile } from './enclosures/uploadDraftFile.ts'
 import { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import { HostQueue } from './HostQueue.ts'
 import { LeavingNotes } from './LeavingNotes.ts'
-import { LocalQueue } from './LocalQueue.ts'
+import { LocalQueue, loadLocalQueue } from './LocalQueue.ts'
 import { PendingInsertStore } from './PendingInsertStore.ts'
 import { QueueActions } from './QueueActions.ts'
 import { Sender } from './Sender.ts'
@@ -118,7 +118,7 @@ export class Outgoing {
       account,
       place: binding,
       takeOver: () => void this.#takeOver(),
-      othersAreDone: () => void this.pending.load(),
+      othersAreDone: this.#othersAreDone,
     })
     this.pending = new PendingInsertStore(
       outbox,
@@ -261,6 +261,13 @@ export class Outgoing {
   /** A message that was on its way back to this phone when its window ended is there twice. */
   #retireReturned() {
     for (const { id } of this.localQueue.snapshot().entries) this.pending.retire(id)
+  }
+
+  /** What they hold back by now may still be stored as on its way. */
+  #othersAreDone = () => {
+    const { binding, around } = this.parts
+    for (const { id } of loadLocalQueue(around.storage, binding.queueKey)) this.pending.retire(id)
+    void this.pending.load()
   }
 
   /** Goes on with what another window has left here. */

@@ -565,3 +565,36 @@ test('a recording keeps its place though the app is killed while the message bef
   await clock.advance(30_000)
   expect(assistant.heard).toEqual(['look 4710', 'said in 4711 ms', 'and then 4712'])
 })
+
+test('a recording arrives though the app is killed while a photo without words waits on the computer', async () => {
+  const sending = new Sending(kinds['a voice message']!)
+  const { assistant } = sending.phone
+  await sending.open()
+  sending.chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' })
+  void sending.chat.send()
+  await sending.pass(500)
+  assistant.beBusy()
+  await sending.pass(1500)
+  void sending.chat.stop()
+  await sending.pass(2000)
+  expect(sending.chat.hostQueue.snapshot().items).toMatchObject([{ text: '', imageCount: 1 }])
+  await sending.kind.send(sending.chat)
+  await sending.pass(500)
+  await sending.restart()
+  await sending.pass(20_000)
+  expect(assistant.heard).toEqual(['said in 4711 ms'])
+})
+
+test('a photo that a stop holds back isn’t sent by another window', async () => {
+  const sending = new Sending(kinds['words with a photo']!)
+  const { phone, kind } = sending
+  await sending.open()
+  write(sending.chat, 'look 4710')
+  await sending.pass(500)
+  await phone.start().show()
+  await kind.send(sending.chat)
+  await sending.pass(300)
+  void sending.chat.stop()
+  await sending.pass(20_000)
+  expect(phone.assistant.heard).toEqual(['look 4710'])
+})

@@ -87,3 +87,19 @@ test('a message that the computer has is not sent again, and an old one is never
   )
   expect(computer.asked('agent.insert')).toEqual([])
 })
+
+test('a message that waits on the computer stays there when the user stops the assistant meanwhile', async () => {
+  const { computer, storage } = new TestPhone()
+  const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
+  computer.answers['agent.deliveryStatus'] = () => ({ state: 'queued' })
+  let isStopped = false
+  const outcome = await deliverPendingMessage(binding, entry, {
+    checkFirst: true,
+    needsTurn: () => isStopped,
+    prepare: async (message) => {
+      isStopped = true
+      return message
+    },
+  })
+  expect(outcome).toEqual({ ...entry, state: 'queued' })
+})

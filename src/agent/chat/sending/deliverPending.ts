@@ -56,7 +56,8 @@ export async function deliverPendingMessage(
   const isCleared = checkFirst && known === 'unknown' && (wasThere || (await mayBeCleared()))
   if (isCleared === undefined || !stillCurrent()) return 'not now'
   if (isCleared) return 'unanswerable'
-  if (needsTurn()) return known === 'queued' ? { ...entry, state: 'queued' } : 'needs a turn'
+  const withoutBringing = known === 'queued' ? ({ ...entry, state: 'queued' } as const) : 'needs a turn'
+  if (needsTurn()) return withoutBringing
   let ready = entry
   try {
     ready = (await prepare?.(entry)) ?? entry
@@ -65,7 +66,7 @@ export async function deliverPendingMessage(
     return isLinkDownError(error) ? 'not now' : { ...entry, state: 'rejected', reason: errorMessage(error) }
   }
   if (!stillCurrent()) return 'not now'
-  if (needsTurn()) return 'needs a turn'
+  if (needsTurn()) return withoutBringing
   if (!areImagesSound(ready)) return { ...ready, state: 'rejected' }
   leaves?.(ready)
   return deliver(binding, ready, checkFirst)

@@ -243,7 +243,7 @@ class Story {
 const [first = 0, count = 0] = (process.env.STORIES?.split(' ') ?? []).map(Number)
 const seeds = count
   ? Array.from({ length: count }, (_, at) => first + at)
-  : [700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033]
+  : [17, 251, 317, 396, 700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033]
 
 test.each(seeds)(
   'in story %i each message is heard once, and the composer holds what was typed last',

@@ -77,9 +77,10 @@ export class HostHistory {
   /** Whether the computer has a message of this phone, if only in its queue; nothing when it can't be asked. */
   async holds({ id, text, audio }: Pick<PendingUserMessage, 'audio' | 'id' | 'text'>) {
     const { binding, transcript } = this.parts
-    // A recording that begins a turn gets another id there: the queue tells only its words.
+    // A recording that begins a turn gets another id there: the queue tells only its words, without which none leaves.
+    const hasWords = audio?.transcription?.status === 'completed'
     const isWaiting = (item: unknown) =>
-      isRecord(item) && (item.id === id || (audio !== undefined && item.text === text))
+      isRecord(item) && (item.id === id || (hasWords && item.text === text))
     const place = { sessionId: binding.id, world: binding.world }
     // First the queue, for messages go from there into the transcript.
     const queue = await binding.hostCommand('queue.list', place).catch(() => undefined)
