@@ -23,6 +23,8 @@ interface QueueNews {
   begun: readonly string[]
   /** Messages of this phone that stand in the queue, whatever the computer calls them. */
   listed: readonly string[]
+  /** The computer has started anew, and may have lost what waited there. */
+  isAnew?: boolean
 }
 
 const noNews: QueueNews = { begun: [], listed: [] }
@@ -38,6 +40,8 @@ export class HostQueue extends Store<HostQueueView> {
   readonly #unnamed = new Map<string, string>()
   #request = 0
   #newest: QueueDrainState | undefined
+  /** Tells the queue from the one that the computer had before it started anew. */
+  #epoch: string | undefined
   /** The state at the time when a run of this phone showed signs of life. */
   #outlived: QueueDrainState | undefined
 
@@ -60,17 +64,19 @@ export class HostQueue extends Store<HostQueueView> {
     this.isSupported = true
     const { items, state } = parseQueueList(reply)
     if (state) this.takeDrainState(state)
+    const isAnew = this.#epoch !== undefined && state?.drainEpoch !== this.#epoch
+    this.#epoch = state?.drainEpoch
     const { world } = this.binding
     const rows = items
       .flatMap((item) => readQueueItem(item) ?? [])
       .filter(({ id, deliveryWorld }) => !isRetired(id) && (!deliveryWorld || deliveryWorld === world))
     const gone = this.snapshot().items.filter(({ id }) => !rows.some((row) => row.id === id))
-    const begun = gone.filter(({ id }) => !this.#cancelled.delete(id))
+    const begun = gone.filter(({ id }) => !this.#cancelled.delete(id) && !isAnew)
     const messages = begun.filter(({ id, bgTaskId }) => !bgTaskId && !isRetired(id))
     // After a stop a message may wait there again.
     const earlier = this.snapshot().begun.filter(({ id }) => !rows.some((row) => row.id === id))
     this.change({ items: rows, begun: [...earlier, ...messages] })
-    return { begun: begun.map(({ id }) => id), listed: this.#findUnnamed(rows) }
+    return { begun: begun.map(({ id }) => id), listed: this.#findUnnamed(rows), isAnew }
   }
 
   /** The computer queued a message of this phone under an id of its own, so only its content tells which. */

@@ -304,7 +304,8 @@ export class Outgoing {
   async #readHostQueue() {
     const { history } = this.parts
     await this.queues.cancelAgain()
-    const { begun, listed } = await this.hostQueue.refresh(this.pending.isRetired)
+    const { begun, listed, isAnew } = await this.hostQueue.refresh(this.pending.isRetired)
+    if (isAnew) this.parts.news.due({ deliveries: true })
     for (const messageId of listed) history.transcript.withdraw(messageId)
     if (begun.length > 0) void this.#showUntilRecorded(begun)
   }

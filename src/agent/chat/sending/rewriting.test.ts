@@ -231,6 +231,34 @@ test.each([
   expect(next.localQueue.snapshot().entries).toMatchObject(left)
 })
 
+test.each([
+  ['is away meanwhile', true],
+  ['does so unnoticed', false],
+])('what a computer forgets as it starts anew waits for the user: it %s', async (_, isAway) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const waiting = queueOn(computer)
+  const state = { drainPaused: false, drainVersion: 1, drainEpoch: 'before' }
+  computer.answers['queue.list'] = () => ({ items: [...waiting].map((id) => ({ id })), ...state })
+  const chat = await phone.open()
+  for (const text of ['first', 'second', 'third']) {
+    chat.draft.write(text)
+    void chat.send()
+    await clock.advance(100)
+  }
+  computer.notify('queue')
+  await clock.advance(100)
+  if (isAway) computer.setOnline(false)
+  waiting.clear()
+  state.drainEpoch = 'after'
+  if (isAway) computer.setOnline(true)
+  else computer.notify('queue')
+  await clock.advance(10_000)
+  const left = chat.localQueue.snapshot().entries.map(({ text }) => text)
+  expect(left).toEqual(['first', 'second', 'third'])
+})
+
 test('a message that is cancelled while the computer is asked after it isn’t sent again', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
