@@ -292,6 +292,15 @@ test('a punch whose photos were on their way when the app ended is there again, 
   expect(kept.size).toBe(0)
 })
 
+test('the first photo is there again though the phone has ended the app for the second one', async () => {
+  const { fill, kept, store } = await setUp([])
+  await fill()
+  const { field } = await setUp([], store, undefined, undefined, new Map(kept))
+  await vi.waitFor(() => expect(field.snapshot().photos).toHaveLength(1))
+  field.takeBack(new File(['jpg'], 'photo.jpg', { type: 'image/jpeg', lastModified: nine }))
+  expect(field.snapshot().photos).toHaveLength(2)
+})
+
 test('of such a punch the next day has only the word that it wasn’t sent', async () => {
   const start = await killed()
   const { field, kept } = await start(new ManualClock(nine + 24 * hourMs))

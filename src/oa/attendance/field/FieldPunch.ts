@@ -122,7 +122,7 @@ export class FieldPunch extends Store<FieldPunchView> {
   #request: FieldPunchRequest | undefined
   /** Of the request; one that an older version has stored has none. */
   #day: string | undefined
-  /** What the phone keeps beside the photos, from the tap on that sends them. */
+  /** What the phone keeps beside the photos, from the first one on. */
   #begun: Omit<UnsentFieldPunch, 'photos'> | undefined
   /** The working day that asked for the `kind` of the view, and on which its `outcome` was told. */
   #kindDay = ''
@@ -233,7 +233,9 @@ export class FieldPunch extends Store<FieldPunchView> {
     if (file.size === 0 || file.size > mostBytes || !file.type.startsWith('image/'))
       return this.#fail(new Error(tr('照片须为不超过10MiB的图片')))
     const photo = { file, url: URL.createObjectURL(file) }
-    this.#setPhotos([...this.snapshot().photos, photo])
+    const { kind, photos, trip } = this.snapshot()
+    this.#begun ??= { day: this.#today(), kind, trip }
+    this.#setPhotos([...photos, photo])
     this.change({ outcome: undefined })
   }
 

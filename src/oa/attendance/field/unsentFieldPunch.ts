@@ -2,7 +2,7 @@ import { ValueStore } from '#platform/ValueStore.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 
-/** A punch away from the office that was begun with a tap: the app may end before all of its photos are sent. */
+/** A punch away from the office whose photos aren't sent yet: the phone may end the app, be it for its camera. */
 export interface UnsentFieldPunch {
   /** The working day. */
   day: string
