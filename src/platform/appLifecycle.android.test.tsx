@@ -6,6 +6,11 @@ const { onAppActiveChange } = await import('./appLifecycle.ts')
 
 const show = (isActive: boolean) => phone.emit('App', 'appStateChange', { isActive })
 
+function setVisible(visibilityState: 'hidden' | 'visible') {
+  Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
 test('whoever begins to follow the app hears its very next change', async () => {
   const first = vi.fn()
   onAppActiveChange(first)
@@ -21,4 +26,25 @@ test('whoever begins to follow the app hears its very next change', async () => 
   stop()
   show(true)
   expect(second).toHaveBeenCalledOnce()
+})
+
+test('the return is told once, when the page is in sight: Android tells of it before that', async () => {
+  const heard = vi.fn()
+  const stop = onAppActiveChange(heard)
+  setVisible('hidden')
+  await vi.waitFor(() => {
+    show(false)
+    expect(heard).toHaveBeenCalledOnce()
+  })
+  show(true)
+  expect(heard.mock.calls).toEqual([[false]])
+  setVisible('visible')
+  expect(heard.mock.calls).toEqual([[false], [true]])
+
+  setVisible('hidden')
+  show(true)
+  show(false)
+  setVisible('visible')
+  expect(heard.mock.calls).toEqual([[false], [true], [false]])
+  stop()
 })

@@ -15,11 +15,20 @@ let isListening = false
 
 async function listenToPhone() {
   isListening = true
+  const tell = (isActive: boolean) =>
+    nativeChanges.dispatchEvent(new CustomEvent('change', { detail: isActive }))
+  let callOff = () => {}
   try {
     const { App } = await app()
-    await App.addListener('appStateChange', ({ isActive }) =>
-      nativeChanges.dispatchEvent(new CustomEvent('change', { detail: isActive })),
-    )
+    await App.addListener('appStateChange', ({ isActive }) => {
+      callOff()
+      if (!isActive) return void tell(false)
+      // Android tells of a return a moment before the page counts as seen, when nothing goes on yet.
+      callOff = onceInSight(() => {
+        tell(true)
+        return () => {}
+      })
+    })
   } catch {
     isListening = false
   }
