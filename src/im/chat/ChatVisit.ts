@@ -19,6 +19,8 @@ import { ThreadWindow } from './thread/ThreadWindow.ts'
 
 const highlightedMs = 2400
 const gestureMs = 1500
+/** More unread messages than these don't fit on the screen. */
+export const mostInSight = 15
 /** What fits on a screen. */
 const threadWindowSize = () => (globalThis.innerWidth >= 640 ? 24 : 14)
 let visits = 0
@@ -64,8 +66,10 @@ export class ChatVisit extends Store<ChatVisitView> {
   #cancelHighlight = () => {}
   /** The last place that the user asked for counts. */
   #way = 0
-  /** How far the thread went when the phone was put away, if it was read to its end. */
+  /** How far the chat went when the phone was put away, if it was read to its end. */
   #leftAt: number | undefined
+  /** The reader has gone up from the end since `firstUnread` was marked. */
+  #hasLookedBack = false
 
   constructor(
     readonly messaging: Messaging,
@@ -83,7 +87,11 @@ export class ChatVisit extends Store<ChatVisitView> {
       this.mediaClock.subscribe(() => this.layers.closeExpired(this.mediaClock.snapshot().now)),
       messaging.surroundings.onSeen(this.mediaClock.tick),
       messaging.surroundings.onPutAway(() => {
-        if (!this.position.snapshot().away) this.#leftAt ??= this.thread.lastServerSeq
+        const { lastSeq = 0 } = messaging.chats.find(this.conv) ?? {}
+        if (!this.position.snapshot().away) this.#leftAt ??= Math.max(this.thread.lastServerSeq, lastSeq)
+      }),
+      this.position.subscribe(() => {
+        this.#hasLookedBack ||= this.position.snapshot().away
       }),
       messaging.threads.caughtUp.add((conv, { complete }) => {
         if (complete && conv === this.conv) this.#noteMissed()
@@ -99,9 +107,15 @@ export class ChatVisit extends Store<ChatVisitView> {
     const own = this.thread
       .snapshot()
       .rows.findLast(({ agent, sender }) => !agent && sameAccount(sender, signIn.me))
-    const seq = Math.max(this.#leftAt, own?.seq ?? 0) + 1
+    const missed = Math.max(this.#leftAt, own?.seq ?? 0) + 1
     this.#leftAt = undefined
-    if (lastServerSeq >= seq) this.change({ firstUnread: { seq, count: lastServerSeq - seq + 1 } })
+    if (lastServerSeq < missed) return
+    // Whoever hasn't got to the earlier ones yet still begins there.
+    const { firstUnread } = this.snapshot()
+    const isAhead = firstUnread && firstUnread.count > mostInSight && !this.#hasLookedBack
+    const seq = isAhead ? firstUnread.seq : missed
+    this.#hasLookedBack = false
+    this.change({ firstUnread: { seq, count: lastServerSeq - seq + 1 } })
   }
 
   get conv() {

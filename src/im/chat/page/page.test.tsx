@@ -203,6 +203,12 @@ test('in a chat that was left open overnight yesterday’s messages have their d
   await expect.element(page.getByText('23:50 12/24', { exact: true })).toBeVisible()
 })
 
+function putAway(isAway: boolean) {
+  const visibilityState = isAway ? 'hidden' : 'visible'
+  Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
 test('in a chat that was left open overnight one finds where the night’s messages begin', async () => {
   const pulled = { messages: Array.from({ length: 20 }, (_, at) => message(at + 1)), latest: 20 }
   const row = chat({ id: 'd:demo+qin', peer: 'qin' })
@@ -211,11 +217,6 @@ test('in a chat that was left open overnight one finds where the night’s messa
     row.id,
   )
   await expect.element(page.getByText('第 20 条')).toBeVisible()
-  const putAway = (isAway: boolean) => {
-    const visibilityState = isAway ? 'hidden' : 'visible'
-    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
-    document.dispatchEvent(new Event('visibilitychange'))
-  }
   putAway(true)
   pulled.messages = Array.from({ length: 24 }, (_, at) => message(21 + at))
   pulled.latest = 44
@@ -225,6 +226,35 @@ test('in a chat that was left open overnight one finds where the night’s messa
   await page.getByRole('button', { name: '24 条新消息' }).click()
   await expect.element(page.getByText('第 21 条')).toBeInViewport()
   await expect.element(page.getByText('以下是新消息')).toBeInViewport()
+})
+
+test('whoever is called away before reading what is new still finds where it begins', async () => {
+  const pulled = { messages: Array.from({ length: 30 }, (_, at) => message(at + 1)), latest: 30 }
+  const row = chat({ id: 'd:demo+wei', peer: 'wei', lastSeq: 30, unread: 20 })
+  const { messaging, page, places } = await openChat(
+    relayWith({ 'GET /app/im/pull': () => pulled }, row),
+    row.id,
+  )
+  await expect.element(page.getByRole('button', { name: '20 条新消息' })).toBeVisible()
+  putAway(true)
+  pulled.messages = [...pulled.messages, message(31)]
+  pulled.latest = 31
+  putAway(false)
+  await messaging.threads.catchUp(places.visit!.conv, 31)
+  await expect.element(page.getByText('第 31 条')).toBeInViewport()
+  await page.getByRole('button', { name: '21 条新消息' }).click()
+  await expect.element(page.getByText('第 11 条')).toBeInViewport()
+})
+
+test('what was read elsewhere isn’t new, though the phone was put away before it came', async () => {
+  const { give, reply } = heldReply<object>()
+  const row = chat({ id: 'd:demo+tan', peer: 'tan', lastSeq: 30 })
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': () => reply }, row), row.id)
+  putAway(true)
+  putAway(false)
+  give({ messages: Array.from({ length: 30 }, (_, at) => message(at + 1)), latest: 30 })
+  await expect.element(page.getByText('第 30 条')).toBeInViewport()
+  expect(page.getByRole('button', { name: /条新消息/ }).query()).toBeNull()
 })
 
 test('messages that don’t come can be asked for again, also while a computer has to approve the phone', async () => {

@@ -7,14 +7,13 @@ import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { mostInSight } from '../ChatVisit.ts'
 import { RecapCard } from './RecapCard.tsx'
 import { recapsFor } from './Recaps.ts'
 import styles from './UnreadPills.module.css'
 
 /** From so many unread messages on a recap helps. */
 const recapUnreadMin = 10
-/** More than these don't fit on the screen. */
-const mostInSight = 15
 
 /** Help with what has come since the last visit: a way to its beginning, and a recap. */
 export function UnreadPills() {
