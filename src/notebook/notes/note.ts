@@ -50,8 +50,8 @@ export interface NotebookNote {
   readonly sourceId?: string
   readonly attachments?: readonly string[]
   readonly content: NoteContent
-  /** The pending change has left the text as the relay knows it, such as a move to another folder. */
-  readonly moved?: true
+  /** The pending change has left the text as the relay knows it, such as a move to another folder: where it was before. */
+  readonly moved?: Pick<NotebookPage, 'folder' | 'pinned' | 'tags'>
   /** The pending change was sent, and its answer hasn't come. */
   readonly sent?: true
   /**

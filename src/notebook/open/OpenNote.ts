@@ -319,8 +319,8 @@ export class OpenNote extends Store<OpenNoteView> {
       const saved = await this.notebook.save(async () => {
         this.#takeMove()
         const { stored: base, isDirty: isWritten } = this.snapshot()
-        // Whoever has only read it brings nothing back that was deleted meanwhile.
-        if (base && !isWritten && !password && !isThere(this.notebook.stored(base.id))) return undefined
+        // Whoever has only read it leaves it as it is, whatever other devices have made of it.
+        if (base && !isWritten && !password) return undefined
         document = this.#document(isKept)
         const boundTo = boundId(base ?? { id: this.key })
         const content: NoteContent = seal ? { cipher: await seal.seal(document, boundTo) } : { document }

@@ -472,6 +472,18 @@ test('a locked note that somebody only reads stays away once another device has 
   expect([stored(), atRelay()]).toEqual([[], []])
 })
 
+test('a locked note that somebody only reads stays one though another device has written in it', async () => {
+  const { desk, notebook, write, order, synced, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  await note.lockWith('open')
+  await synced()
+  await note.unlock('open')
+  order('lock-note')
+  expect(await desk.leave()).toBe(true)
+  await synced()
+  expect([notebook.snapshot().notes.length, atRelay().length]).toEqual([1, 1])
+})
+
 test('whoever locks a note that another device has deleted keeps it', async () => {
   const { notebook, write, order, synced, atRelay } = await openDesk()
   const note = await write('Plan', 'one')

@@ -69,11 +69,11 @@ export class NotebookEdit {
   putChanged({ sent, moved: wasMoved, ...note }: Omit<NotebookNote, 'mutation' | 'updated'>) {
     const stored = this.note(note.id)
     const { unanswered = [] } = note
-    const isMoved = stored && (wasMoved || !stored.mutation) && hasSameText(stored, note)
+    const moved = stored && hasSameText(stored, note) && (wasMoved ?? (!stored.mutation && placeOf(stored)))
     return this.put({
       ...note,
       ...(sent && stored && { unanswered: [...unanswered, contentDigest(noteToServer(stored))] }),
-      ...(isMoved && { moved: true }),
+      ...(moved && { moved }),
       mutation: this.newId(),
       updated: Math.max(this.stamps.now(), ...this.#related(note).map(({ updated }) => updated + 1)),
     })
@@ -82,6 +82,11 @@ export class NotebookEdit {
   /** A note and those that were split off from it: their texts are told apart by their times. */
   #related = (note: Pick<NotebookNote, 'id' | 'sourceId'>) =>
     this.notes().filter((other) => other.id === note.id || boundId(other) === boundId(note))
+}
+
+function placeOf(note: NotebookNote) {
+  const { folder, pinned, tags } = pageOf(note)!
+  return { folder, pinned, tags }
 }
 
 function hasSameText(one: Pick<NotebookNote, 'content'>, other: Pick<NotebookNote, 'content'>) {

@@ -227,6 +227,25 @@ test('what is written in a note that another device moves meanwhile stands there
   expect(sent[2]).toMatchObject({ id: 'a', baseRevision: 2 })
 })
 
+test('a note that is pinned here while another device moves it is pinned, and where it was put', async () => {
+  const sent: Change[] = []
+  const notebook = notebookAt(async (method, _path, body) => {
+    if (method === 'GET') return { changes: [], sync_version: 0, hasMore: false }
+    const change = body as Change
+    sent.push(change)
+    const { baseRevision, id } = change
+    if (sent.length !== 2) return { id, revision: baseRevision + 1 }
+    const [{ content }] = sent as [Change]
+    const moved = { ...content, body: content!.body.replace('%22f%22', '%22g%22') }
+    return { error: 'revision_conflict', current: { id, revision: 2, updatedAt: 1, content: moved } }
+  })
+  await inFolder(notebook, 'one')
+  await notebook.syncNow()
+  await notebook.changePage('a', (page) => ({ ...page, pinned: true }))
+  await notebook.syncNow()
+  expect(pageOf(notebook.stored('a')!)).toMatchObject({ folder: 'g', pinned: true })
+})
+
 test.each([
   ['goes on writing', false],
   ['starts the app anew and goes on writing', true],

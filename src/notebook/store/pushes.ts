@@ -1,5 +1,12 @@
 import { sameJson } from '#shared/sameJson.ts'
-import { boundId, type NotebookNote, newNotebookPage, pageOf, type ServerContent } from '../notes/note.ts'
+import {
+  boundId,
+  type NotebookNote,
+  type NotebookPage,
+  newNotebookPage,
+  pageOf,
+  type ServerContent,
+} from '../notes/note.ts'
 import { contentDigest, noteFromServer, noteToServer, type ServerRow } from '../notes/serverNote.ts'
 import { draftAfterMove } from '../open/draftAfterMove.ts'
 import { changeNotePage } from './changes.ts'
@@ -113,7 +120,9 @@ export function yieldToServer(notebook: NotebookEdit, push: Push, current: Serve
   const own = note.deleted ? undefined : pageOf(note)
   if (!own) return 'done'
   const { folder, pinned, tags } = own
-  return changeNotePage(notebook, note.id, (page) => ({ ...page, folder, pinned, tags })) ? 'again' : 'done'
+  const move = (page: NotebookPage) =>
+    draftAfterMove({ ...page, folder, pinned, tags }, { ...page, ...note.moved }, page) ?? page
+  return changeNotePage(notebook, note.id, move) ? 'again' : 'done'
 }
 
 /**
