@@ -28,6 +28,8 @@ export class VideoPlayback extends Store<View> {
   #beginning = 0
   /** Once after each success and each wish to try again: a file that is gone isn't asked for without end. */
   #mayRenew = false
+  /** It played when it broke off: one that was paused doesn't begin by itself. */
+  #wasPlaying = false
 
   constructor(
     muted: boolean,
@@ -53,7 +55,7 @@ export class VideoPlayback extends Store<View> {
     on('play', () => this.#started(video))
     on('pause', () => this.#measuring || this.change({ playing: false }))
     on('error', () => void this.#failed(video))
-    window.addEventListener('online', this.#retry, { signal: ended.signal })
+    window.addEventListener('online', () => this.#retry(this.#wasPlaying), { signal: ended.signal })
     video.muted = this.snapshot().muted
     video.src = src
     this.#play(video)
@@ -70,7 +72,7 @@ export class VideoPlayback extends Store<View> {
   toggle = () => {
     const video = this.#video
     if (!video) return
-    if (this.snapshot().failure) this.#retry()
+    if (this.snapshot().failure) this.#retry(true)
     else if (video.paused) this.#play(video)
     else video.pause()
   }
@@ -95,6 +97,7 @@ export class VideoPlayback extends Store<View> {
 
   async #failed(video: HTMLVideoElement) {
     const { playing } = this.snapshot()
+    this.#wasPlaying = playing
     this.#measuring = false
     this.change({ playing: false })
     const failure = (await canBeFetched(video.src)) ? 'broken' : 'missing'
@@ -108,14 +111,14 @@ export class VideoPlayback extends Store<View> {
   }
 
   /** Goes on where a video broke off that couldn't be fetched any further. */
-  #retry = () => {
+  #retry(plays: boolean) {
     const video = this.#video
     if (!video || this.snapshot().failure !== 'missing') return
     this.#beginning = this.snapshot().position
     this.#mayRenew = true
     this.change({ failure: undefined })
     video.load()
-    this.#play(video)
+    if (plays) this.#play(video)
   }
 
   /** Out of sight nothing begins to play by itself. */
@@ -143,6 +146,8 @@ export class VideoPlayback extends Store<View> {
   }
 
   #moved(video: HTMLVideoElement) {
+    // One that is being loaded anew stands at its beginning until it has come.
+    if (video.readyState === HTMLMediaElement.HAVE_NOTHING) return
     if (!this.#measuring) return this.change({ position: video.currentTime })
     this.#measuring = false
     this.change({ duration: Number.isFinite(video.duration) ? video.duration : 0 })

@@ -115,6 +115,39 @@ test('a video whose address has ended meanwhile waits where it was left, and goe
   expect(renew).toHaveBeenCalledTimes(1)
 })
 
+test('a video whose address ended while there was no line goes on where it was', async () => {
+  const ended = URL.createObjectURL(await (await fetch(src)).blob())
+  const renew = vi.fn(async () => src).mockRejectedValueOnce(new Error('offline'))
+  await open({ src: ended, renew })
+  const slider = viewer.getByRole('slider', { name: '播放进度' })
+  await vi.waitFor(() => expect(Number(slider.element().getAttribute('max'))).toBeGreaterThan(1))
+  await button('暂停').click()
+  await slider.fill('0.9')
+  await vi.waitFor(() => expect(video().currentTime).toBe(0.9))
+  URL.revokeObjectURL(ended)
+  await breakOff()
+  vi.restoreAllMocks()
+  video().loop = false
+  await button('播放').click()
+  await vi.waitFor(() => expect(video().src).toBe(src))
+  await vi.waitFor(() => expect(video().played.start(video().played.length - 1)).toBeCloseTo(0.9, 1))
+})
+
+test('a video that was paused stays so when the line is back', async () => {
+  await open()
+  const slider = viewer.getByRole('slider', { name: '播放进度' })
+  await vi.waitFor(() => expect(Number(slider.element().getAttribute('max'))).toBeGreaterThan(1))
+  await button('暂停').click()
+  await expect.element(button('播放')).toBeVisible()
+  await breakOff()
+  const play = vi.mocked(video().play).mockClear()
+  window.dispatchEvent(new Event('online'))
+  await expect.element(viewer.getByRole('alert')).not.toBeInTheDocument()
+  expect(play).not.toHaveBeenCalled()
+  await button('播放').click()
+  await expect.element(button('暂停')).toBeVisible()
+})
+
 test('the caller saves in its own way and tells how far it is', async () => {
   const onSave = vi.fn()
   const { rerender } = await open({ onSave })
@@ -137,6 +170,9 @@ test.each([
   )
   const { rerender } = await render(inRoom(true))
   const film = document.querySelector('video')!
+  // To find its length, it goes to its end first.
+  const slider = viewer.getByRole('slider', { name: '播放进度' })
+  await vi.waitFor(() => expect(Number(slider.element().getAttribute('max'))).toBeGreaterThan(1))
   await vi.waitFor(() => expect(film.currentTime).toBeGreaterThan(0.2))
   await happen()
   await rerender(inRoom(false))
