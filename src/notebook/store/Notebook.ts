@@ -99,7 +99,13 @@ export class Notebook extends Store<NotebookView> {
     this.request = request
     this.auth = auth
     this.#clock = clock
-    const table = new NotebookTable(scope, { now: clock.now, newId })
+    // Texts are told apart by their times, however quickly one follows the other.
+    let last = 0
+    const now = () => {
+      last = Math.max(clock.now(), last + 1)
+      return last
+    }
+    const table = new NotebookTable(scope, { now, newId })
     this.#copy = new NotebookCopy(table, () => this.#show())
     this.#copy.onChange(() => {
       void dropLockedPictures(this.#copy.notes.values())
