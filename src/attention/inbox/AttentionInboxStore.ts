@@ -173,8 +173,11 @@ export class AttentionInboxStore extends Store<View> {
   openRequest = (host: string, id: string) => {
     this.open()
     this.change({ outcome: undefined })
-    const isThere = this.#lists.row(host) !== undefined || this.hosts.claimHost(host)
-    if (!isThere && this.hosts.areAwaited())
+    const row = this.#lists.row(host)
+    const isThere = row !== undefined || this.hosts.claimHost(host)
+    // At the start the phone knows its computers, but not which are on.
+    const isUnsure = row ? !row.online && !row.isCloud : !isThere
+    if (isUnsure && this.hosts.areAwaited())
       return this.change({ opened: { host, id, isRead: false, isAwaited: true } })
     if (!isThere || this.#lists.isTooOld(host)) {
       this.#leaveRequest()

@@ -224,6 +224,19 @@ describe('an open request', () => {
     expect([now(), store.snapshot().outcome?.hasFailed]).toEqual([undefined, true])
   })
 
+  test('is read once it is known whether its computer is on: until then that isn’t said to be off', async () => {
+    const { store, hosts, rows, settled, told, now } = open({ mac: [item()] })
+    await settled()
+    rows[0]!.online = false
+    hosts.areAwaited.mockReturnValue(true)
+    hosts.get.mockRejectedValueOnce(new Error('该电脑已离线'))
+    store.openRequest('mac', 'q')
+    expect(hosts.get).not.toHaveBeenCalled()
+    hosts.areAwaited.mockReturnValue(false)
+    told()
+    await vi.waitFor(() => expect(now()?.readError).toBe('该电脑已离线'))
+  })
+
   test('goes with its computer', async () => {
     const { store, rows, told, now } = await opened()
     rows.length = 0
