@@ -1,6 +1,7 @@
 import { type ChangeEvent, type KeyboardEvent, useRef } from 'react'
 import { isIos } from '#platform/native.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
+import { isFieldLeft } from '#ui/isFieldLeft.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useFocusMeanwhile } from '../shared/useFocusMeanwhile.ts'
 import styles from './CellOverlays.module.css'
@@ -55,7 +56,7 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
         enterKeyHint={isNumber ? 'done' : 'enter'}
         onChange={changed}
         onKeyDown={pressed}
-        onBlur={editing.leave}
+        onBlur={(event) => isFieldLeft(event) && editing.leave()}
       />
     </div>
   )

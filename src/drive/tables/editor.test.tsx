@@ -113,6 +113,18 @@ test('whoever writes keeps the field, its words and its place while others chang
     .toContainEqual({ ops: [{ t: 'cell.set', row: 'r5', col: 'name', value: '商品 5 新品' }] })
 })
 
+test('a cell that is being written goes on when the phone was put away', async () => {
+  const relay = relayWith({}, 3)
+  const { button, page } = await open(relay)
+  await button('商品 0 数量 240').click()
+  await userEvent.keyboard('1')
+  // The page loses the focus, but the field is still the one that has it there.
+  const field = page.getByRole('textbox', { name: '数量' })
+  field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  await userEvent.keyboard('4{Enter}')
+  await expect.element(button('商品 0 数量 24014')).toBeVisible()
+})
+
 test('keys alone lead from cell to cell, in a table that is told as one', async () => {
   const relay = relayWith()
   const { button, page } = await open(relay)

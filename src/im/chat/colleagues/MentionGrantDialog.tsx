@@ -1,6 +1,7 @@
 import { type FocusEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { isFieldLeft } from '#ui/isFieldLeft.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
@@ -11,7 +12,6 @@ import {
   policyLabel,
   quotaOf,
 } from '../../data/live/cards/mentionGrants.ts'
-import { isFieldLeft } from '../isFieldLeft.ts'
 import styles from './MentionRoster.module.css'
 
 const firstQuota = 3

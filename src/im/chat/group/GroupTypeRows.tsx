@@ -8,11 +8,11 @@ import {
 } from '#shared/im/groups.ts'
 import { counted } from '#shared/text/translate.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
+import { isFieldLeft } from '#ui/isFieldLeft.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useNow } from '#ui/useNow.ts'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
-import { isFieldLeft } from '../isFieldLeft.ts'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 
