@@ -230,10 +230,14 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const signIn = { ask, ctl, isCurrent: () => this.#isWanted(job.key) }
     const onProgress = (frac: number) => this.#show(job.key, { phase: 'upload', frac, error: undefined })
     const parts = { ...this.#parts, signIn, senders: this.#senders }
-    return this.#additions.add(job.key, {
-      listed: () => this.#filesLike(file, place),
-      add: () => uploadDriveFile({ ...place, file, sha256, onProgress }, parts),
-    })
+    const bring = () =>
+      this.#additions.add(job.key, {
+        listed: () => this.#filesLike(file, place),
+        add: () => uploadDriveFile({ ...place, file, sha256, onProgress }, parts),
+      })
+    const answer = await bring()
+    // While the phone slept, the relay may have forgotten what it had of the file.
+    return answer?.status === 404 ? bring() : answer
   }
 
   async #filesLike({ name, size }: Pick<File, 'name' | 'size'>, { conv, folder }: DrivePlace) {

@@ -241,6 +241,20 @@ test('an upload that the relay knows no more, since a browser has ended it twice
   expect(await files()).toEqual(['a.txt 10'])
 })
 
+test('an upload that the relay has forgotten while the phone slept begins anew by itself', async () => {
+  const { clock, files, order, transport, uploads } = await uploader()
+  transport.mockImplementationOnce(async (request) => {
+    order('forgetDriveUploads', {})
+    return send(request)
+  })
+  uploads.add([fileOf('film.mp4', 4500)], {})
+  await vi.waitFor(async () => {
+    await clock.advance(800)
+    expect(uploads.snapshot().uploads).toEqual([])
+  })
+  expect(await files()).toEqual(['film.mp4 4500'])
+})
+
 test('a file that was on its way when the app ended arrives by itself after the next start', async () => {
   const { copied, files, open, storage, transport, until, uploads, window } = await uploader()
   transport.mockImplementation(() => new Promise(() => {}))
