@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { HostReplyError } from '#relay/errors.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
@@ -250,6 +251,28 @@ test('a message that has arrived is there when its conversation is opened again 
   computer.restoreLink()
   await clock.advance(100)
   expect(shown(second)).toEqual(['earlier', 'hello', 'Hi'])
+})
+
+test('a message that had arrived before its line broke is never out of sight on a slow one', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const id = String(computer.runs[0]?.params.clientMessageId)
+  computer.cutLink()
+  await clock.advance(10)
+  computer.write(said(id, 'hello'))
+  const { messages, revision } = computer
+  computer.answers['sessions.get'] = () => sleep(3000, clock).then(() => ({ id: 's1', revision, messages }))
+  computer.restoreLink()
+  while (!chat.transcript.has(id)) {
+    expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello' }])
+    await clock.advance(500)
+  }
+  await clock.advance(10_000)
+  expect(chat.pending.snapshot().items).toEqual([])
 })
 
 test('a conversation that was to begin anew and didn’t shows its old messages again, beside what began there', async () => {

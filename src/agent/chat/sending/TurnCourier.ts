@@ -92,7 +92,7 @@ export class TurnCourier {
     if (isRetry && entry.audio) {
       // A turn that began with it has it under another id.
       const hasArrived = await history.holds(entry)
-      if (hasArrived) pending.retire(entry.id)
+      if (hasArrived) this.#retireOnceTold(entry.id)
       if (hasArrived !== false) return hasArrived === true
     }
     // What runs there isn't followed yet: a recording would come behind all later messages.
@@ -116,9 +116,15 @@ export class TurnCourier {
     if (outcome === 'unanswerable') return this.#handBack(latest)
     if (outcome === 'may not leave') return this.parts.returns(entry.id)
     if (outcome === 'needs a turn') this.#giveTurn(latest)
-    else if (!outcome) pending.retire(entry.id)
+    else if (!outcome) this.#retireOnceTold(entry.id)
     else if (outcome !== entry) this.#take({ ...outcome, ...inputOfEntry(latest), wasTried: true })
     return true
+  }
+
+  /** The computer had it already: it stays in sight until the transcript has been read. */
+  #retireOnceTold(id: string) {
+    const { pending, transcript } = this.parts
+    void pending.inTurn(id, transcript.nextAnswer).then(() => pending.retire(id))
   }
 
   /** After a stop nothing begins by itself. */
