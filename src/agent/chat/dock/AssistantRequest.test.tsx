@@ -94,6 +94,23 @@ test('what was being written when another device answered can still be read', as
   await expect.element(mine).not.toBeInTheDocument()
 })
 
+test('what was being written can still be read when the question ended while the phone slept', async () => {
+  const request = { question: '去哪？', options: [] }
+  const open = { question: { questionId: 'w4', request } }
+  const { run } = await asked(open)
+  const mine = page.getByRole('textbox', { name: '你的回答' })
+  const left = page.getByRole('textbox', { name: '你写下的内容' })
+  await mine.fill('去沙漠')
+  run.follow('r1', { blocks: [] })
+  run.ask(open)
+  await expect.element(mine).toHaveValue('去沙漠')
+  expect(left.query()).toBeNull()
+  run.follow('r1', { blocks: [] })
+  run.end()
+  await expect.element(left).toHaveValue('去沙漠')
+  answerDrafts.drop('w4')
+})
+
 test('an answer that the computer took too late for its word never looks left over', async () => {
   const request = { question: '去哪？', options: [] }
   const { run } = await asked({ question: { questionId: 'w3', request, error: '电脑端无响应' } })

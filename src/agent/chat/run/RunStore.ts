@@ -15,7 +15,7 @@ export interface RunView {
   live?: LiveRun
   retained: readonly RetainedRun[]
   asks: OpenAsks
-  /** Questions that stood here until they were answered elsewhere. */
+  /** Questions that stood here until they were answered elsewhere, or nobody waited for an answer any more. */
   overtaken: readonly string[]
 }
 
@@ -44,6 +44,8 @@ export class RunStore extends Store<RunView> {
   readonly #answeredAsks = new RecentIds()
   /** What the assistant waits for, in the order in which it asked. */
   #asks: readonly OpenAsks[] = []
+  /** Questions that stood here, and of whose answer this phone has heard nothing. */
+  readonly #unanswered = new Set<string>()
   #owner: RunOwner | undefined
   /** What a run had produced when it broke off. */
   #interrupted: { runId: string; live: LiveRun } | undefined
@@ -180,7 +182,9 @@ export class RunStore extends Store<RunView> {
   /** Nothing runs any more. */
   end() {
     this.#owner = undefined
-    this.change({ running: false, runId: '', live: undefined, asks: this.#oldestOf([]) })
+    const overtaken = [...this.snapshot().overtaken, ...this.#unanswered]
+    this.#unanswered.clear()
+    this.change({ running: false, runId: '', live: undefined, asks: this.#oldestOf([]), overtaken })
   }
 
   /** The user stopped the run, or a cut of the transcript made it void. */
@@ -203,12 +207,16 @@ export class RunStore extends Store<RunView> {
     const asks = this.#asks
     const isKnown = asks.some(isSame)
     const next = isKnown ? asks.map((other) => (isSame(other) ? ask : other)) : [...asks, ask]
-    this.change({ asks: this.#oldestOf(next) })
+    // After an error it was most likely the answer from here that arrived late.
+    if (ask.question && !ask.question.error) this.#unanswered.add(idOf(ask))
+    const overtaken = this.snapshot().overtaken.filter((id) => id !== idOf(ask))
+    this.change({ asks: this.#oldestOf(next), overtaken })
   }
 
   /** Takes the request off the screen; the answer is what was there. */
   closeAsk(id: string): OpenAsks {
     const closed = this.#asks.find(isAsk(id)) ?? {}
+    this.#unanswered.delete(id)
     this.change({ asks: this.#oldestOf(this.#asks.filter((ask) => ask !== closed)) })
     return closed
   }
@@ -216,9 +224,9 @@ export class RunStore extends Store<RunView> {
   /** Somebody answered, here or elsewhere. */
   askAnswered(id: string) {
     this.#answeredAsks.add(id)
-    const { question } = this.closeAsk(id)
-    // After an error it was most likely the answer from here that arrived late.
-    if (question && !question.error) this.change({ overtaken: [...this.snapshot().overtaken, id] })
+    const isOvertaken = this.#unanswered.has(id)
+    this.closeAsk(id)
+    if (isOvertaken) this.change({ overtaken: [...this.snapshot().overtaken, id] })
   }
 
   /** Brings a request back whose answer got lost, behind the one that is in sight by now; unless it is settled. */
