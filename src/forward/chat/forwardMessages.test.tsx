@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { systemClock } from '#platform/clock.ts'
 import { windows } from '#platform/windows.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -96,12 +97,25 @@ test('whoever missed it gets it with the next try, for which all is still there'
   expect(notes).toEqual(['lin 看看', 'zhou 看看这个'])
 })
 
+const open = () => Object.entries(localStorage).filter(([key]) => key.startsWith('tovra.forwarding.'))
+
+test('whoever hasn’t got it when the page is reloaded is named by its next start, too: only what was read is forgotten', async () => {
+  const { page } = await start(() => 502)
+  await page.getByRole('checkbox', { name: 'zhou' }).first().click()
+  const later = vi.spyOn(systemClock, 'after').mockReturnValue(() => {})
+  await page.getByRole('button', { name: '发送(1)' }).click()
+  await expect.element(page.getByText(/1 个失败/)).toBeVisible()
+  expect(open()).toEqual([[expect.any(String), '["zhou"]']])
+  for (const [, action] of later.mock.calls) action()
+  expect(open()).toEqual([])
+  later.mockRestore()
+})
+
 test('whoever hasn’t got it when the app ends is named by its next start, once', async () => {
   const { reply, give } = heldReply<object>()
   const { ctl, onForwarded, page } = await start(({ to }) => (to === 'zhou' ? reply : { ok: true, seq: 1 }))
   for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
   await page.getByRole('button', { name: '发送(2)' }).click()
-  const open = () => Object.entries(localStorage).filter(([key]) => key.startsWith('tovra.forwarding.'))
   await vi.waitFor(() => expect(open()).toEqual([[expect.any(String), '["zhou"]']]))
   // What a window has left that is closed by now.
   const [key, names] = open()[0]!

@@ -1,5 +1,6 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { inSight } from '#platform/appLifecycle.ts'
+import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
 import { windows } from '#platform/windows.ts'
@@ -12,6 +13,7 @@ import { lateWord } from '#ui/layers/lateWord.ts'
 const prefix = 'tovra.forwarding.'
 const mostNames = 20
 const longestName = 20
+const readMs = 2000
 
 /** Forwards that this run of the app has begun. */
 const own = new Set<string>()
@@ -32,8 +34,11 @@ export function noteForward(account: string, names: readonly string[]) {
       missing = missing.filter((_, at) => at !== missing.indexOf(name))
       keep()
     },
-    /** What became of it has been said, and is read once the phone isn't put away. */
-    end: () => void inSight().then(() => keyValue.remove(key)),
+    /**
+     * What became of it has been said, and is read once the phone isn't put away. A page that is being reloaded hears
+     * that its requests broke off, but has no time left to say so.
+     */
+    end: () => void inSight().then(() => systemClock.after(readMs, () => keyValue.remove(key))),
   }
 }
 
