@@ -46,9 +46,8 @@ export class Moments {
     this.news = momentsNewsFor(messaging)
     this.notices = new MomentNotices(signIn, this.news)
     this.covers = new CoverPreviews(signIn, keyValue)
-    // A post that got out without an answer would stand beside itself as failed.
-    const onRead = queue.retry
-    this.#parts = { signIn, clock, keyValue, say, news: this.news, covers: this.covers, onRead }
+    const onNewest = queue.noteShown
+    this.#parts = { signIn, clock, keyValue, say, news: this.news, covers: this.covers, onNewest }
     this.#unsentComments = keptTexts(keyValue, `tovra.moments.comments.${JSON.stringify([signIn.me])}`)
     const edit = this.edit.bind(this)
     const unanswered = unansweredComments(keyValue, signIn.me)

@@ -430,6 +430,25 @@ test('a post that got out without an answer stands beside itself as failed no lo
   expect(page.feed.snapshot().posts.filter(({ text }) => text === body.text)).toHaveLength(1)
 })
 
+test('a post that shows already is never called failed, though neither its answer nor the look after it comes', async () => {
+  const body = { text: '已经在了', images: [], visibility: 'friends', audience: emptyAudience } as const
+  const { queue } = page.moments
+  const states = new Set<string>()
+  queue.subscribe(() => void queue.snapshot().posts.map(({ status }) => states.add(status)))
+  const { ask } = page.messaging.signIn
+  vi.spyOn(page.messaging.signIn, 'ask').mockImplementation(async (method, path, question) => {
+    const reply = await ask(method, path, question)
+    if (method !== 'POST' || path !== '/app/im/moments') return reply
+    await vi.waitFor(() => expect(page.feed.snapshot().posts).toContainEqual(expect.objectContaining(body)))
+    lost = { paths: ['/app/im/moments'], status: 502 }
+    return { error: '', status: 502 }
+  })
+  queue.enqueueMoment({ ...body, picks: [] })
+  await vi.waitFor(() => expect(lost).toBeDefined())
+  await vi.waitFor(() => expect(queue.snapshot().posts).toEqual([]))
+  expect([...states]).not.toContain('failed')
+})
+
 test('new posts are unseen until the user looks at them', async () => {
   const { news } = page.moments
   newPost('新的')

@@ -18,8 +18,8 @@ interface Parts {
   news: Pick<MomentsNews, 'snapshot' | 'subscribe'>
   clock: Clock
   keyValue: KeyValueStore
-  /** The relay has told of its posts. */
-  onRead: () => void
+  /** Hears of the newest posts whenever the relay has told them. */
+  onNewest: (posts: readonly Moment[]) => void
 }
 
 /** The posts of everybody, or of one person. It asks for news while a screen shows it. */
@@ -122,7 +122,7 @@ export class Feed extends PostList {
     // A page of nothing new would be asked for again and again.
     this.change({ more: more && (isFirst || page.length > 0) })
     this.#show(mergeMomentPages(isNext ? posts : [], page, isFirst))
-    this.#parts.onRead()
+    if (isFirst) this.#parts.onNewest(given)
   }
 
   #show(posts: readonly Moment[]) {

@@ -2,6 +2,7 @@ import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { relayBaseOf } from '#im/data/outbox/roads.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
 import { isSameRelay } from '#relay/http/relayService.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -76,6 +77,8 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   /** Posts that came from here by their ids, so that one isn't taken for another with the same words. */
   readonly #made = new Map<string, { key: string; post: Moment }>()
   readonly #uploads = new Map<string, AbortController>()
+  /** The user's newest posts by their ids, as far as screens have shown them since the last one left. */
+  readonly #shown = new Map<string, Moment>()
 
   constructor(private readonly parts: Parts) {
     super({ posts: [] })
@@ -161,6 +164,13 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     for (const post of this.snapshot().posts)
       if (post.status === 'failed' && post.retryable && this.isOwn(post))
         void this.#runPendingMoment(post.key)
+  }
+
+  /** A screen shows the newest posts. One that got out without an answer would stand beside itself as failed. */
+  noteShown = (posts: readonly Moment[]) => {
+    const me = this.#poster?.signIn.me
+    for (const post of posts) if (sameAccount(post.author, me)) this.#shown.set(post.id, post)
+    this.retry()
   }
 
   #find = (key: string) => this.snapshot().posts.find((post) => post.key === key)
@@ -267,6 +277,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     // Should the app end now, the next try has to know of this one.
     await this.#keep(key)
     if (!this.#find(key)) return undefined
+    this.#shown.clear()
     const reply = await signIn.ask('POST', '/app/im/moments', { body })
     if (!this.#find(key)) this.recall({ attempt }, post)
     else if (reply?.ok) return this.#done(post, readMoment(reply.ok.moment), onPosted)
@@ -274,7 +285,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     else {
       // It may be out all the same, and would stand there twice: once as failed.
       const now = await listOwnPosts(signIn)
-      const made = 'error' in now ? undefined : findAttempt(attempt, now, this.#made)
+      const made = findAttempt(attempt, 'error' in now ? [...this.#shown.values()] : now, this.#made)
       if (made && this.#find(key)) return this.#done(post, made, onPosted)
     }
     return failureOf(reply)
