@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ManualClock } from '#platform/manualClock.ts'
+import { heldReply } from '#relay/testRelay.ts'
 import { useStore } from '#ui/useStore.ts'
 import { testOffice } from '../../testOffice.ts'
 import { Clocking } from './Clocking.ts'
@@ -16,7 +17,14 @@ const schedule = { mode: 'fixed', workday: true, workStart: '09:00', workEnd: '1
 /** A relay whose first punch of a day means coming, and each later one going. */
 function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } = {}) {
   const clock = new ManualClock(nine)
-  const state = { day: '2026-05-04', punches: [] as number[], answers, overview: true }
+  const state = {
+    day: '2026-05-04',
+    punches: [] as number[],
+    answers,
+    overview: true,
+    /** How long it takes until the line is known to be broken. */
+    silence: Promise.resolve(),
+  }
   const { ctl, organisation, count } = testOffice(
     {},
     {
@@ -27,11 +35,12 @@ function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } 
         const me = { day: state.day, next, schedule }
         return state.overview ? { config: { hasGeo }, today: { in: first, out: later.at(-1) }, me } : 503
       },
-      [`POST ${path}/punch`]: () => {
+      [`POST ${path}/punch`]: async () => {
         if (refusal) return refusal
         state.punches.push(clock.now(), ...(repeats ? [clock.now() + 400] : []))
         if (!state.answers) {
           state.overview = false
+          await state.silence
           throw new TypeError('lost')
         }
         return { kind: state.punches.length > 1 ? 'out' : 'in', at: clock.now(), status: 'ok' }
@@ -194,16 +203,27 @@ test('nobody is reminded by what held the day before', async () => {
   leave()
 })
 
-test('a punch without an answer isn’t judged by the next day', async () => {
-  const { clocking, leave, loaded, state } = setUp({ answers: false })
-  await loaded()
-  await clocking.punch()
-  Object.assign(state, { day: '2026-05-05', punches: [], overview: true })
-  await clocking.reload()
-  const text = '上班打卡 · 2026-05-04 · 结果未确认'
-  expect(clocking.snapshot().outcome).toEqual({ text, isError: true })
-  leave()
-})
+test.each([
+  ['after', false],
+  ['before', true],
+])(
+  'a punch without an answer isn’t judged by the next day, which came %s the line broke',
+  async (_, isFirst) => {
+    const { clocking, leave, loaded, state } = setUp({ answers: false })
+    await loaded()
+    const { reply, give } = heldReply<void>()
+    if (isFirst) state.silence = reply
+    const punched = clocking.punch()
+    await (isFirst ? vi.waitFor(() => expect(state.punches).toHaveLength(1)) : punched)
+    Object.assign(state, { day: '2026-05-05', punches: [], overview: true })
+    await clocking.reload()
+    give()
+    await punched
+    const text = '上班打卡 · 2026-05-04 · 结果未确认'
+    expect(clocking.snapshot().outcome).toEqual({ text, isError: true })
+    leave()
+  },
+)
 
 test.each([
   ['was refused', { refusal: 403 }, '考勤打卡: HTTP 403'],

@@ -64,7 +64,8 @@ interface Surroundings {
 /** A punch of which the next overview tells what became. */
 interface UnsurePunch {
   before: OaAttendanceOverview
-  isSent: boolean
+  /** The working day; nothing if it was never sent. */
+  sentOn?: string
   /** Whoever left the page knows that it is in doubt. */
   isTold?: boolean
   /** In case the overview doesn't show it. */
@@ -168,12 +169,14 @@ export class Clocking extends Store<ClockingView> {
     ])
     const { error: trouble, outcome: found, overview } = this.snapshot()
     if (trouble) {
-      this.#unsure ??= { before: read, isSent: false }
+      this.#unsure ??= { before: read }
       return
     }
     const isLate = this.#clock.now() - tappedAt > promptMs
     if (!overview || isLate || !isAsRead(read, overview)) return this.change({ outcome: found ?? notDone() })
     const { ask, path } = this.organisation
+    // A phone that sleeps meanwhile may have another day's overview before the answer.
+    const sentOn = this.#day()
     const body = { source: 'mobile', ...(geo && { geo }) }
     const answer = await ask('POST', `${path}/attendance/punch`, { body })
     if (!answer) return
@@ -182,8 +185,8 @@ export class Clocking extends Store<ClockingView> {
     const text = answer.error ?? (receipt ? punchReceiptText(receipt, tr) : tr('打卡成功'))
     const outcome = { text, isError: !answer.ok }
     const isOther = receipt && !receipt.mappedFrom && receipt.kind !== nextKind(overview)
-    if (isOther) this.#unsure = { before: overview, isSent: true, receipt: outcome }
-    else if (isUncertain(answer)) this.#unsure = { before: overview, isSent: true }
+    if (isOther) this.#unsure = { before: overview, sentOn, receipt: outcome }
+    else if (isUncertain(answer)) this.#unsure = { before: overview, sentOn }
     else this.change({ outcome })
     await this.#reload.restart()
   }
@@ -191,24 +194,24 @@ export class Clocking extends Store<ClockingView> {
   /** Whoever has gone on takes the punch for made, unless told otherwise. */
   #tellElsewhere() {
     const unsure = this.#unsure?.isTold ? undefined : this.#unsure
-    const outcome = this.snapshot().outcome ?? (unsure && (unsure.isSent ? unconfirmed(unsure) : notDone()))
+    const outcome = this.snapshot().outcome ?? (unsure && (unsure.sentOn ? unconfirmed(unsure) : notDone()))
     if (!outcome?.isError || !this.organisation.signIn.isCurrent()) return
     this.#sayElsewhere(`${tr('考勤打卡')}: ${outcome.text}`, toldMs)
     this.change({ outcome: undefined })
-    if (unsure) this.#unsure = unsure.isSent ? { ...unsure, isTold: true } : undefined
+    if (unsure) this.#unsure = unsure.sentOn ? { ...unsure, isTold: true } : undefined
   }
 
   /**
    * What came of the punch: it stands there, or it never arrived. A browser may send again by itself what a broken
    * connection has lost; then the relay has taken the second one for leaving, until somebody really leaves.
    */
-  #resolve({ today, me }: OaAttendanceOverview, isSameDay: boolean): Outcome | undefined {
+  #resolve({ today, me }: OaAttendanceOverview, day: string): Outcome | undefined {
     const unsure = this.#unsure
     if (!unsure) return undefined
     this.#unsure = undefined
-    const { before, isSent, receipt } = unsure
+    const { before, receipt, sentOn } = unsure
     // Another day's overview doesn't know it.
-    if (isSent && !isSameDay) return receipt ?? unconfirmed(unsure)
+    if (sentOn && sentOn !== day) return receipt ?? unconfirmed(unsure)
     const [kind, repeated] = punchesSince(before, today)
     // The trouble of that moment is over.
     if (!kind) return receipt ?? notDone()
@@ -259,7 +262,7 @@ export class Clocking extends Store<ClockingView> {
     const isSameDay = !before || day === dayBefore
     // Why a punch failed is of no more use once one was made elsewhere.
     const isOver = known?.isError && !isPunching && before && punchesSince(before, overview.today).length > 0
-    const latest = this.#resolve(overview, isSameDay) ?? (isOver ? undefined : known)
+    const latest = this.#resolve(overview, day) ?? (isOver ? undefined : known)
     const outcome = isSameDay || latest?.isError ? latest : undefined
     this.change({ overview, outcome, isPast: false, isLoading: false, error: '' })
     const { in: came, out: left } = overview.today
