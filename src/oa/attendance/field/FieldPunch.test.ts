@@ -311,6 +311,19 @@ test('of such a punch the next day has only the word that it wasn’t sent', asy
   expect([field.snapshot().photos, kept.size]).toEqual([[], 0])
 })
 
+test('photos that lay there overnight can’t be sent as today’s', async () => {
+  const clock = new ManualClock(nine)
+  const { field, fill, kept } = await setUp([], undefined, undefined, clock)
+  await fill()
+  page.dispatchEvent(new Event('focus'))
+  expect(field.snapshot().photos).toHaveLength(1)
+  await clock.advance(24 * hourMs)
+  page.dispatchEvent(new Event('focus'))
+  const outcome = { text: `2026-05-04 · ${unsent}`, isError: true, missed }
+  expect(field.snapshot()).toMatchObject({ isOpen: false, photos: [], outcome })
+  expect(kept.size).toBe(0)
+})
+
 test.each<[string, (field: FieldPunch, leave: () => void) => void]>([
   ['left', (_, leave) => leave()],
   ['taken out', ({ removePhoto, snapshot }) => snapshot().photos.forEach(removePhoto)],

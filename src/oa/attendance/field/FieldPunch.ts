@@ -88,6 +88,8 @@ interface Surroundings {
   unsent?: Pick<typeof unsentFieldPunches, 'delete' | 'get' | 'set'>
 }
 
+const unsentText = () => `${tr('外勤打卡')} · ${tr('未发送')}`
+
 /** While it holds, no ordinary punch is made. */
 export const locksPunches = ({ gate, isBusy, isPending }: FieldPunchView) =>
   gate !== 'open' || isBusy || isPending
@@ -164,6 +166,7 @@ export class FieldPunch extends Store<FieldPunchView> {
       const { gate, isBusy, outcome } = this.snapshot()
       // Yesterday's receipt would pass for today's.
       if (outcome?.isError === false && this.#kindDay !== this.#today()) this.change({ outcome: undefined })
+      this.#giveUpPast()
       if (gate === 'failed' || (gate === 'open' && !isBusy && this.#isOverdue())) void this.check()
     }
     const stops = [this.organisation.ctl.onStatus(look), onPageSeen(look)]
@@ -398,20 +401,27 @@ export class FieldPunch extends Store<FieldPunchView> {
     if (!left || signal.aborted || this.snapshot().isBusy || this.snapshot().photos.length > 0) return
     const { photos, ...begun } = left
     const { day, kind, trip } = begun
-    const text = `${tr('外勤打卡')} · ${tr('未发送')}`
-    if (day !== this.#today()) {
-      void this.#unsent.delete(this.#unsentKey)
-      return this.change({ outcome: { text: `${day} · ${text}`, isError: true, missed: { day, kind } } })
-    }
     this.#begun = begun
+    if (this.#giveUpPast()) return
     this.#kindDay = day
     this.change({
       isOpen: true,
       kind,
       trip,
       photos: photos.map((photo) => ({ ...photo, url: URL.createObjectURL(photo.file) })),
-      outcome: { text, isError: true },
+      outcome: { text: unsentText(), isError: true },
     })
+  }
+
+  /** Photos of an earlier day show nothing of today: what is left is the word that they weren’t sent. */
+  #giveUpPast() {
+    const { isBusy, isPending } = this.snapshot()
+    if (!this.#begun || isBusy || isPending || this.#begun.day === this.#today()) return false
+    const { day, kind } = this.#begun
+    this.#dropPhotos()
+    const outcome = { text: `${day} · ${unsentText()}`, isError: true, missed: { day, kind } }
+    this.change({ isOpen: false, outcome })
+    return true
   }
 
   #fail(error: unknown, changes: Partial<FieldPunchView> = {}) {
