@@ -65,3 +65,36 @@ test('the workbench’s assistant does what it is told, and its conversation is 
   await expect(sheet.getByText('新建任务「核对库存」')).toBeVisible()
   await expect(sheet.getByRole('textbox')).toHaveText('还没写完')
 })
+
+test('a photo for a comment or for the assistant is there, though Android ended the app while the camera was open', async ({
+  account,
+  app,
+  sandbox,
+}) => {
+  test.slow()
+  sandbox.control({ action: 'busyWorkbench', account: account.username })
+  await app.goto(`${sandbox.url}/?shell=android`)
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(app, account, { remember: true })
+  const comment = async () => {
+    await openWorkbench(app)
+    await app.getByRole('button', { name: /^成果/ }).click()
+    const drawer = app.getByRole('dialog', { name: '工作台面板切换' })
+    await drawer.getByText('门店客流周报').first().click()
+    return app.getByRole('article', { name: '成果详情' })
+  }
+  const question = async () => {
+    const { orb, sheet } = await openWorkbench(app)
+    await orb.click()
+    return sheet
+  }
+  for (const write of [comment, question]) {
+    const place = await write()
+    await place.getByRole('button', { name: '更多', exact: true }).click()
+    await app.getByRole('menuitem', { name: '拍照' }).click()
+    await app.getByRole('button', { name: 'Take it, while the phone ends the app' }).click()
+    await write()
+    await expect(place.getByRole('button', { name: /^移除/ })).toBeVisible()
+    await app.reload()
+  }
+})

@@ -26,6 +26,7 @@ function Composer(props: Partial<ResultComposerProps>) {
   return (
     <>
       <ResultComposer
+        place={['lin', 'r1']}
         busy={false}
         canSend
         attachmentsEnabled

@@ -1,6 +1,7 @@
 import { type DragEvent, useImperativeHandle, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
+import { useInterruptedPhoto } from '#media/capture/camera/useInterruptedPhoto.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { AttachmentShelf } from '../attachments/AttachmentShelf.tsx'
@@ -41,6 +42,7 @@ export function ResultComposer(props: ResultComposerProps) {
       if (caret !== undefined && field.current) setComposerCaret(field.current, caret)
     },
   }))
+  useInterruptedPhoto(props.place, (photo) => props.add([photo]))
 
   const canTalk = attachmentsEnabled && !props.disableVoice
   const takesFiles = attachmentsEnabled && !busy

@@ -1,4 +1,5 @@
 import type { ReactNode, Ref } from 'react'
+import type { ComposerPlace } from '#media/capture/camera/InterruptedPhotos.ts'
 import type { AttachmentTileItem } from '../attachments/attachmentTiles.ts'
 import type { ComposerReply } from './ResultBanners.tsx'
 
@@ -22,6 +23,8 @@ export interface ComposerHandle {
 
 export interface ResultComposerProps {
   editor?: Ref<ComposerHandle>
+  /** Brings back a photo during which the phone had ended the app. */
+  place: ComposerPlace
   draft: string
   /** It is being sent, or the work that it began goes on: nothing can be changed. */
   busy: boolean

@@ -19,8 +19,9 @@ interface Props {
 const nothing = () => {}
 
 /** Where a question is written. */
-export function AssistantComposer({ workbench: { files }, thread, onSend }: Props) {
+export function AssistantComposer({ workbench, thread, onSend }: Props) {
   const tr = useWorkbenchTr()
+  const { conv, files, signIn } = workbench
   const { images } = thread
   const { draft, startedAt } = useStore(thread)
   const { uploads } = useStore(images.uploads)
@@ -46,6 +47,7 @@ export function AssistantComposer({ workbench: { files }, thread, onSend }: Prop
         </p>
       )}
       <ResultComposer
+        place={[signIn.me, 'workbench assistant', conv]}
         draft={draft}
         busy={isBusy}
         stop={thread.stop}

@@ -110,6 +110,7 @@ export function Writing() {
       </div>
       <div className={styles.dock}>
         <ResultComposer
+          place={['gallery', 'result']}
           draft={draft}
           busy={busy}
           stop={busy ? () => setBusy(false) : undefined}

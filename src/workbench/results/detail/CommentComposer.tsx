@@ -39,6 +39,7 @@ export function CommentComposer({ open, editor }: Props) {
   return (
     <ResultComposer
       editor={editor}
+      place={[workbench.signIn.me, 'result', workbench.conv, open.id]}
       draft={written.draft}
       busy={isBusy}
       canSend={canSend}
