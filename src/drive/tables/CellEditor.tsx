@@ -56,7 +56,7 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
         enterKeyHint={isNumber ? 'done' : 'enter'}
         onChange={changed}
         onKeyDown={pressed}
-        onBlur={(event) => isFieldLeft(event) && editing.leave()}
+        onBlur={(event) => (isFieldLeft(event) ? editing.leave() : editing.keepText())}
       />
     </div>
   )

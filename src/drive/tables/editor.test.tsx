@@ -121,6 +121,8 @@ test('a cell that is being written goes on when the phone was put away', async (
   // The page loses the focus, but the field is still the one that has it there.
   const field = page.getByRole('textbox', { name: '数量' })
   field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  // Whoever looks at another window has told the others what is written so far.
+  await expect.poll(() => relay.table.rows[0]!.cells.count).toBe(2401)
   await userEvent.keyboard('4{Enter}')
   await expect.element(button('商品 0 数量 24014')).toBeVisible()
 })
