@@ -1,6 +1,7 @@
 import { currentLocale } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { watchKeyValue } from '#platform/keyValue.ts'
+import { keepAttachments } from '../files/keptAttachments.ts'
 import { homeOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
@@ -35,6 +36,7 @@ class AssistantThreads {
       tr: workbenchTr,
     })
     this.#threads.set(workbenchId, thread)
+    void keepAttachments(this.workbench, `assistant ${workbenchId}`, thread.images.uploads)
     return thread
   }
 

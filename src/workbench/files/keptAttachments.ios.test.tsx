@@ -3,6 +3,7 @@ import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 
 const phone = playPhone('ios', '?items=30')
 const { exportOptionsFor } = await import('#media/picker/options/pickerOptions.ts')
+const { assistantThreadsOf } = await import('../assistant/AssistantThreads.ts')
 const { openResult } = await import('../results/detail/OpenResult.ts')
 const { comment, testRelay, weekly } = await import('../results/detail/testRelay.ts')
 const { peopleOf } = await import('../people/People.ts')
@@ -57,6 +58,14 @@ test.each<[string, string, (workbench: Workbench) => Promise<unknown>]>([
     'a comment on a result',
     'r1',
     async (workbench) => openResult(workbench, weekly).add((await chosen()).map(waitingForLine)),
+  ],
+  [
+    'a question to the assistant',
+    'assistant ',
+    async (workbench) => {
+      const { uploads } = assistantThreadsOf(workbench).of('').images
+      void uploads.add((await chosen()).map(waitingForLine))
+    },
   ],
 ])('what was chosen for %s is still there after the app has ended', async (_, draft, choose) => {
   await choose(start().workbench)
