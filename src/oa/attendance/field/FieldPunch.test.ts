@@ -311,14 +311,23 @@ test('of such a punch the next day has only the word that it wasn’t sent', asy
   expect([field.snapshot().photos, kept.size]).toEqual([[], 0])
 })
 
-test('photos that lay there overnight can’t be sent as today’s', async () => {
+test.each([
+  ['lay there', false],
+  ['were on their way', true],
+])('photos that %s overnight can’t be sent as today’s', async (_, isSending) => {
   const clock = new ManualClock(nine)
-  const { field, fill, kept } = await setUp([], undefined, undefined, clock)
+  const { field, fill, kept, upload } = await setUp([], undefined, undefined, clock)
   await fill()
   page.dispatchEvent(new Event('focus'))
   expect(field.snapshot().photos).toHaveLength(1)
+  const { reply, give } = heldReply<never>()
+  upload.mockImplementationOnce(() => reply)
+  const sending = isSending && field.submit(eligibility)
+  if (isSending) await vi.waitFor(() => expect(upload).toHaveBeenCalled())
   await clock.advance(24 * hourMs)
   page.dispatchEvent(new Event('focus'))
+  give({ ok: false, error: '' } as never)
+  await sending
   const outcome = { text: `2026-05-04 · ${unsent}`, isError: true, missed }
   expect(field.snapshot()).toMatchObject({ isOpen: false, photos: [], outcome })
   expect(kept.size).toBe(0)

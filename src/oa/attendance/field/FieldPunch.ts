@@ -281,6 +281,8 @@ export class FieldPunch extends Store<FieldPunchView> {
     } catch (error) {
       if (signal.aborted) return false
       this.#fail(error, { isBusy: false, isAbandonable: error instanceof FieldPunchRejected })
+      // The phone may have slept while the photos were on their way.
+      this.#giveUpPast()
       return false
     }
   }
