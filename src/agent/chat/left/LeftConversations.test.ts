@@ -312,6 +312,28 @@ test('what arrives after its conversation was left is there when that is opened 
   expect(next.chat.transcript.snapshot().messages.map(visibleText)).toEqual(['before', 'hello'])
 })
 
+test('what the computer takes only after its conversation was left is in sight when that is opened again', async () => {
+  const phone = new PhoneInUse()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'before'))
+  const { chat, leave } = await phone.show()
+  say(chat, 'hello')
+  await clock.advance(10)
+  leave()
+  const [run] = computer.runs
+  computer.write(said(String(run?.params.clientMessageId), 'hello'))
+  const { messages, revision } = computer
+  computer.answers['sessions.get'] = () => sleep(3000, clock).then(() => ({ id: 's1', revision, messages }))
+  run?.emit({ type: 'message-start', id: 'a1' })
+  run?.end()
+  await clock.advance(1000)
+  const next = await phone.show()
+  expect(next.chat.pending.snapshot().items).toMatchObject([{ text: 'hello' }])
+  await clock.advance(20_000)
+  expect(next.chat.pending.snapshot().items).toEqual([])
+  expect(next.chat.transcript.snapshot().messages.map(visibleText)).toEqual(['before', 'hello'])
+})
+
 test('a conversation that another window shows is left to it', async () => {
   const { phone, computer, clock } = await leftInTunnel()
   const other = phone.locks.open()

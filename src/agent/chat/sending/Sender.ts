@@ -232,7 +232,8 @@ export class Sender {
     }
     const taken = () => {
       tellStored()
-      pending.retire(id)
+      // Whoever has the conversation once it was left keeps the message in sight until the transcript has it.
+      if (isOpen()) pending.retire(id)
     }
     // The conversation may be left before anybody knows whether the computer has it.
     const stopped = () => {
@@ -263,7 +264,7 @@ export class Sender {
       const isTaken = outcome === 'taken'
       if (isTaken) tellStored()
       else back?.(inputOfEntry(latest), outcome === 'stopped')
-      if (!this.#isHandedOver(id)) pending.retire(id)
+      if (!this.#isHandedOver(id) && (isOpen() || !isTaken)) pending.retire(id)
       return isTaken
     })
   }
