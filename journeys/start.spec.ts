@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { parseAst } from 'vite'
 import { expect, signIn, signInKept, tapUntil, test } from './fixture.ts'
 
 const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用页面未能加载' })
@@ -43,7 +44,7 @@ test('a browser whose database never answers still shows the sign-in', async ({ 
 
 test('a screen that can not be fetched says so, and the others go on', async ({ app, account }) => {
   // Neither the screen nor what it shares with others.
-  const screen = /\/assets\/(MeTab|CardsPage|Switch)-[^/]+\.js$/
+  const screen = /\/assets\/(me|CardsPage|Switch)-[^/]+\.js$/
   await app.route(screen, (route) => route.abort())
   await signIn(app, account)
   const tab = (name: string) => app.getByRole('navigation').getByRole('button', { name })
@@ -65,7 +66,7 @@ test('a page whose files are gone from the server since an update offers to load
   account,
   sandbox,
 }) => {
-  const screen = /\/assets\/MeTab-[^/]+\.js$/
+  const screen = /\/assets\/me-[^/]+\.js$/
   await app.route(screen, (route) => route.fulfill({ status: 404 }))
   await app.route(`${sandbox.url}/`, async (route) => {
     const reply = await route.fetch()
@@ -95,12 +96,26 @@ test('a first visit asks for few files', async ({ page, sandbox }) => {
   expect(asked.length).toBeLessThanOrEqual(15)
 })
 
+const builtFiles = () =>
+  readdirSync('dist', { recursive: true, encoding: 'utf8' })
+    .filter((name) => /\.m?js$/.test(name))
+    .map((name) => ({ name, code: readFileSync(`dist/${name}`, 'utf8') }))
+
 test('no file has the class syntax that an iPhone before iOS 16.4 can’t read', () => {
-  const files = readdirSync('dist', { recursive: true, encoding: 'utf8' }).filter((name) =>
-    /\.m?js$/.test(name),
-  )
-  const unreadable = files.filter((name) => /\bstatic\s*\{/.test(readFileSync(`dist/${name}`, 'utf8')))
-  expect([files.length > 0, unreadable]).toEqual([true, []])
+  const files = builtFiles()
+  const unreadable = files.filter(({ code }) => /\bstatic\s*\{/.test(code))
+  expect([files.length > 0, unreadable.map(({ name }) => name)]).toEqual([true, []])
+})
+
+test('no file waits at its top: iPhones hand out what needs it before that has run', () => {
+  const waits = (part: unknown): boolean => {
+    if (typeof part !== 'object' || !part) return false
+    const type = 'type' in part ? String(part.type) : ''
+    return type === 'AwaitExpression' || (!type.includes('Function') && Object.values(part).some(waits))
+  }
+  const files = builtFiles().filter(({ code }) => /\bawait\b/.test(code))
+  const waiting = files.filter(({ code }) => waits(parseAst(code).body))
+  expect([files.length > 0, waiting.map(({ name }) => name)]).toEqual([true, []])
 })
 
 test('Back closes what is open, and leaves the page when nothing is', async ({ signedIn }) => {

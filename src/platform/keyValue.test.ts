@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { openDB } from 'idb'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Change, ChangeJournal } from './changeJournal.ts'
-import { chatListPrefix, copyPrefix, keyValueOver } from './keyValue.ts'
+import { chatListPrefix, copyPrefix, type KeyValueStore, keyValueOver } from './keyValue.ts'
 import { ManualClock, settled } from './manualClock.ts'
 
 /** The browser's store, whose disk keeps what was there when it was last written. */
@@ -25,13 +25,12 @@ const newPhone = () => `changes of phone ${++phones}`
 
 async function start(store: SmallStore, journal: Pick<ChangeJournal, 'add' | 'since'>) {
   const { keyValue, putBack } = keyValueOver(() => store, journal)
-  await putBack()
-  return keyValue
+  const hasLost = await putBack()
+  return { ...keyValue, hasLost }
 }
 
 /** What a store holds for its readers. */
-const contents = ({ keys, get }: Awaited<ReturnType<typeof start>>) =>
-  Object.fromEntries(keys().map((key) => [key, get(key)]))
+const contents = ({ keys, get }: KeyValueStore) => Object.fromEntries(keys().map((key) => [key, get(key)]))
 
 const journaled = async (phone: string) => {
   await settled()
@@ -59,12 +58,15 @@ test('what the browser had not written when it was killed is there again, and wh
 
   const expected = { user: 'ann', draft: 'hello' }
   const next = disk.onDisk()
-  expect(contents(await start(next, new ChangeJournal(phone)))).toEqual(expected)
+  const second = await start(next, new ChangeJournal(phone))
+  expect([second.hasLost, contents(second)]).toEqual([true, expected])
   await settled()
   // Killed once more, before anything was written.
   expect(contents(await start(disk, new ChangeJournal(phone)))).toEqual(expected)
   // A window that opens beside it finds nothing to do.
-  await start(next, { add: () => expect.unreachable(), since: (at) => new ChangeJournal(phone).since(at) })
+  const since: ChangeJournal['since'] = (at) => new ChangeJournal(phone).since(at)
+  const beside = await start(next, { add: () => expect.unreachable(), since })
+  expect(beside.hasLost).toBe(false)
 })
 
 test('a journal that lags behind undoes nothing that another window has changed since', async () => {

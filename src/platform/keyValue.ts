@@ -78,8 +78,10 @@ export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal
   }
   return {
     keyValue,
+    /** Answers whether anything was lost that is there by now, be it thanks to another window. */
     async putBack(clock: Clock = systemClock) {
-      const changes = await inTime(clock, patienceMs, journal.since(lastChange()), []).catch(() => [])
+      const before = lastChange()
+      const changes = await inTime(clock, patienceMs, journal.since(before), []).catch(() => [])
       // Another window may have changed the store meanwhile, which has all of it then.
       const known = lastChange()
       for (const { name, entry, at } of changes) {
@@ -87,14 +89,18 @@ export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal
         if (entry) keyValue.set(entry.key, entry.value)
         else for (const key of keys()) if (nameOf(key) === name) remove(key)
       }
+      return changes.length > 0 && lastChange() > before
     },
   }
 }
 
 const stored = keyValueOver(() => localStorage, new ChangeJournal())
 export const keyValue: KeyValueStore = { ...stored.keyValue, watch: watchKeyValue }
-// Whoever reads the store waits for this.
-await stored.putBack()
+/**
+ * The app starts with this. No module waits for it at its top: WebKit would hand out whatever imports that one before it
+ * has run, as soon as two ask for it at once.
+ */
+export const putBackKeyValue = () => stored.putBack()
 
 /** Calls back for each change that another window of the app makes; a cleared store gives no key. */
 export function watchKeyValue(onChange: (key: string | undefined, value: string | undefined) => void) {

@@ -4,23 +4,14 @@ import { storedSession } from '#account/storedSession.ts'
 import { isIos } from '#platform/native.ts'
 import { deviceHints } from '#relay/http/DeviceHints.ts'
 import { onDemand } from '#ui/onDemand.tsx'
-import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
+import { sessionShell } from './boot/prepareApp.ts'
 import { CenterNotice } from './session/CenterNotice.tsx'
 import { FirstSignIn } from './session/FirstSignIn.tsx'
-import { signedInApp } from './session/fetchedApp.ts'
 import { signOutNotes } from './session/forgetAccount.ts'
-import { prepareLastTab } from './tabs/screens.ts'
 import { usePageMachinery } from './usePageMachinery.ts'
-
-const sessionShell = new FetchedScreen(async () => (await import('./session/SessionShell.tsx')).SessionShell)
-const remembered = storedSession.rememberedSignInExists
-if (remembered) {
-  void sessionShell.prepare()
-  void signedInApp.prepare()
-  void prepareLastTab()
-}
 
 const LaunchConsentGate = onDemand(
   async () => (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
@@ -35,7 +26,7 @@ const hideCallRecordings = async () => (await import('#calls/save/spools/callSpo
 /** The app behind the consent that a first start in the phone's shell asks for, and behind the sign-in. */
 export function AppRoot() {
   const [agreed, setAgreed] = useState(() => !needsLaunchConsent())
-  const [signedIn, setSignedIn] = useState(remembered)
+  const [signedIn, setSignedIn] = useState(() => storedSession.rememberedSignInExists)
   useEffect(() => watchLegacyTheme(), [])
   useEffect(() => signOutNotes.resume(), [])
   useEffect(() => {
