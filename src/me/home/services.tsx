@@ -2,10 +2,12 @@ import { useContext } from 'react'
 import { isSubAccountName } from '#account/members/memberNames.ts'
 import { useMemberCount } from '#account/members/useMemberCount.ts'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { oaTodoBadge } from '#shared/office/todoBadge.ts'
 import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
@@ -60,7 +62,7 @@ export function useWorkGroup({ ctl, onOpen, over }: Opener): MeGroup {
         icon: 'check',
         label: tr('组织审批'),
         value: <Approvals ctl={ctl} />,
-        onClick: () => openRoom({ room: 'office', view: 'inbox' }),
+        onClick: () => openApprovals(ctl),
       },
       {
         key: 'subs',
@@ -71,6 +73,14 @@ export function useWorkGroup({ ctl, onOpen, over }: Opener): MeGroup {
       },
     ),
   }
+}
+
+/** Opens them where the badge comes from: another organisation would say that nothing waits. */
+function openApprovals(ctl: MultiNodeController) {
+  const { count, orgs, primaryOrg } = oaOrgStoreFor(ctl).snapshot()
+  const marked = orgs.filter((org) => oaTodoBadge([org])[count > 0 ? 'count' : 'dot'])
+  const org = (marked.find(({ id }) => id === primaryOrg) ?? marked[0])?.id
+  openRoom({ room: 'office', view: 'inbox', ...(org && { target: { org } }) })
 }
 
 function Approvals({ ctl }: { ctl: MultiNodeController }) {
