@@ -5,6 +5,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { Opened } from '#ui/layers/Over.tsx'
+import { OverPage } from '#ui/layers/OverPage.tsx'
 import { bringLineBack } from '#ui/testLineBack.ts'
 import type { AttentionAdapter } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
@@ -53,6 +54,17 @@ test('a password that was typed for one request never stands in the next one', a
   store.openRequest('mac', '网银')
   await expect.element(page.getByText('网银的密码')).toBeVisible()
   await expect.element(field).toHaveValue('')
+})
+
+test('a request that a notification names shows above the picture that is being looked at', async () => {
+  const store = await open(async (_, id) => request(id))
+  await render(
+    <OverPage>
+      <div style={{ position: 'absolute', inset: 0, background: 'black' }} />
+    </OverPage>,
+  )
+  store.openRequest('mac', '邮箱')
+  await page.getByRole('textbox', { name: '私密输入' }).click({ trial: true })
 })
 
 test('what has waited since another day says so', async () => {
