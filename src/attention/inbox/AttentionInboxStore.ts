@@ -9,6 +9,7 @@ import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
 import { Over } from '#ui/layers/Over.tsx'
+import { openRooms } from '#ui/rooms.ts'
 import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
 import type { AttentionAdapter, AttentionAnswer, AttentionRecord } from './AttentionAdapter.ts'
@@ -310,6 +311,8 @@ export class AttentionInboxStore extends Store<View> {
   }
 
   async #openBehind(host: string, item: AttentionItem) {
+    // Nobody has asked for it, so nobody is asked to give up what is under way.
+    if (openRooms.questions.length > 0) return
     const isCurrent = this.#turn('conversation')
     try {
       await this.hosts.onOpenRequest(host, item, isCurrent)

@@ -2,6 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { openRooms } from '#ui/rooms.ts'
 import { AppAttentionAdapter } from './AppAttentionAdapter.ts'
 import type { AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
@@ -173,6 +174,19 @@ describe('an open request', () => {
     rows[0]!.online = true
     told()
     expect(now()?.answerError).toBeUndefined()
+  })
+
+  test('has its conversation behind it, unless something that is under way would have to end for that', async () => {
+    const { store, hosts } = await opened()
+    expect(hosts.onOpenRequest).toHaveBeenCalledOnce()
+    store.sheet.clear()
+    const office = { room: 'office' } as const
+    openRooms.open(office)
+    openRooms.visitOf(office).ask(() => false)
+    stops.push(openRooms.closeAll)
+    store.openRequest('mac', 'q')
+    await vi.waitFor(() => expect(store.snapshot().opened?.isRead).toBe(true))
+    expect(hosts.onOpenRequest).toHaveBeenCalledOnce()
   })
 
   test('is left with the inbox, whose conversation opens no more then', async () => {
