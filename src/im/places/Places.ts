@@ -29,7 +29,7 @@ export const chatIn = ({ open }: { open: readonly ImPage[] }) =>
 
 /** Where the user is in the messaging. Every way into a chat or to a person ends here. */
 export class Places extends Store<{ view: HomeView }> {
-  /** What lies over the home. There is one chat at most, and it lies lowest. */
+  /** What lies over the home. There is one chat at most, and only a post that is being written lies below it. */
   readonly pages = new OpenPages<ImPage>(nameOf)
   /** What a search of the home has found, each kind on a page of its own. */
   readonly hits = new OpenPages<SearchPage>((page) => JSON.stringify(page))
@@ -105,7 +105,7 @@ export class Places extends Store<{ view: HomeView }> {
     const open = this.#visit
     const isOpen = open?.conv === this.messaging.threads.currentId(conv)
     const visit = isOpen ? open! : new ChatVisit(this.messaging, conv)
-    this.pages.arrange([{ kind: 'chat', visit }, ...this.#unsent()], (isDone) => {
+    this.pages.arrange([...this.#unsent(), { kind: 'chat', visit }], (isDone) => {
       if (isOpen && isDone) visit.showThread()
       if (!isOpen && !isDone) visit.end()
       if (isDone && seq !== undefined) void visit.jumpToMessage(seq)

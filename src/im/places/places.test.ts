@@ -36,7 +36,7 @@ const open = () => places.visit?.conv
 const kinds = () => places.pages.snapshot().open.map(({ kind }) => kind)
 const ask = (conv: string, seq?: number) => requestImOpen(messaging.signIn.ctl.account, conv, seq)
 
-test('a chat takes the place of pages, but never of a post that is being written', () => {
+test('a chat takes the place of pages, but lies over a post that is being written, which Back finds again', () => {
   places.openPage({ kind: 'person', username: 'lin' })
   places.openPage({ kind: 'moments', author: 'lin' })
   places.openPage({ kind: 'person', username: 'lin' })
@@ -44,10 +44,10 @@ test('a chat takes the place of pages, but never of a post that is being written
   places.choosePage({ kind: 'notices' })
   places.openPage({ kind: 'compose' })
   places.openDirectChat('Lin')
-  expect([open(), kinds()]).toEqual(['new:lin', ['chat', 'compose']])
+  expect([open(), kinds()]).toEqual(['new:lin', ['compose', 'chat']])
   const leave = () => places.pages.leave(places.pages.visitOf(places.pages.snapshot().open.at(-1)!))
   leave()
-  expect([open(), kinds()]).toEqual(['new:lin', ['chat']])
+  expect([open(), kinds()]).toEqual([undefined, ['compose']])
   leave()
   expect([open(), kinds()]).toEqual([undefined, []])
 })
