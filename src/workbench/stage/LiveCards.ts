@@ -10,7 +10,7 @@ import { navigationOf } from '../screen/Navigation.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { tasksOf } from '../tasks/Tasks.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
-import { hasWorkEndedWell } from './hasWorkEndedWell.ts'
+import { hasDiscussedWorkEndedWell, hasWorkEndedWell } from './hasWorkEndedWell.ts'
 import { type LiveStageItem, liveStageItems } from './liveStageItems.ts'
 import { liveTasksOf } from './liveTasks.ts'
 
@@ -30,7 +30,7 @@ class LiveCards extends Store<LiveStageView> {
   readonly #worked = new Map<string, WorkbenchResult>()
   /** Which of them were read because the list hasn't got them, and for which state of work. */
   #read: { active: unknown; ids: string } = { active: undefined, ids: '' }
-  /** Tasks on which work has ended; how, the relay is being asked. Their cards stay until it answers. */
+  /** Where work has ended; how, the relay is being asked. Their cards stay until it answers. */
   readonly #ending = new Map<string, LiveStageItem>()
   #discussed: string | undefined
   #isKnown = false
@@ -118,9 +118,8 @@ class LiveCards extends Store<LiveStageView> {
     // Whoever leaves a discussion hears no more of its work: that hasn't ended.
     const left = this.#discussed === presence.resultId ? undefined : this.#discussed
     this.#discussed = presence.resultId
-    for (const item of ended) if (item.entityType === 'task') void this.#end(item)
-    const finished = ended.filter(({ entityType, id }) => entityType === 'result' && id !== left)
-    this.#show(live, finished)
+    for (const item of ended) if (item.id !== left) void this.#end(item)
+    this.#show(live, [])
   }
 
   #show(live: readonly LiveStageItem[], ended: readonly LiveStageItem[]) {
@@ -152,10 +151,13 @@ class LiveCards extends Store<LiveStageView> {
     this.#show(live, isFinished ? [item] : [])
   }
 
-  async #isFinished({ executors, id }: LiveStageItem) {
-    const { get, replies } = this.workbench.api.workbench
-    const task = await get(id)
+  async #isFinished({ entityType, executors, id }: LiveStageItem) {
+    const { results, workbench } = this.workbench.api
+    const { get, replies } = workbench
     const savers = executors.map(({ saverKey }) => saverKey)
+    if (entityType === 'result')
+      return hasDiscussedWorkEndedWell((await results.comments(id, {})).comments, savers)
+    const task = await get(id)
     return task !== undefined && hasWorkEndedWell(task, savers, async () => (await replies(id)).comments)
   }
 

@@ -7,6 +7,13 @@ import { taskLegs } from '../tasks/taskLegs.ts'
 const isDone = ({ assignee, done, work }: TaskLeg) =>
   done || (work ? work.state === 'done' && !work.waitingForReply : assignee.kind === 'bot')
 
+function lastAskedOf(saver: SaverKey, comments: readonly ResultComment[]) {
+  const newestFirst = [...comments].sort((one, other) => other.createdAt - one.createdAt)
+  return newestFirst
+    .flatMap(({ approvals }) => approvals)
+    .find(({ colleagueId }) => saverOfWorker(colleagueId) === saver)
+}
+
 /**
  * Whether each of those who have stopped is done with a task, be it with a part of it or with what came of its
  * discussion. They may also wait for an answer, have failed or been stopped.
@@ -23,10 +30,10 @@ export async function hasWorkEndedWell(
     return !leg || !(task.done || isDone(leg))
   })
   if (others.length === 0) return true
-  const newestFirst = [...(await readReplies())].sort((one, other) => other.createdAt - one.createdAt)
-  const approvals = newestFirst.flatMap((reply) => reply.approvals)
-  return others.every((saver) => {
-    const last = approvals.find(({ colleagueId }) => saverOfWorker(colleagueId) === saver)
-    return last?.workState === 'done'
-  })
+  const replies = await readReplies()
+  return others.every((saver) => lastAskedOf(saver, replies)?.workState === 'done')
 }
+
+/** The same of a result, whose discussion tells how the work of colleagues stands, and nothing of bots. */
+export const hasDiscussedWorkEndedWell = (comments: readonly ResultComment[], savers: readonly SaverKey[]) =>
+  savers.every((saver) => (lastAskedOf(saver, comments)?.workState || 'done') === 'done')

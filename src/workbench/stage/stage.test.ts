@@ -5,7 +5,7 @@ import { nobodyAtWork } from '../people/rosterFocus.ts'
 import { readResult } from '../records/result.ts'
 import { readTask } from '../records/task.ts'
 import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
-import { refuse, testRelay } from '../results/detail/testRelay.ts'
+import { comment, page, refuse, testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { cliBotPhaseAt, type TrailEntry, withLabel } from './cliBot.ts'
@@ -151,6 +151,20 @@ test.each([
   await seen(() => expect(keys()).toEqual([['task:wb-1'], []]))
   change(state)
   await seen(() => expect(keys()).toEqual([[], isFinished ? ['task:wb-1'] : []]))
+})
+
+test.each([
+  ['is done', { workState: 'done' }, true],
+  ['has a question', { workState: 'running', waitingForReply: true }, false],
+  ['has failed', { workState: 'failed' }, false],
+])('a colleague who stops at a result: it %s', async (_, state, isFinished) => {
+  const approvals = [{ colleagueId: 'c1', taskId: 'w1', status: 'approved', ...state }]
+  relay.answers.comments = () => page([comment('a', { approvals })])
+  const { keys, seen, work, workbench } = openStage()
+  await work('r1')
+  atWork = []
+  workbench.news.tell({ records: false, people: false })
+  await seen(() => expect(keys()).toEqual([[], isFinished ? ['result:r1'] : []]))
 })
 
 test('a member leads to what they work on', async () => {
