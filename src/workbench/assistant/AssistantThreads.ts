@@ -36,7 +36,9 @@ class AssistantThreads {
       tr: workbenchTr,
     })
     this.#threads.set(workbenchId, thread)
-    void keepAttachments(this.workbench, `assistant ${workbenchId}`, thread.images.uploads)
+    const { uploads } = thread.images
+    // The space may be known to be gone before its pictures are back.
+    void keepAttachments(this.workbench, `assistant ${workbenchId}`, uploads).then(this.takeOver)
     return thread
   }
 

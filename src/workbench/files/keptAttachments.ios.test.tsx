@@ -112,6 +112,21 @@ test('files that were chosen for a space that is gone by the next start wait in 
   expect(await left('new task trip')).toEqual([])
 })
 
+test('so do pictures for the assistant', async () => {
+  void assistantThreadsOf(start().workbench)
+    .of('trip')
+    .images.uploads.add(await chosen())
+  await expect.poll(() => left('assistant trip')).toHaveLength(2)
+  const { answers, workbench } = start()
+  answers.undefined = () => ({ workbenches: [{ id: '' }] })
+  await spacesOf(workbench).refresh()
+  const { of, takeOver } = assistantThreadsOf(workbench)
+  of('trip')
+  takeOver()
+  await expect.poll(() => of('').images.uploads.rows()).toMatchObject([{ item: { kind: 'image' } }])
+  await expect.poll(() => left('assistant trip')).toEqual([])
+})
+
 const noteOf = (workbench: Workbench) => new OpenTask(workbench, 'wb-1').note
 const commentOf = (workbench: Workbench) => openResult(workbench, weekly).writing
 
