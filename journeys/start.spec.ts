@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { parseAst } from 'vite'
-import { expect, signIn, signInKept, tapUntil, test } from './fixture.ts'
+import { expect, signIn, signInKept, storedBy, tapUntil, test } from './fixture.ts'
 
 const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用页面未能加载' })
 const entry = (url: URL) => /\/assets\/index-[^/]+\.js$/.test(url.pathname)
@@ -116,6 +116,25 @@ test('no file waits at its top: iPhones hand out what needs it before that has r
   const files = builtFiles().filter(({ code }) => /\bawait\b/.test(code))
   const waiting = files.filter(({ code }) => waits(parseAst(code).body))
   expect([files.length > 0, waiting.map(({ name }) => name)]).toEqual([true, []])
+})
+
+test('what the browser had not written when the app was killed holds at the next start, the language too', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await signIn(app, account, { remember: true })
+  await signInKept(app)
+  const button = (name: string | RegExp) => app.getByRole('button', { name })
+  await app.getByRole('navigation').getByRole('button', { name: '我的' }).click()
+  await button(/^偏好设置/).click()
+  await button(/^语言/).click()
+  await button(/English/).click()
+  await expect.poll(() => storedBy(app)).toContain('"key":"tovra.locale","value":"en"')
+  await app.goto(`${sandbox.url}/icon.svg`)
+  await app.evaluate(() => localStorage.clear())
+  await app.goto(sandbox.url)
+  await expect(app.getByRole('navigation').getByRole('button', { name: 'Me' })).toBeVisible()
 })
 
 test('Back closes what is open, and leaves the page when nothing is', async ({ signedIn }) => {

@@ -89,6 +89,21 @@ test('a journal that lags behind undoes nothing that another window has changed 
   expect([killed, lived]).toEqual([{ a: 'new' }, { a: 'new' }])
 })
 
+test('a clock that was set back brings nothing back again and again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const phone = newPhone()
+  const killed = new SmallStore()
+  const first = await start(new SmallStore(), new ChangeJournal(phone))
+  first.set('draft', 'old')
+  await settled()
+  vi.setSystemTime(Date.now() - 60_000)
+  const second = await start(killed, new ChangeJournal(phone))
+  second.set('draft', 'new')
+  await settled()
+  const third = await start(killed, new ChangeJournal(phone))
+  expect([second.hasLost, third.hasLost, contents(third)]).toEqual([true, false, { draft: 'new' }])
+})
+
 test('what could not be kept at once is kept with the next change', async () => {
   const phone = newPhone()
   const store = await start(new SmallStore(), new ChangeJournal(phone))

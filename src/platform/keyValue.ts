@@ -85,6 +85,8 @@ export function keyValueOver(storage: () => Storage, journal: Pick<ChangeJournal
       // Another window may have changed the store meanwhile, which has all of it then.
       const known = lastChange()
       for (const { name, entry, at } of changes) {
+        // The clock may have been set back: what is done from now on is later all the same.
+        changedAt = Math.max(changedAt, at)
         if (at <= known) continue
         if (entry) keyValue.set(entry.key, entry.value)
         else for (const key of keys()) if (nameOf(key) === name) remove(key)
