@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Computer } from '../computer/computer.ts'
+import { kindPeers, type PlainPeers } from './plain.ts'
 import { ShapeError } from './shape.ts'
 
 /** How the relay treats a phone that connects: lets it in, waits for a computer's consent, or turns it away. */
@@ -24,6 +25,8 @@ export class Account {
   /** Everything that its computers ever waited for, change by change. */
   readonly attentions: Record<string, unknown>[] = []
   approval: Approval = 'approved'
+  /** How its computers and its relay behave where nothing is promised. */
+  plain: PlainPeers = kindPeers
   credits = 12_850
   regime: 'mainland' | 'overseas' = 'mainland'
   phone?: PhoneNumber

@@ -1,4 +1,5 @@
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
+import { kindPeers } from '../../core/plain.ts'
 import { count, flag, object, oneOf, optional, text } from '../../core/shape.ts'
 
 let made = 0
@@ -42,6 +43,25 @@ export const accountOrders: Orders = {
       world.relay.signOut(account, 'password_changed')
     },
     { 'Change the password to sandbox-new': { password: 'sandbox-new' } },
+  ),
+
+  /** Lets computers and relay do what real ones may: `{ thinksMs: 20000 }`. */
+  plain: order(
+    object({
+      ...whose,
+      thinksMs: optional(count),
+      lagMs: optional(count),
+      storesLate: optional(flag),
+      renames: optional(flag),
+    }),
+    ({ account: name, ...plain }, world) => {
+      accountOf(world, name).plain = { ...kindPeers, ...plain }
+    },
+    {
+      'Think for 20 s': { thinksMs: 20_000 },
+      'Plain peers': { thinksMs: 20_000, lagMs: 3000, storesLate: true, renames: true },
+      'Kind peers': {},
+    },
   ),
 
   /** Ends every token that was issued so far, without a new password. */
